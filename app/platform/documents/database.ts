@@ -1,0 +1,82 @@
+import type { Data, FieldPath, Operator } from '#domain/documents';
+
+/**
+ * The client of the hosted documents. Pages, services and staff's own page scripts all use this one.
+ *
+ *     const open = database.collection('orders').where('status', '==', 'open').orderBy('date', 'desc').limit(20);
+ *     const orders = await open.get();
+ *     const stop = open.follow((orders) => …, (error) => …);
+ *     await database.doc('users/ab12').update({ phone: '123', 'address.city': 'Perth' });
+ */
+export interface Database {
+  collection<T = Data>(path: string): Collection<T>;
+  /** Every collection with this last segment, wherever it lies. */
+  collectionGroup<T = Data>(name: string): Query<T>;
+  doc<T = Data>(path: string): Doc<T>;
+  newId(): string;
+  /** Several writes that happen together or not at all. */
+  batch(): Batch;
+  /** Runs `work` again when something it read was changed by somebody else meanwhile. */
+  transaction<R>(work: (transaction: Transaction) => Promise<R>): Promise<R>;
+}
+
+export type Stop = () => void;
+
+export interface Doc<T = Data> {
+  readonly id: string;
+  readonly path: string;
+  collection<U = Data>(name: string): Collection<U>;
+  /** The record, or null when there is none. */
+  get(): Promise<T | null>;
+  /** Answers at once, also with null, and again after every change. */
+  follow(next: (record: T | null) => void, failed?: (error: Error) => void): Stop;
+  /** Writes the whole document. */
+  set(data: Data): Promise<void>;
+  /** Goes deep into maps, replaces lists, and creates the document when there is none. */
+  merge(data: Data): Promise<void>;
+  /** Changes the named fields of a document that exists; a map that is named is replaced. */
+  update(changes: Changes): Promise<void>;
+  delete(): Promise<void>;
+}
+
+/** Fields by name ("address.city" reaches into a map), or pairs whose keys are given as a list and taken literally. */
+export type Changes = Data | [FieldPath, unknown][];
+
+export interface Query<T = Data> {
+  where(field: FieldPath, op: Operator, value: unknown): Query<T>;
+  orderBy(field: FieldPath, direction?: 'asc' | 'desc'): Query<T>;
+  limit(count: number): Query<T>;
+  limitToLast(count: number): Query<T>;
+  /** By one value for each `orderBy`, or by a record that was read. */
+  startAt(...position: unknown[]): Query<T>;
+  startAfter(...position: unknown[]): Query<T>;
+  endAt(...position: unknown[]): Query<T>;
+  endBefore(...position: unknown[]): Query<T>;
+  /** Leaves the records as they are stored, without putting the document's id into `id`. */
+  asStored(): Query<T>;
+  get(): Promise<T[]>;
+  follow(next: (records: T[]) => void, failed?: (error: Error) => void): Stop;
+}
+
+export interface Collection<T = Data> extends Query<T> {
+  readonly path: string;
+  /** The document with this id, or with a new one. */
+  doc(id?: string): Doc<T>;
+  /** Writes a new document that holds its own `id`. */
+  add(data: Data): Promise<Doc<T>>;
+}
+
+export interface Writer {
+  set(path: string, data: Data): this;
+  merge(path: string, data: Data): this;
+  update(path: string, changes: Changes): this;
+  delete(path: string): this;
+}
+
+export interface Batch extends Writer {
+  commit(): Promise<void>;
+}
+
+export interface Transaction extends Writer {
+  get<T = Data>(path: string): Promise<T | null>;
+}

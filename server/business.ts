@@ -1,0 +1,124 @@
+import type { DatabaseSync } from 'node:sqlite';
+import type { FastifyInstance } from 'fastify';
+import type { Data, QuerySpec, Write } from '#domain/documents';
+import type { Role } from '#domain/roles';
+import type { Settings } from './settings.ts';
+
+/** One business: everything that runs in this process, over one database file. */
+export interface Business {
+  settings: Settings;
+  clock: Clock;
+  db: DatabaseSync;
+  http: FastifyInstance;
+  /** The business's own documents. */
+  documents: Documents;
+  /** The maker's documents, a second namespace with an access table of its own. */
+  maker: Documents;
+  accounts: Accounts;
+  files: Files;
+  outbox: Outbox;
+  jobs: Jobs;
+  functions: Functions;
+  close(): Promise<void>;
+}
+
+/** Time, so that tests can move it. */
+export interface Clock {
+  now(): Date;
+  /** Calls back once the time has come; gives a function that calls it off. */
+  at(time: Date, run: () => void): () => void;
+}
+
+export interface Documents {
+  /** What is stored now, own writes included, whether on disk yet or not. The document's id is in `id`. */
+  read(path: string): Data | null;
+  query(spec: QuerySpec): Data[];
+  /** All or nothing; resolves when it is on disk. `alongside` runs in the same transaction, for other tables. */
+  write(writes: Write[], alongside?: () => void): Promise<void>;
+  /**
+   * Calls the handler once for each change of a document whose path fits, with the value before and after,
+   * also when the process went down in between. `name` tells handlers apart across restarts.
+   * "users/{uid}/groups/{group}" fits any uid and group and hands them over in `params`.
+   */
+  react(name: string, pattern: string, handler: (change: Change) => void | Promise<void>): void;
+}
+
+export interface Change {
+  path: string;
+  params: Record<string, string>;
+  before: Data | null;
+  after: Data | null;
+  time: Date;
+}
+
+export interface Caller {
+  uid: string;
+  roles: readonly Role[];
+}
+
+export interface Accounts {
+  /** Makes the account and its `users/{uid}` record in one step. Without a password its owner has to set one first. */
+  create(account: { email: string; password?: string; record?: Data }): Promise<string>;
+  find(email: string): { uid: string; email: string; emailVerified: boolean; hasPassword: boolean } | null;
+  byId(uid: string): { uid: string; email: string; emailVerified: boolean; hasPassword: boolean } | null;
+  changeEmail(uid: string, email: string): Promise<void>;
+  /** The account, its record and everything under `users/{uid}`. */
+  delete(uid: string): Promise<void>;
+  sendPasswordReset(email: string): Promise<void>;
+  /** Who holds this token, with the roles of this moment; null when it is no longer good. */
+  caller(token: string | null | undefined): Caller | null;
+}
+
+export interface Files {
+  save(file: { path: string; type: string; bytes: Uint8Array; owner: string | null }): Promise<{ url: string }>;
+  deleteUnder(pathPrefix: string): Promise<void>;
+}
+
+export type Message =
+  | { kind: 'email'; to: string; subject: string; text: string; html?: string }
+  | { kind: 'sms'; to: string; text: string }
+  | { kind: 'push'; to: string; title: string; text: string; data?: Record<string, string> };
+
+export interface Outbox {
+  /** Kept on disk, then handed to the provider that staff have set up, else left to be read on this machine. For push, `to` is a uid. */
+  send(message: Message): Promise<void>;
+}
+
+export interface Jobs {
+  /** What a job of this kind does. A job whose time came while the process was down runs once at the next start. */
+  handle(kind: string, run: (data: Data) => void | Promise<void>): void;
+  /** The same key again moves the job instead of adding one. */
+  schedule(job: { kind: string; key: string; at: Date; data?: Data }): void;
+  cancel(kind: string, key: string): void;
+}
+
+export interface Call {
+  caller: Caller | null;
+  body: Data;
+  /** For limits on guessing. */
+  address: string;
+}
+
+export interface CloudFunction {
+  method?: 'GET' | 'POST' | 'PUT';
+  /** Below the functions' base address, as "stripeExpressApp/user/delete". */
+  path: string;
+  /** A `uid` in the body must be the caller's own, unless the caller is staff. That is checked for every function. */
+  who: 'anyone' | 'member' | 'staff' | 'manager';
+  run(call: Call): unknown;
+}
+
+export interface Functions {
+  add(...functions: CloudFunction[]): void;
+}
+
+/** Thrown by a cloud function; the caller gets the status and a body that holds `message` and `details`. */
+export class CallError extends Error {
+  readonly status: number;
+  readonly details: Data;
+  constructor(status: number, message: string, details: Data = {}) {
+    super(message);
+    this.status = status;
+    this.details = details;
+  }
+}
