@@ -1,0 +1,55 @@
+import angular from 'angular-eslint';
+import { defineConfig, globalIgnores } from 'eslint/config';
+import ts from 'typescript-eslint';
+
+const kebabCase = '^[a-z][a-z0-9]*(-[a-z0-9]+)*$';
+
+export default defineConfig(
+  globalIgnores(['dist', 'node_modules', 'data', 'test-results', 'android', 'ios', '.angular']),
+  {
+    files: ['**/*.ts'],
+    extends: [ts.configs.strict, ts.configs.stylistic],
+    languageOptions: { parserOptions: { project: ['tsconfig.json', 'tsconfig.app.json'], tsconfigRootDir: import.meta.dirname } },
+    rules: {
+      // A write that nobody waits for is a failure that nobody hears of.
+      '@typescript-eslint/no-floating-promises': 'error',
+      '@typescript-eslint/no-misused-promises': ['error', { checksVoidReturn: false }],
+      '@typescript-eslint/await-thenable': 'error',
+      '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_', ignoreRestSiblings: true }],
+      '@typescript-eslint/no-dynamic-delete': 'off',
+      '@typescript-eslint/no-empty-function': 'off',
+      '@typescript-eslint/no-extraneous-class': 'off',
+      '@typescript-eslint/no-invalid-void-type': 'off',
+      '@typescript-eslint/no-non-null-assertion': 'off',
+      eqeqeq: ['error', 'always', { null: 'ignore' }],
+      'no-console': ['error', { allow: ['warn', 'error'] }],
+      'prefer-const': ['error', { destructuring: 'all' }],
+    },
+  },
+  {
+    files: ['server/**/*.ts', 'scripts/**/*.ts', 'tests/**/*.ts'],
+    rules: { 'no-console': 'off' },
+  },
+  {
+    files: ['app/**/*.ts'],
+    extends: [angular.configs.tsRecommended],
+    processor: angular.processInlineTemplates,
+    rules: {
+      '@angular-eslint/component-selector': 'off',
+      '@angular-eslint/directive-selector': ['error', { type: 'attribute', prefix: 'app', style: 'camelCase' }],
+      '@angular-eslint/prefer-on-push-component-change-detection': 'off',
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector: `Decorator[expression.callee.name='Component'] Property[key.name='selector'] > Literal:not([value=/${kebabCase}/])`,
+          message: "A component's selector is written in kebab-case.",
+        },
+      ],
+    },
+  },
+  {
+    files: ['**/*.html'],
+    ignores: ['app/index.html'],
+    extends: [angular.configs.templateRecommended, angular.configs.templateAccessibility],
+  },
+);
