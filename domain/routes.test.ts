@@ -1,0 +1,42 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { pageRoutes, routeTable } from './routes.ts';
+
+/** The first entry that matches the whole address, as the router takes it. */
+function match(address: string) {
+  const segments = address.split('/');
+  return routeTable.find(({ path }) => {
+    const parts = path.split('/');
+    return parts.length === segments.length && parts.every((part, i) => part === segments[i] || (part.startsWith(':') && segments[i]));
+  });
+}
+
+test('every page can be reached by its own address', () => {
+  for (const route of pageRoutes) assert.equal(match(route.path.replaceAll(/:\w+/g, 'abc123')), route, route.path);
+});
+
+test('addresses that no page has lead home, unless they are longer than three segments', () => {
+  for (const address of ['', 'nosuchpage', 'a/b', 'a/b/c', 'Products']) assert.ok('redirectTo' in match(address)!, address);
+  assert.equal(match('a/b/c/d'), undefined);
+});
+
+test('no page, status bar type or guard got lost', () => {
+  const count = (values: string[]) =>
+    Object.fromEntries(
+      Map.groupBy(values, (value) => value)
+        .entries()
+        .map(([k, v]) => [k, v.length]),
+    );
+  assert.equal(routeTable.length, 250);
+  assert.equal(new Set(pageRoutes.map(({ path }) => path)).size, 246);
+  assert.equal(new Set(pageRoutes.map(({ page }) => page)).size, 190);
+  assert.deepEqual(count(pageRoutes.map((route) => route.statusbarType)), { staff: 118, user: 108, sign: 3, '': 17 });
+  assert.deepEqual(count(pageRoutes.map((route) => route.guard)), { member: 24, manager: 3, staff: 135, '': 84 });
+});
+
+test('staff pages are for staff', () => {
+  const open = pageRoutes.filter(
+    ({ statusbarType, guard }) => ['staff', ''].includes(statusbarType) && !['staff', 'manager'].includes(guard),
+  );
+  assert.deepEqual(open, []);
+});
