@@ -12,7 +12,10 @@ export default defineConfig(
     languageOptions: { parserOptions: { project: ['tsconfig.json', 'tsconfig.app.json'], tsconfigRootDir: import.meta.dirname } },
     rules: {
       // A write that nobody waits for is a failure that nobody hears of.
-      '@typescript-eslint/no-floating-promises': 'error',
+      '@typescript-eslint/no-floating-promises': [
+        'error',
+        { allowForKnownSafeCalls: [{ from: 'package', name: ['test', 'describe', 'it', 'suite'], package: 'node:test' }] },
+      ],
       '@typescript-eslint/no-misused-promises': ['error', { checksVoidReturn: false }],
       '@typescript-eslint/await-thenable': 'error',
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_', ignoreRestSiblings: true }],
