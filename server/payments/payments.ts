@@ -1,0 +1,169 @@
+import { isLocalCardKey, localCardKey } from '#domain/cards';
+import type { Data } from '#domain/documents';
+import { CallError } from '../business.ts';
+import type { Business, Call, CloudFunction } from '../business.ts';
+import { localProvider } from './local.ts';
+import type { Confirmation, LocalCards } from './local.ts';
+import { CardProviderError } from './provider.ts';
+import type { CardProvider, SavedCard } from './provider.ts';
+import { stripeProvider } from './stripe.ts';
+
+const publishable = 'config/stripe/publishable/publishable';
+const secret = 'config/stripe/secret/secret';
+
+/** The card networks take no larger one. */
+const largestAmount = 99_999_999;
+
+/** Card payments: the functions that the app calls, answered by whichever provider the business has. */
+export async function addCardPayments(business: Business): Promise<void> {
+  const { documents, functions, settings } = business;
+  const mayRehearse = settings.publicUrl === null || settings.localCards;
+  const local = mayRehearse ? localProvider(business.db, business.clock) : null;
+  let real: { key: string; provider: CardProvider } | undefined;
+
+  const key = documents.read(publishable)?.['publishableKey'];
+  if (local && !key) await documents.write([{ type: 'merge', path: publishable, data: { publishableKey: localCardKey } }]);
+  if (!local && isLocalCardKey(key)) await documents.write([{ type: 'delete', path: publishable }]);
+
+  /** The key that the app reads decides, so that both sides always speak of the same provider. */
+  function localCards(): LocalCards | null {
+    return isLocalCardKey(documents.read(publishable)?.['publishableKey']) ? local : null;
+  }
+
+  function provider(): CardProvider {
+    const rehearsal = localCards();
+    if (rehearsal) return rehearsal;
+    const key = documents.read(secret)?.['secretKey'];
+    if (!key) throw new CallError(503, 'Card payments are not set up yet.');
+    if (real?.key !== key) real = { key, provider: stripeProvider(key) };
+    return real!.provider;
+  }
+
+  function person(uid: unknown): Data {
+    const record = typeof uid === 'string' && /^[^/]+$/.test(uid) ? documents.read(`users/${uid}`) : null;
+    if (!record) throw new CallError(404, 'There is no such person.');
+    return record;
+  }
+
+  async function customerOf({ id: uid, stripeCustomerId }: Data) {
+    return typeof stripeCustomerId === 'string' && stripeCustomerId ? provider().findCustomer(stripeCustomerId, uid) : null;
+  }
+
+  const beingMade = new Map<string, Promise<string>>();
+
+  /** One customer a person, also when two requests ask for the first one at once. */
+  async function ensureCustomer(uid: unknown): Promise<string> {
+    const record = person(uid);
+    const known = await customerOf(record);
+    if (known) return known.id;
+    let making = beingMade.get(record['id']);
+    if (!making) {
+      making = makeCustomer(record).finally(() => beingMade.delete(record['id']));
+      beingMade.set(record['id'], making);
+    }
+    return making;
+  }
+
+  async function makeCustomer({ id: uid, email, firstName, lastName }: Data) {
+    const name = [firstName, lastName].filter(Boolean).join(' ');
+    const stripeCustomerId = await provider().createCustomer({ uid, email: email || undefined, name: name || undefined });
+    await documents.write([{ type: 'update', path: `users/${uid}`, changes: [['stripeCustomerId', stripeCustomerId]] }]);
+    return stripeCustomerId;
+  }
+
+  /** What the person's location charges in. */
+  function currencyOf({ activeLocation }: Data): string {
+    const location = activeLocation ? documents.read(`location/location/locations/${activeLocation}`) : null;
+    return location?.['currency'] || 'aud';
+  }
+
+  const own = ({ caller }: Call) => caller!.uid;
+
+  const calls: CloudFunction[] = [
+    {
+      path: 'stripe/intents/create',
+      who: 'member',
+      async run({ body: { uid, amount } }) {
+        if (!Number.isInteger(amount) || amount < 0 || amount > largestAmount) {
+          throw new CallError(400, 'The amount has to be a whole number of cents.');
+        }
+        const customer = await ensureCustomer(uid);
+        return amount ? provider().createPayment(customer, amount, currencyOf(person(uid))) : provider().createSetup(customer);
+      },
+    },
+    {
+      path: 'stripe/methods/list',
+      who: 'member',
+      async run({ body: { uid } }) {
+        const customer = await customerOf(person(uid));
+        const cards = customer ? await provider().savedCards(customer.id) : [];
+        return { object: 'list', data: cards.map((card) => ({ ...card, brand: brandName(card) })), has_more: false };
+      },
+    },
+    {
+      method: 'GET',
+      path: 'stripeExpressApp/customer',
+      who: 'member',
+      async run(call) {
+        const customer = await customerOf(person(own(call)));
+        const cards = customer ? await provider().savedCards(customer.id) : [];
+        const defaultCard = cards.find(({ id }) => id === customer?.defaultCard) ?? cards[0];
+        // callers take the first one for the default card
+        const sources = cards.toSorted((a, b) => Number(b === defaultCard) - Number(a === defaultCard));
+        return {
+          id: customer?.id ?? null,
+          default_source: defaultCard?.id ?? null,
+          sources: {
+            object: 'list',
+            data: sources.map((saved) => ({ id: saved.id, object: 'card', ...saved.card, brand: brandName(saved) })),
+          },
+        };
+      },
+    },
+    {
+      path: 'stripeExpressApp/createCustomer',
+      who: 'member',
+      run: async (call) => ({ id: await ensureCustomer(own(call)) }),
+    },
+  ];
+  functions.add(...calls.map(withProviderErrors));
+
+  if (!local) return;
+
+  /** The payment sheet of the rehearsal. Whoever holds an intent's client secret may pay it, as with a real one. */
+  const sheet = (path: string, run: (cards: LocalCards, secret: string, body: Confirmation) => unknown): CloudFunction => ({
+    path: `localCards/${path}`,
+    who: 'anyone',
+    run({ body }) {
+      const cards = localCards();
+      if (!cards) throw new CallError(404, 'This business takes real payments.');
+      return run(cards, String(body['clientSecret']), body);
+    },
+  });
+  functions.add(
+    ...[
+      sheet('intent', (cards, secret) => cards.intent(secret)),
+      sheet('confirm', (cards, secret, body) => cards.confirm(secret, body)),
+    ].map(withProviderErrors),
+  );
+}
+
+/** Callers read the provider's own error under `raw`. */
+function withProviderErrors(call: CloudFunction): CloudFunction {
+  return {
+    ...call,
+    async run(request) {
+      try {
+        return await call.run(request);
+      } catch (error) {
+        if (error instanceof CardProviderError) throw new CallError(error.status, error.message, { raw: error.raw });
+        throw error;
+      }
+    },
+  };
+}
+
+/** As it is written on the card, which is how the app knows its picture. */
+function brandName({ card: { brand } }: SavedCard): string {
+  return { visa: 'Visa', mastercard: 'MasterCard', amex: 'American Express' }[brand] ?? brand;
+}
