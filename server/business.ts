@@ -8,6 +8,8 @@ import type { Settings } from './settings.ts';
 export interface Business {
   settings: Settings;
   clock: Clock;
+  /** The address that links in messages start with, without a slash at its end. */
+  readonly url: string;
   db: DatabaseSync;
   http: FastifyInstance;
   /** The business's own documents. */
@@ -33,6 +35,8 @@ export interface Documents {
   /** What is stored now, own writes included, whether on disk yet or not. The document's id is in `id`. */
   read(path: string): Data | null;
   query(spec: QuerySpec): Data[];
+  /** The paths of all documents below this one, at any depth. */
+  below(path: string): string[];
   /** All or nothing; resolves when it is on disk. `alongside` runs in the same transaction, for other tables. */
   write(writes: Write[], alongside?: () => void): Promise<void>;
   /**
@@ -70,8 +74,9 @@ export interface Accounts {
 }
 
 export interface Files {
-  save(file: { path: string; type: string; bytes: Uint8Array; owner: string | null }): Promise<{ url: string }>;
-  deleteUnder(pathPrefix: string): Promise<void>;
+  save(file: { path: string; type: string; bytes: Uint8Array }): Promise<{ url: string }>;
+  /** Everything in a folder of keys, as "users/ab12". */
+  deleteUnder(folder: string): Promise<void>;
 }
 
 export type Message =
@@ -97,6 +102,9 @@ export interface Call {
   body: Data;
   /** For limits on guessing. */
   address: string;
+  /** The body as it arrived, for callers that sign it. */
+  text: string;
+  headers: Record<string, string | string[] | undefined>;
 }
 
 export interface CloudFunction {
@@ -105,6 +113,7 @@ export interface CloudFunction {
   path: string;
   /** A `uid` in the body must be the caller's own, unless the caller is staff. That is checked for every function. */
   who: 'anyone' | 'member' | 'staff' | 'manager';
+  /** What it returns goes out as JSON; a `Response` goes out as it is. */
   run(call: Call): unknown;
 }
 
@@ -112,7 +121,7 @@ export interface Functions {
   add(...functions: CloudFunction[]): void;
 }
 
-/** Thrown by a cloud function; the caller gets the status and a body that holds `message` and `details`. */
+/** Thrown by a cloud function; the caller gets the status and a body of `message` and the fields of `details`. */
 export class CallError extends Error {
   readonly status: number;
   readonly details: Data;
