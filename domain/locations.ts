@@ -1,0 +1,191 @@
+import type { Data } from './documents.ts';
+import { deviceZone } from './dates.ts';
+import { newOpeningHours, type OpeningHoursDay, type OpeningSplit } from './opening-hours.ts';
+
+/** A point on the map, in degrees. */
+export interface Point {
+  lat: number;
+  lng: number;
+}
+
+export interface LocationAddress {
+  streetAddress: string | null;
+  city: string | null;
+  state: string | null;
+  /** The number 0 until somebody types one. */
+  postcode: string | number | null;
+  country: string | null;
+  /** Without the "+". */
+  internationalCallingPrefix?: string;
+}
+
+export type AutoSet = 'never' | 'ifGeolocateAndClosest' | 'ifGeolocateAndOnlyLocationWithinXKms';
+export type ManualSelect = 'always' | 'never' | 'geolocateUnavailable' | 'geolocateAndWithinXKms';
+
+/** `location/location/locations/{id}`: one place where the business trades. */
+export interface LocationRecord extends Point {
+  address: LocationAddress;
+  name: string;
+  id: string;
+  /** Whole kilometres from this device. Always null in the database. */
+  distance: number | null;
+  default: boolean;
+  /** Percent. */
+  taxRate: number | null;
+  email: string | null;
+  phone: string | null;
+  taxName: string;
+  /** ISO 4217, in lower case. */
+  currency: string;
+  index: number;
+  /** Members check out only while the location is open. */
+  applyOpeningHours: boolean;
+  /** Sunday first. */
+  openingHours: OpeningHoursDay[];
+  openingHoursSplits: (OpeningSplit | null)[] | null;
+  /** The zone in which hours and breaks are read. */
+  openingHoursTz: string;
+  manualSelect: ManualSelect;
+  allowManualSelectOnlyWithinXKms: number | null;
+  autoSet: AutoSet;
+  autoSetIfOnlyWithinXKms: number | null;
+  photos: string[];
+}
+
+export const locationsPath = 'location/location/locations';
+
+export const currencies = ['aud', 'usd', 'eur', 'cad', 'gbp', 'nzd'] as const;
+
+export const autoSetModes: readonly { value: AutoSet; label: string }[] = [
+  { value: 'never', label: 'Never' },
+  { value: 'ifGeolocateAndClosest', label: 'If Closest' },
+  { value: 'ifGeolocateAndOnlyLocationWithinXKms', label: 'Closest and Only Location Within X Kms' },
+];
+
+export const manualSelectModes: readonly { value: ManualSelect; label: string }[] = [
+  { value: 'always', label: 'Always' },
+  { value: 'never', label: 'Never' },
+  { value: 'geolocateUnavailable', label: 'Geolocate Unavailable' },
+  { value: 'geolocateAndWithinXKms', label: 'Geolocate And Within X Kms' },
+];
+
+export const newLocation = (zone = deviceZone()): LocationRecord => ({
+  lat: 0,
+  lng: 0,
+  address: { streetAddress: '', city: '', state: '', postcode: 0, country: 'Australia', internationalCallingPrefix: '61' },
+  name: '',
+  id: '',
+  distance: null,
+  default: false,
+  taxRate: 10,
+  email: null,
+  phone: null,
+  taxName: 'GST',
+  currency: 'aud',
+  index: 100,
+  applyOpeningHours: false,
+  openingHours: newOpeningHours(),
+  openingHoursSplits: null,
+  openingHoursTz: zone,
+  manualSelect: 'always',
+  allowManualSelectOnlyWithinXKms: 0,
+  autoSet: 'never',
+  autoSetIfOnlyWithinXKms: 0,
+  photos: [],
+});
+
+/** A location needs a name and a point that somebody has set. */
+export const canAddLocation = (location: Pick<LocationRecord, 'lat' | 'lng' | 'name'>) =>
+  location.lat !== 0 && location.lng !== 0 && location.name !== '';
+
+/** `staffDisplay/{location id}`: what the staff of a new location start with. */
+export const newStaffDisplay = (): Data => ({
+  newCustomers: 0,
+  bookingRequest: 0,
+  bookingConfirmed: 0,
+  bookingCancelled: 0,
+  orderPending: 0,
+  orderProcessed: 0,
+  orderPrepared: 0,
+  orderCompleted: 0,
+  newSubscriptions: 0,
+  newFeedback: 0,
+  reviewedFeedback: 0,
+  newStaffSupportMessages: 0,
+  newCustomerSupportMessages: 0,
+  pendingFormSubmissions: 0,
+  orderStatus: [],
+  formStatus: [],
+  subscriptionPaymentStatus: [],
+  staffPages: [],
+  setupOpeningHours: true,
+  setupLocations: false,
+  setupTheme: false,
+  setupFeatures: false,
+  setupCheckoutSettings: false,
+  seeLessons: false,
+  hideStandard: false,
+  wizardIntro: false,
+  wizardLessons: false,
+  wizardLocation: false,
+  wizardLogo: false,
+  wizardOpening: false,
+  wizardStripe: false,
+  wizardTheme: false,
+  wizardBase: false,
+  wizardAppLink: false,
+  wizardEnableNotifications: false,
+  wizardPasswordReset: false,
+  wizardSubmitBuild: false,
+});
+
+const radians = Math.PI / 180;
+const earthDiameter = 12742;
+
+/** Kilometres along the earth's surface. */
+export function distance(lat1: number, lng1: number, lat2: number, lng2: number): number {
+  const a =
+    0.5 -
+    Math.cos((lat2 - lat1) * radians) / 2 +
+    (Math.cos(lat1 * radians) * Math.cos(lat2 * radians) * (1 - Math.cos((lng2 - lng1) * radians))) / 2;
+  // rounding can carry opposite points of the globe a hair above 1
+  return earthDiameter * Math.asin(Math.sqrt(Math.min(1, a)));
+}
+
+/** The nearest first, each with its distance; in their own order and without distances while the position is unknown. */
+export function nearestFirst<T extends Point>(locations: readonly T[], position: Point | null): (T & { distance: number | null })[] {
+  if (!position) return locations.map((location) => ({ ...location, distance: null }));
+  return locations
+    .map((location) => ({ ...location, distance: Math.ceil(distance(position.lat, position.lng, location.lat, location.lng)) }))
+    .sort((a, b) => a.distance - b.distance);
+}
+
+type Candidate = Pick<LocationRecord, 'id' | 'distance' | 'autoSet' | 'autoSetIfOnlyWithinXKms'>;
+
+/** The location that becomes the member's by itself, or null. Wants the nearest first, with their distances. */
+export function locationToSet(locations: readonly Candidate[], activeLocation: string | null): string | null {
+  const nearest = locations[0];
+  if (!nearest || locations.length < 2 || nearest.distance === null || nearest.id === activeLocation) return null;
+  if (nearest.autoSet === 'ifGeolocateAndClosest') return nearest.id;
+  if (nearest.autoSet !== 'ifGeolocateAndOnlyLocationWithinXKms') return null;
+  const radius = nearest.autoSetIfOnlyWithinXKms ?? 0;
+  return locations.filter((location) => location.distance !== null && location.distance < radius).length === 1 ? nearest.id : null;
+}
+
+/** Whether a member may choose this location by hand. A distance is there only while the device's position is known. */
+export function mayChoose(
+  location: Pick<LocationRecord, 'id' | 'distance' | 'manualSelect' | 'allowManualSelectOnlyWithinXKms'>,
+  activeLocation: string | null,
+): boolean {
+  if (location.id === activeLocation) return false;
+  switch (location.manualSelect) {
+    case 'always':
+      return true;
+    case 'geolocateUnavailable':
+      return location.distance === null;
+    case 'geolocateAndWithinXKms':
+      return location.distance !== null && location.distance < (location.allowManualSelectOnlyWithinXKms ?? 0);
+    default:
+      return false;
+  }
+}
