@@ -130,4 +130,8 @@ export class CallError extends Error {
     this.status = status;
     this.details = details;
   }
+  /** The name under which the web server looks for it. */
+  get statusCode() {
+    return this.status;
+  }
 }

@@ -1,0 +1,116 @@
+import send from '@fastify/send';
+import type { FastifyRequest } from 'fastify';
+import mime from 'mime';
+import type { Readable } from 'node:stream';
+import { worksHere } from '#domain/roles';
+import { CallError, type Business, type Caller, type Files } from '../business.ts';
+import { FileStore, type StoredFile } from './store.ts';
+
+const largest = 50_000_000;
+/** A phone that lost its connection says nothing more. */
+const longestSilence = 60_000;
+
+type Parts = Pick<Business, 'settings' | 'db' | 'http' | 'accounts'>;
+
+export function createFiles(business: Parts): Files {
+  const { settings, db, http } = business;
+  const store = new FileStore(db, settings.dataDir);
+  const address = (file: StoredFile, base: string) => `${settings.publicUrl ?? base}/files/${file.token}`;
+
+  /** The key that the request is about, once it is certain that the caller may write there. */
+  function writable(request: FastifyRequest<{ Querystring: { path?: string } }>): string {
+    const caller = business.accounts.caller(request.headers.authorization?.replace(/^Bearer /i, ''));
+    if (!caller) throw new CallError(401, 'Please sign in to do this.');
+    const named = request.query.path ?? '';
+    const token = /^https?:\/\/[^/]+\/files\/([\w-]+)$/.exec(named)?.[1];
+    const path = token ? store.find(token)?.path : named.replace(/^\/+/, '');
+    if (!path) throw token ? new CallError(404, 'This file is no longer there.') : new CallError(400, 'A file needs a path.');
+    if (!mayWrite(caller, path)) throw new CallError(403, 'You may only change your own files.');
+    return path;
+  }
+
+  http.register(async (routes) => {
+    // What is sent is the file itself, whatever its type, and goes to the disk as it arrives.
+    routes.removeAllContentTypeParsers();
+    routes.addContentTypeParser('*', (_request, _payload, done) => done(null));
+
+    routes.post<{ Querystring: { path?: string } }>('/files', async (request) => {
+      const path = writable(request);
+      if (Number(request.headers['content-length']) > largest) throw tooLarge();
+      request.raw.setTimeout(longestSilence);
+      const file = await store.save(path, request.headers['content-type'] ?? '', arriving(request.raw));
+      return { url: address(file, `${request.protocol}://${request.host}`) };
+    });
+
+    routes.delete<{ Querystring: { path?: string } }>('/files', async (request, reply) => {
+      await store.delete(writable(request));
+      return reply.code(204).send();
+    });
+
+    routes.route<{ Params: { token: string } }>({
+      method: ['GET', 'HEAD'],
+      url: '/files/:token',
+      compress: false,
+      async handler(request, reply) {
+        const file = store.find(request.params.token);
+        if (!file) throw new CallError(404, 'This file is no longer there.');
+        reply.header('access-control-allow-origin', '*').header('cross-origin-resource-policy', 'cross-origin');
+        if (file.token !== request.params.token) return reply.header('cache-control', 'no-cache').redirect(`/files/${file.token}`);
+        const answer = await send(request.raw, file.token, { root: store.folder, cacheControl: false, contentType: false });
+        reply.code(answer.statusCode).headers(answer.headers);
+        return answer.type === 'file' ? reply.headers(manners(file)).send(answer.stream) : reply.send(answer.stream);
+      },
+    });
+  });
+  http.addHook('onClose', async () => store.close());
+
+  return {
+    async save({ path, type, bytes }) {
+      const file = await store.save(path, type, once(bytes));
+      return { url: address(file, `http://localhost:${settings.port}`) };
+    },
+    deleteUnder: (folder) => store.deleteUnder(folder),
+  };
+}
+
+function mayWrite(caller: Caller, path: string): boolean {
+  return path.startsWith(`users/${caller.uid}/`) || worksHere(caller.roles);
+}
+
+const tooLarge = () => new CallError(413, 'This file is too large. A file can have 50 MB.');
+
+async function* once(bytes: Uint8Array) {
+  yield bytes;
+}
+
+async function* arriving(body: Readable): AsyncGenerator<Uint8Array> {
+  let size = 0;
+  // The connection has to stay, or the answer that says why would not arrive.
+  for await (const chunk of body.iterator({ destroyOnReturn: false }) as AsyncIterable<Uint8Array>) {
+    size += chunk.length;
+    if (size > largest) {
+      body.resume();
+      throw tooLarge();
+    }
+    yield chunk;
+  }
+}
+
+/** Anybody's file comes from the app's own address, so nothing in it may run there: pictures and films show, the rest is only handed over. */
+function manners({ path, type }: StoredFile): Record<string, string> {
+  const shows = /^(image|audio|video|font)\/|^application\/pdf$|^text\/plain$/.test(type);
+  const name = path.split('/').at(-1)!;
+  const ending = mime.getExtension(type);
+  const fullName = ending && !name.toLowerCase().endsWith(`.${ending}`) ? `${name}.${ending}` : name;
+  return {
+    'content-type': shows ? type + (type === 'text/plain' ? '; charset=utf-8' : '') : 'application/octet-stream',
+    'content-disposition': `${shows ? 'inline' : 'attachment'}; filename*=UTF-8''${encodeURIComponent(fullName).replace(/['()*]/g, escape)}`,
+    'x-content-type-options': 'nosniff',
+    // A drawing can hold scripts, which run when it is opened by itself.
+    ...(type === 'image/svg+xml' && {
+      'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:; sandbox",
+    }),
+    // Another upload has another address.
+    'cache-control': 'private, max-age=31536000, immutable',
+  };
+}

@@ -1,0 +1,99 @@
+import { fileTypeFromFile } from 'file-type';
+import { randomBytes } from 'node:crypto';
+import { createWriteStream, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { rename, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { DatabaseSync } from 'node:sqlite';
+import { pipeline } from 'node:stream/promises';
+
+/** What is stored under a key now. The token is its address and its name on the disk; the key never is. */
+export interface StoredFile {
+  token: string;
+  path: string;
+  type: string;
+}
+
+const unfinished = '.part';
+
+export class FileStore {
+  readonly folder: string;
+  readonly #db: DatabaseSync;
+  readonly #passing: boolean;
+
+  constructor(db: DatabaseSync, dataDir: string | null) {
+    this.#db = db;
+    this.#passing = dataDir === null;
+    this.folder = dataDir === null ? mkdtempSync(join(tmpdir(), 'business-files-')) : join(dataDir, 'files');
+    mkdirSync(this.folder, { recursive: true });
+    db.exec(`
+      CREATE TABLE IF NOT EXISTS files (
+        id INTEGER PRIMARY KEY,
+        path TEXT NOT NULL,
+        token TEXT NOT NULL UNIQUE,
+        type TEXT NOT NULL
+      );
+      CREATE INDEX IF NOT EXISTS files_by_path ON files (path, id);
+    `);
+    this.#tidy();
+  }
+
+  /** Answers once the file is on disk. What fails on the way leaves nothing behind. */
+  async save(path: string, type: string, content: AsyncIterable<Uint8Array>): Promise<StoredFile> {
+    const token = randomBytes(24).toString('base64url');
+    const place = join(this.folder, token);
+    try {
+      await pipeline(content, createWriteStream(place + unfinished, { flags: 'wx', flush: true }));
+      const file = { token, path, type: await knownType(place + unfinished, type) };
+      await rename(place + unfinished, place);
+      this.#db.prepare('INSERT INTO files (path, token, type) VALUES (?, ?, ?)').run(path, token, file.type);
+      await this.#discard('SELECT token FROM files WHERE path = ?1 AND id < (SELECT id FROM files WHERE token = ?2)', path, token);
+      return file;
+    } catch (error) {
+      await Promise.all([rm(place, { force: true }), rm(place + unfinished, { force: true })]);
+      throw error;
+    }
+  }
+
+  /** By any address that the key has had: pages may still hold the one from before the file was replaced. */
+  find(token: string): StoredFile | null {
+    const newest = 'SELECT token, path, type FROM files WHERE path = (SELECT path FROM files WHERE token = ?) ORDER BY id DESC LIMIT 1';
+    return (this.#db.prepare(newest).get(token) as StoredFile | undefined) ?? null;
+  }
+
+  async delete(path: string): Promise<void> {
+    await this.#discard('DELETE FROM files WHERE path = ? RETURNING token', path);
+  }
+
+  async deleteUnder(folder: string): Promise<void> {
+    const start = folder.replace(/\/*$/, '/');
+    await this.#discard('DELETE FROM files WHERE substr(path, 1, length(?1)) = ?1 RETURNING token', start);
+  }
+
+  close() {
+    if (this.#passing) rmSync(this.folder, { recursive: true, force: true });
+  }
+
+  async #discard(sql: string, ...values: string[]) {
+    const gone = this.#db.prepare(sql).all(...values) as { token: string }[];
+    await Promise.all(gone.map(({ token }) => rm(join(this.folder, token), { force: true })));
+  }
+
+  /** After a crash: an upload that was acknowledged gets its name, any other goes. */
+  #tidy() {
+    for (const name of readdirSync(this.folder)) {
+      if (!name.endsWith(unfinished)) continue;
+      const token = name.slice(0, -unfinished.length);
+      if (this.find(token)?.token === token) renameSync(join(this.folder, name), join(this.folder, token));
+      else rmSync(join(this.folder, name));
+    }
+  }
+}
+
+/** The bytes know better than whoever sent them, but not whether a film is there for its sound only. */
+async function knownType(file: string, sent: string): Promise<string> {
+  const named = /^[\w.+-]+\/[\w.+-]+$/.exec(sent.split(';')[0].trim().toLowerCase())?.[0] ?? 'application/octet-stream';
+  const found = (await fileTypeFromFile(file).catch(() => undefined))?.mime;
+  const sameFormat = found?.split('/')[1] === named.split('/')[1];
+  return !found || sameFormat || (found === 'application/xml' && named === 'image/svg+xml') ? named : found;
+}
