@@ -9,9 +9,15 @@ export interface Settings {
   publicUrl: string | null;
   /** Pretend card payments also on a business that has a public address. */
   localCards: boolean;
+  /** A mail server, as "smtp://name:password@mail.example.com:587", for a business without a mail service of its own. */
+  smtpUrl: string | null;
+  /** Whom those mails come from; without it, from the owner. */
+  mailFrom: string | null;
   ownerEmail: string;
   ownerPassword: string | null;
   appName: string;
+  /** Takes no money: cards are rehearsed on this machine, also at a public address. */
+  localCards: boolean;
 }
 
 export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
@@ -21,8 +27,11 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     appDir: env['APP_DIR'] || 'dist/app',
     publicUrl: env['PUBLIC_URL']?.replace(/\/+$/, '') || null,
     localCards: env['CARDS'] === 'local',
+    smtpUrl: env['SMTP_URL'] || null,
+    mailFrom: env['MAIL_FROM'] || null,
     ownerEmail: env['OWNER_EMAIL'] || 'owner@example.com',
     ownerPassword: env['OWNER_PASSWORD'] || null,
     appName: env['APP_NAME'] || 'Studio',
+    localCards: env['LOCAL_CARDS'] === 'true',
   };
 }
