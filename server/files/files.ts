@@ -10,11 +10,11 @@ const largest = 50_000_000;
 /** A phone that lost its connection says nothing more. */
 const longestSilence = 60_000;
 
-type Parts = Pick<Business, 'settings' | 'db' | 'http' | 'accounts'>;
+type Parts = Pick<Business, 'settings' | 'url' | 'db' | 'http' | 'documents' | 'accounts'>;
 
 export function createFiles(business: Parts): Files {
-  const { settings, db, http } = business;
-  const store = new FileStore(db, settings.dataDir);
+  const { settings, http } = business;
+  const store = new FileStore(business);
   const address = (file: StoredFile, base: string) => `${settings.publicUrl ?? base}/files/${file.token}`;
 
   /** The key that the request is about, once it is certain that the caller may write there. */
@@ -67,7 +67,7 @@ export function createFiles(business: Parts): Files {
   return {
     async save({ path, type, bytes }) {
       const file = await store.save(path, type, once(bytes));
-      return { url: address(file, `http://localhost:${settings.port}`) };
+      return { url: address(file, business.url) };
     },
     deleteUnder: (folder) => store.deleteUnder(folder),
   };

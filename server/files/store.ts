@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { pipeline } from 'node:stream/promises';
+import type { Business } from '../business.ts';
 
 /** What is stored under a key now. The token is its address and its name on the disk; the key never is. */
 export interface StoredFile {
@@ -14,16 +15,20 @@ export interface StoredFile {
   type: string;
 }
 
+type Parts = Pick<Business, 'settings' | 'db' | 'documents'>;
+
 const unfinished = '.part';
 
 export class FileStore {
   readonly folder: string;
+  readonly #business: Parts;
   readonly #db: DatabaseSync;
-  readonly #passing: boolean;
 
-  constructor(db: DatabaseSync, dataDir: string | null) {
+  constructor(business: Parts) {
+    const { db, settings } = business;
+    const { dataDir } = settings;
+    this.#business = business;
     this.#db = db;
-    this.#passing = dataDir === null;
     this.folder = dataDir === null ? mkdtempSync(join(tmpdir(), 'business-files-')) : join(dataDir, 'files');
     mkdirSync(this.folder, { recursive: true });
     db.exec(`
@@ -42,17 +47,19 @@ export class FileStore {
   async save(path: string, type: string, content: AsyncIterable<Uint8Array>): Promise<StoredFile> {
     const token = randomBytes(24).toString('base64url');
     const place = join(this.folder, token);
+    const file = { token, path, type };
     try {
       await pipeline(content, createWriteStream(place + unfinished, { flags: 'wx', flush: true }));
-      const file = { token, path, type: await knownType(place + unfinished, type) };
+      file.type = await knownType(place + unfinished, type);
       await rename(place + unfinished, place);
-      this.#db.prepare('INSERT INTO files (path, token, type) VALUES (?, ?, ?)').run(path, token, file.type);
-      await this.#discard('SELECT token FROM files WHERE path = ?1 AND id < (SELECT id FROM files WHERE token = ?2)', path, token);
-      return file;
+      const insert = this.#db.prepare('INSERT INTO files (path, token, type) VALUES (?, ?, ?)');
+      await this.#business.documents.write([], () => void insert.run(path, token, file.type));
     } catch (error) {
       await Promise.all([rm(place, { force: true }), rm(place + unfinished, { force: true })]);
       throw error;
     }
+    await this.#discard('SELECT token FROM files WHERE path = ?1 AND id < (SELECT id FROM files WHERE token = ?2)', path, token);
+    return file;
   }
 
   /** By any address that the key has had: pages may still hold the one from before the file was replaced. */
@@ -71,11 +78,12 @@ export class FileStore {
   }
 
   close() {
-    if (this.#passing) rmSync(this.folder, { recursive: true, force: true });
+    if (this.#business.settings.dataDir === null) rmSync(this.folder, { recursive: true, force: true });
   }
 
   async #discard(sql: string, ...values: string[]) {
-    const gone = this.#db.prepare(sql).all(...values) as { token: string }[];
+    let gone: { token: string }[] = [];
+    await this.#business.documents.write([], () => (gone = this.#db.prepare(sql).all(...values) as typeof gone));
     await Promise.all(gone.map(({ token }) => rm(join(this.folder, token), { force: true })));
   }
 

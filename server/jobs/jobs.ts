@@ -1,5 +1,5 @@
-import { deserialize, serialize } from 'node:v8';
 import type { Data } from '#domain/documents';
+import { decode, encode } from '#domain/values';
 import type { Business, Jobs } from '../business.ts';
 
 const atOnce = 20;
@@ -10,7 +10,7 @@ interface Job {
   kind: string;
   key: string;
   at: number;
-  data: Uint8Array;
+  data: string;
   attempts: number;
 }
 
@@ -24,7 +24,7 @@ export function createJobs({ db, http, clock }: Parts): Jobs {
       kind TEXT NOT NULL,
       key TEXT NOT NULL,
       at INTEGER NOT NULL,
-      data BLOB NOT NULL,
+      data TEXT NOT NULL,
       attempts INTEGER NOT NULL DEFAULT 0,
       error TEXT,
       UNIQUE (kind, key)
@@ -70,7 +70,7 @@ export function createJobs({ db, http, clock }: Parts): Jobs {
 
   async function run(job: Job) {
     try {
-      await handlers.get(job.kind)!(deserialize(job.data) as Data);
+      await handlers.get(job.kind)!(decode(job.data) as Data);
       if (open) finish.run(job.id);
     } catch (error) {
       if (!open) return;
@@ -100,7 +100,7 @@ export function createJobs({ db, http, clock }: Parts): Jobs {
       lookSoon();
     },
     schedule({ kind, key, at, data = {} }) {
-      put.run(kind, key, at.getTime(), serialize(data));
+      put.run(kind, key, at.getTime(), encode(data));
       lookSoon();
     },
     cancel(kind, key) {
