@@ -1,0 +1,49 @@
+import type { VisibilityRule } from './visibility.ts';
+
+/** An entry of the side menus, the tab bar, the profile's links and staff's own pages. The order of a list is the order on screen. */
+export interface MenuEntry extends VisibilityRule {
+  icon?: string | null;
+  title?: string | null;
+  description?: string | null;
+  /** An in-app address; tabs also know "toggle-lh-menu", "toggle-rh-menu" and "cart". */
+  route?: string | null;
+  image?: string | null;
+  /** Whether the sub-entries are unfolded in the editor. */
+  dropdownOpen?: boolean;
+  dropdownPages?: MenuEntry[];
+  hideHeadingbar?: boolean;
+  /** These three are for the page that the entry leads to: show the tab bar, the back button or the menu button there. */
+  useDefaultTabs?: boolean;
+  forceBack?: boolean;
+  forceMenu?: boolean;
+  screenshot?: boolean;
+}
+
+export const newMenuEntry = (locationIds: readonly string[]): MenuEntry => ({
+  icon: 'list',
+  title: null,
+  description: null,
+  route: '/',
+  image: null,
+  requiredGroups: [],
+  restrictedGroups: [],
+  platforms: ['android', 'ios', 'desktop', 'mobile', 'tablet', 'ipad'],
+  authStates: ['authenticated', 'unauthenticated'],
+  availableAt: [...locationIds],
+  dropdownOpen: false,
+  dropdownPages: [],
+  hideHeadingbar: false,
+  useDefaultTabs: false,
+  forceBack: false,
+  forceMenu: false,
+  screenshot: false,
+});
+
+/** All entries in which a page looks for its own, the first match winning: left menu, right menu, tabs. */
+export function flatPages(theme: { pages?: MenuEntry[]; utilities?: MenuEntry[]; tabs?: MenuEntry[] }): MenuEntry[] {
+  const withDropdowns = (entries: MenuEntry[] = []) => [...entries, ...entries.flatMap((entry) => entry.dropdownPages ?? [])];
+  return [...withDropdowns(theme.pages), ...withDropdowns(theme.utilities), ...(theme.tabs ?? [])];
+}
+
+/** The whole address counts, query included. */
+export const findPage = (flat: readonly MenuEntry[], route: string) => flat.find((entry) => entry.route === route) ?? null;
