@@ -16,8 +16,6 @@ export interface Settings {
   ownerEmail: string;
   ownerPassword: string | null;
   appName: string;
-  /** Takes no money: cards are rehearsed on this machine, also at a public address. */
-  localCards: boolean;
 }
 
 export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
@@ -32,6 +30,5 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     ownerEmail: env['OWNER_EMAIL'] || 'owner@example.com',
     ownerPassword: env['OWNER_PASSWORD'] || null,
     appName: env['APP_NAME'] || 'Studio',
-    localCards: env['LOCAL_CARDS'] === 'true',
   };
 }

@@ -1,0 +1,201 @@
+import { randomBytes } from 'node:crypto';
+import { type Data, newId } from '#domain/documents';
+import { roleIds } from '#domain/roles';
+import { type Accounts, type Business, CallError } from '../business.ts';
+import { confirmAddressMail, passwordMail } from './mails.ts';
+import { type HashCost, hashPassword, passwordFits, shortestPassword } from './passwords.ts';
+import { hashOf, Sessions } from './sessions.ts';
+
+const hour = 60 * 60 * 1000;
+/** How long the links in mails work. The first password may wait until its owner has time. */
+const codeHours = { password: 1, firstPassword: 7 * 24, address: 3 * 24 };
+
+export type CodePurpose = 'password' | 'address';
+
+interface Row {
+  uid: string;
+  email: string;
+  password: string | null;
+  email_verified: number;
+}
+
+export const cleanEmail = (email: string) => email.trim().toLowerCase();
+
+const usedCode = () => new CallError(410, 'This link has been used before, or it is too old. Please ask for a new one in the app.');
+
+const looksLikeEmail = (email: string) => email.length <= 254 && /^[^\s@<>(),;:"]+@[^\s@<>(),;:"]+\.[^\s@<>(),;:".]{2,}$/.test(email);
+
+/** The people who can sign in. Kept apart from the documents, so that no query ever sees a password's hash. */
+export class BusinessAccounts implements Accounts {
+  readonly sessions: Sessions;
+  private readonly business: Business;
+  private readonly cost: HashCost;
+  /** Checked when nobody has the address, so that it takes as long as when somebody has. */
+  private readonly nobodysPassword: Promise<string>;
+
+  constructor(business: Business) {
+    this.business = business;
+    // What is kept in memory lives for one test: nobody gets to guess there.
+    this.cost = { work: business.settings.dataDir === null ? 4 : 15 };
+    this.nobodysPassword = hashPassword('nobody', this.cost);
+    business.db.exec(`
+      CREATE TABLE IF NOT EXISTS accounts (
+        uid TEXT PRIMARY KEY,
+        email TEXT NOT NULL UNIQUE,
+        password TEXT,
+        email_verified INTEGER NOT NULL DEFAULT 0
+      ) STRICT;
+      CREATE TABLE IF NOT EXISTS account_codes (
+        code TEXT PRIMARY KEY,
+        uid TEXT NOT NULL REFERENCES accounts (uid) ON DELETE CASCADE,
+        purpose TEXT NOT NULL,
+        expires INTEGER NOT NULL
+      ) STRICT;`);
+    this.sessions = new Sessions(business);
+  }
+
+  async create({ email, password, record }: { email: string; password?: string; record?: Data }): Promise<string> {
+    const address = this.goodEmail(email);
+    const hash = password === undefined ? null : await this.goodPassword(password);
+    const uid = newId();
+    const own = { id: uid, uid, email: address, signedUp: this.business.clock.now() };
+    await this.business.documents.write(
+      [{ type: 'set', path: `users/${uid}`, data: { stripeCustomerId: null, activeLocation: null, ...record, ...own } }],
+      () => {
+        this.mustBeFree(address);
+        this.business.db.prepare('INSERT INTO accounts (uid, email, password) VALUES (?, ?, ?)').run(uid, address, hash);
+      },
+    );
+    return uid;
+  }
+
+  /** The uid of whoever has this address and password. */
+  async check(email: string, password: string): Promise<string | null> {
+    const row = this.row('email', cleanEmail(email));
+    const fits = await passwordFits(password, row?.password ?? (await this.nobodysPassword));
+    return row?.password && fits ? row.uid : null;
+  }
+
+  find = (email: string) => this.summary(this.row('email', cleanEmail(email)));
+
+  byId = (uid: string) => this.summary(this.row('uid', uid));
+
+  async changeEmail(uid: string, email: string) {
+    const address = this.goodEmail(email);
+    const { db, documents } = this.business;
+    const account = this.row('uid', uid);
+    if (!account) throw new CallError(404, 'This account no longer exists.');
+    if (account.email === address) return;
+    // A record that staff have deleted doesn't come back by this.
+    const changes = documents.read(`users/${uid}`) ? { email: address, validatedEmail: false } : null;
+    await documents.write(changes ? [{ type: 'update', path: `users/${uid}`, changes: Object.entries(changes) }] : [], () => {
+      this.mustBeFree(address);
+      db.prepare('UPDATE accounts SET email = ?, email_verified = 0 WHERE uid = ?').run(address, uid);
+      db.prepare('DELETE FROM account_codes WHERE uid = ?').run(uid);
+    });
+  }
+
+  async delete(uid: string) {
+    const { db, documents, files } = this.business;
+    const paths = [`users/${uid}`, ...documents.below(`users/${uid}`)];
+    await documents.write(
+      paths.map((path) => ({ type: 'delete', path })),
+      () => db.prepare('DELETE FROM accounts WHERE uid = ?').run(uid),
+    );
+    await files.deleteUnder(`users/${uid}/`);
+  }
+
+  /** Says nothing about whether there is such an account. */
+  async sendPasswordReset(email: string) {
+    const account = this.find(email);
+    if (!account) return;
+    const code = await this.makeCode(account.uid, 'password', account.hasPassword ? codeHours.password : codeHours.firstPassword);
+    await this.business.outbox.send(passwordMail(this.business, account, code));
+  }
+
+  async sendVerification(uid: string) {
+    const account = this.byId(uid);
+    if (!account) throw new CallError(404, 'This account no longer exists.');
+    const code = await this.makeCode(uid, 'address', codeHours.address);
+    await this.business.outbox.send(confirmAddressMail(this.business, account, code));
+  }
+
+  /** Whom a code in a mail was sent to, while it is good. */
+  whoHas(code: string, purpose: CodePurpose) {
+    const found = this.business.db
+      .prepare('SELECT uid FROM account_codes WHERE code = ? AND purpose = ? AND expires > ?')
+      .get(hashOf(code), purpose, this.business.clock.now().getTime());
+    return found ? this.byId(found['uid'] as string) : null;
+  }
+
+  /** Sets the password that goes with a code, and ends every session. */
+  async setPassword(code: string, password: string) {
+    const hash = await this.goodPassword(password);
+    const { db, documents } = this.business;
+    const uid = this.whoHas(code, 'password')?.uid;
+    const unknown = documents.read(`users/${uid}`)?.['passwordUnknown'] === true;
+    await documents.write(unknown ? [{ type: 'update', path: `users/${uid}`, changes: [['passwordUnknown', false]] }] : [], () => {
+      if (!uid || !this.whoHas(code, 'password')) throw usedCode();
+      // Whoever holds the code reads this address's mail.
+      db.prepare('UPDATE accounts SET password = ?, email_verified = 1 WHERE uid = ?').run(hash, uid);
+      db.prepare('DELETE FROM account_codes WHERE uid = ?').run(uid);
+      db.prepare('DELETE FROM account_sessions WHERE uid = ?').run(uid);
+    });
+  }
+
+  async confirmAddress(code: string) {
+    const { db, documents } = this.business;
+    await documents.write([], () => {
+      const account = this.whoHas(code, 'address');
+      if (!account) throw usedCode();
+      db.prepare('UPDATE accounts SET email_verified = 1 WHERE uid = ?').run(account.uid);
+      db.prepare("DELETE FROM account_codes WHERE uid = ? AND purpose = 'address'").run(account.uid);
+    });
+  }
+
+  caller(token: string | null | undefined) {
+    const uid = token ? this.sessions.uidOf(token) : null;
+    return uid ? { uid, roles: this.rolesOf(uid) } : null;
+  }
+
+  rolesOf = (uid: string) => roleIds.filter((role) => this.business.documents.read(`users/${uid}/groups/${role}`));
+
+  private async makeCode(uid: string, purpose: CodePurpose, hours: number): Promise<string> {
+    const { db, documents, clock } = this.business;
+    const code = randomBytes(24).toString('base64url');
+    const now = clock.now().getTime();
+    await documents.write([], () => {
+      db.prepare('DELETE FROM account_codes WHERE expires < ?').run(now);
+      db.prepare('INSERT INTO account_codes (code, uid, purpose, expires) VALUES (?, ?, ?, ?)').run(
+        hashOf(code),
+        uid,
+        purpose,
+        now + hours * hour,
+      );
+    });
+    return code;
+  }
+
+  private row = (key: 'uid' | 'email', value: string) =>
+    this.business.db.prepare(`SELECT * FROM accounts WHERE ${key} = ?`).get(value) as Row | undefined;
+
+  private summary = (row: Row | undefined) =>
+    row ? { uid: row.uid, email: row.email, emailVerified: row.email_verified === 1, hasPassword: row.password !== null } : null;
+
+  private goodEmail(email: string) {
+    const address = cleanEmail(email);
+    if (!looksLikeEmail(address)) throw new CallError(400, "That doesn't look like an e-mail address. Please check it.");
+    return address;
+  }
+
+  private async goodPassword(password: string) {
+    if (password.length < shortestPassword)
+      throw new CallError(400, `Please choose a password of at least ${shortestPassword} characters.`);
+    return hashPassword(password, this.cost);
+  }
+
+  private mustBeFree(address: string) {
+    if (this.row('email', address))
+      throw new CallError(409, 'There is already an account with this e-mail address. Try signing in instead.');
+  }
+}

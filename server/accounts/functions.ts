@@ -1,0 +1,47 @@
+import { runsTheBusiness } from '#domain/roles';
+import { type Business, type Caller, CallError } from '../business.ts';
+import type { BusinessAccounts } from './accounts.ts';
+import { addressRange, Limits } from './limits.ts';
+import { tooMany } from './routes.ts';
+
+/** No quicker than guessing at the sign-in, which allows as many tries. */
+const checksFromAddress = { most: 100, minutes: 15 };
+
+export function accountFunctions(business: Business, accounts: BusinessAccounts) {
+  const tries = new Limits(business.clock);
+
+  /** Whoever reads an account's mail can sign in as its owner, so staff keep away from those who give roles. */
+  const mayChange = (caller: Caller, uid: string) =>
+    caller.uid === uid || runsTheBusiness(caller.roles) || !runsTheBusiness(accounts.rolesOf(uid));
+
+  const subject = (caller: Caller | null, uid: unknown) => {
+    if (typeof uid !== 'string' || !/^[\w-]+$/.test(uid)) throw new CallError(400, 'Whose account is it?');
+    if (!mayChange(caller!, uid)) throw new CallError(403, 'Only a manager may change the account of a manager.');
+    return uid;
+  };
+
+  business.functions.add(
+    {
+      path: 'stripeExpressApp/users/checkPasswordUnknown',
+      who: 'anyone',
+      run({ body, address }) {
+        if (!tries.take(addressRange(address), checksFromAddress)) throw tooMany();
+        return accounts.find(String(body['email']))?.hasPassword === false;
+      },
+    },
+    {
+      path: 'stripeExpressApp/users/changeEmail',
+      who: 'member',
+      async run({ caller, body }) {
+        await accounts.changeEmail(subject(caller, body['uid']), String(body['newEmail']));
+      },
+    },
+    {
+      path: 'stripeExpressApp/user/delete',
+      who: 'member',
+      async run({ caller, body }) {
+        await accounts.delete(subject(caller, body['uid']));
+      },
+    },
+  );
+}

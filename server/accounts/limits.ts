@@ -1,0 +1,48 @@
+import type { Clock } from '../business.ts';
+
+/** How often something may be tried within a time. */
+export interface Limit {
+  most: number;
+  minutes: number;
+}
+
+/** Counts tries by a key, such as an address and what was tried from it. A restart forgives everybody. */
+export class Limits {
+  private readonly clock: Clock;
+  private readonly tries = new Map<string, number[]>();
+
+  constructor(clock: Clock) {
+    this.clock = clock;
+  }
+
+  /** Counts a try before its outcome is known, so that many at once count too. False when there were too many. */
+  take(key: string, { most, minutes }: Limit): boolean {
+    const now = this.clock.now().getTime();
+    const recent = (this.tries.get(key) ?? []).filter((time) => time > now - minutes * 60_000);
+    if (recent.length >= most) return false;
+    // Set anew, so that the first key is the one that was quiet for longest.
+    this.tries.delete(key);
+    this.tries.set(key, [...recent, now]);
+    if (this.tries.size > 100_000) this.tries.delete(this.tries.keys().next().value!);
+    return true;
+  }
+
+  /** The last try was a good one. */
+  giveBack(key: string) {
+    this.tries.get(key)?.pop();
+  }
+
+  forget(key: string) {
+    this.tries.delete(key);
+  }
+}
+
+/** Who holds one of the long addresses holds as many as there are in its first half. */
+export function addressRange(address: string): string {
+  if (!address.includes(':') || address.includes('.')) return address;
+  const [start = '', end = ''] = address.split('::');
+  const before = start.split(':');
+  const after = end ? end.split(':') : [];
+  const zeros = Array<string>(Math.max(0, 8 - before.length - after.length)).fill('0');
+  return [...before, ...zeros, ...after].slice(0, 4).join(':');
+}

@@ -1,0 +1,53 @@
+import type { Business, Message } from '../business.ts';
+import { escape } from './pages.ts';
+
+interface Reader {
+  email: string;
+  hasPassword: boolean;
+}
+
+export const passwordMail = (business: Business, reader: Reader, code: string) =>
+  linkMail(business, reader, {
+    subject: reader.hasPassword ? 'Set a new password' : 'Choose your password',
+    lines: reader.hasPassword
+      ? ['You asked for a new password. Choose one here within the next hour:']
+      : ['We have made an account for you. Choose your password, and you are in:'],
+    button: reader.hasPassword ? 'Set a new password' : 'Choose your password',
+    path: `/accounts/password?code=${code}`,
+    end: "If you didn't ask for this, leave this mail as it is: nothing changes.",
+  });
+
+export const confirmAddressMail = (business: Business, reader: Reader, code: string) =>
+  linkMail(business, reader, {
+    subject: 'Confirm your e-mail address',
+    lines: ['Please confirm that this address is yours. Then we can send you reminders about what you have booked and bought:'],
+    button: 'Confirm my address',
+    path: `/accounts/address?code=${code}`,
+    end: "If you don't know what this is about, leave this mail as it is.",
+  });
+
+interface LinkMail {
+  subject: string;
+  lines: string[];
+  button: string;
+  path: string;
+  end: string;
+}
+
+function linkMail({ settings, url }: Business, reader: Reader, mail: LinkMail): Message {
+  const link = url + mail.path;
+  const name = settings.appName;
+  const paragraph = (text: string) => `<p style="margin:0 0 20px">${text}</p>`;
+  return {
+    kind: 'email',
+    to: reader.email,
+    subject: `${mail.subject} – ${name}`,
+    text: ['Hello,', ...mail.lines, link, mail.end, name].join('\n\n'),
+    html: `<div style="font:16px/1.5 system-ui,sans-serif;color:#222;max-width:480px;margin:0 auto;padding:24px">
+${['Hello,', ...mail.lines].map((line) => paragraph(escape(line))).join('\n')}
+${paragraph(`<a href="${escape(link)}" style="display:inline-block;background:#222;color:#fff;padding:12px 24px;border-radius:10px;text-decoration:none">${escape(mail.button)}</a>`)}
+${paragraph(`<span style="color:#666;font-size:14px">${escape(mail.end)}</span>`)}
+${paragraph(escape(name))}
+</div>`,
+  };
+}

@@ -1,0 +1,103 @@
+import { randomBytes } from 'node:crypto';
+import type { FastifyReply } from 'fastify';
+import type { Business } from '../business.ts';
+import { shortestPassword } from './passwords.ts';
+
+export const escape = (text: string) => text.replace(/[&<>"']/g, (letter) => `&#${letter.charCodeAt(0)};`);
+
+interface Page {
+  title: string;
+  /** Markup. */
+  content: string;
+  script?: string;
+  status?: number;
+}
+
+/** A small page that a link in a mail opens. It needs nothing of the app, so it works where the app isn't loaded. */
+export function sendPage({ settings, documents }: Business, reply: FastifyReply, { title, content, script, status = 200 }: Page) {
+  const theme = documents.read('theme/theme')?.['theme'] ?? {};
+  const logo = documents.read('theme/images')?.['images']?.['signinlogo'];
+  const colour = (value: unknown, otherwise: string) => (/^#[\da-f]{3,8}$/i.test(String(value)) ? String(value) : otherwise);
+  const nonce = randomBytes(16).toString('base64');
+  const head = logo ? `<img src="${escape(String(logo))}" alt="${escape(settings.appName)}">` : escape(settings.appName);
+  return reply
+    .code(status)
+    .headers({
+      'content-security-policy': `default-src 'none'; style-src 'nonce-${nonce}'; script-src 'nonce-${nonce}'; img-src * data:; form-action 'self'; frame-ancestors 'none'; base-uri 'none'`,
+      'referrer-policy': 'no-referrer',
+      'cache-control': 'no-store',
+    })
+    .type('text/html; charset=utf-8').send(`<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<title>${escape(title)} – ${escape(settings.appName)}</title>
+<style nonce="${nonce}">
+  * { box-sizing: border-box }
+  body { margin: 0; padding: 24px 20px; min-height: 100dvh; display: grid; place-content: center; justify-items: stretch;
+    grid-template-columns: min(100%, 380px); font: 17px/1.5 system-ui, sans-serif; color: #23272b; background: #f6f7f7 }
+  header { text-align: center; font-weight: 600; margin-bottom: 20px; color: #5c6368 }
+  header img { max-height: 64px; max-width: 100% }
+  main { background: #fff; border-radius: 20px; padding: 28px 24px; box-shadow: 0 1px 3px #0001, 0 8px 28px #0000000d }
+  h1 { font-size: 24px; line-height: 1.25; margin: 0 0 12px }
+  p { margin: 0 0 20px }
+  label { display: block; font-size: 15px; margin-bottom: 6px }
+  input[type=email], input[type=password], input[type=text] { width: 100%; font: inherit; padding: 13px 14px; border: 1px solid #b9c0c4; border-radius: 12px; margin-bottom: 12px; background: #fff; color: inherit }
+  .check { display: flex; gap: 10px; align-items: center; min-height: 44px; margin-bottom: 12px }
+  .check input { width: 20px; height: 20px; margin: 0 }
+  button, .button { display: block; width: 100%; min-height: 50px; padding: 12px; border: 0; border-radius: 14px; font: inherit; font-weight: 600; text-align: center;
+    text-decoration: none; cursor: pointer; background: ${colour(theme['appprimary'], '#23272b')}; color: ${colour(theme['appprimarycontrast'], '#fff')} }
+  :focus-visible { outline: 3px solid ${colour(theme['appprimary'], '#23272b')}66; outline-offset: 2px }
+  .error { color: #b3261e; font-weight: 600 }
+</style>
+<header>${head}</header>
+<main><h1>${escape(title)}</h1>${content}</main>
+${script ? `<script nonce="${nonce}">${script}</script>` : ''}
+</html>`);
+}
+
+const toApp = (label: string, route: string) => `<a class="button" href="/#${route}">${label}</a>`;
+
+export const choosePassword = (code: string, email: string, error?: string): Page => ({
+  title: 'Choose a password',
+  status: error ? 400 : 200,
+  content: `
+<form method="post" action="/accounts/password">
+  <input type="hidden" name="code" value="${escape(code)}">
+  <label for="email">For the account</label>
+  <input id="email" type="email" value="${escape(email)}" autocomplete="username" readonly>
+  <label for="password">New password, at least ${shortestPassword} characters</label>
+  <input id="password" name="password" type="password" autocomplete="new-password" minlength="${shortestPassword}" required autofocus>
+  ${error ? `<p class="error" role="alert">${escape(error)}</p>` : ''}
+  <label class="check" id="show" hidden><input type="checkbox"> Show it</label>
+  <button>Save password</button>
+</form>`,
+  script: `show.hidden = false; show.firstChild.onchange = (event) => { password.type = event.target.checked ? 'text' : 'password' }`,
+});
+
+export const passwordChosen: Page = {
+  title: 'Your password is set',
+  content: `<p>From now on you sign in with it. On your other devices you'll be asked for it too.</p>${toApp('Sign in', '/signin')}`,
+};
+
+/** Programs that look through mails open every link, so that opening alone confirms nothing. */
+export const confirmAddress = (code: string, email: string): Page => ({
+  title: 'Confirm your address',
+  content: `
+<p>Is <b>${escape(email)}</b> your e-mail address?</p>
+<form method="post" action="/accounts/address">
+  <input type="hidden" name="code" value="${escape(code)}">
+  <button>Yes, it's mine</button>
+</form>`,
+});
+
+export const addressConfirmed: Page = {
+  title: 'Thank you',
+  content: `<p>Your e-mail address is confirmed. If the app is waiting for you with “Done”, press it now.</p>${toApp('Open the app', '/home')}`,
+};
+
+export const linkTooOld: Page = {
+  title: "This link doesn't work any more",
+  status: 410,
+  content: `<p>It has been used before, or it is too old. You can ask for a new one in the app at any time.</p>${toApp('Open the app', '/home')}`,
+};

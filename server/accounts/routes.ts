@@ -1,0 +1,141 @@
+import type { FastifyReply, FastifyRequest } from 'fastify';
+import { setTimeout as pause } from 'node:timers/promises';
+import { type Business, CallError } from '../business.ts';
+import { type BusinessAccounts, cleanEmail } from './accounts.ts';
+import { addressRange, type Limit, Limits } from './limits.ts';
+import { addressConfirmed, choosePassword, confirmAddress, linkTooOld, passwordChosen, sendPage } from './pages.ts';
+
+/** A whole studio may sit behind one address. */
+const limits = {
+  signIn: { most: 10, minutes: 15 },
+  signInFromAddress: { most: 100, minutes: 15 },
+  signInToAccount: { most: 200, minutes: 60 },
+  create: { most: 60, minutes: 60 },
+  mail: { most: 5, minutes: 60 },
+  mailFromAddress: { most: 60, minutes: 60 },
+} satisfies Record<string, Limit>;
+
+export const tooMany = () => new CallError(429, 'There were too many tries. Please wait a few minutes, then try again.');
+
+/** What the app's client of the accounts asks for, and the pages behind the links in mails. */
+export async function accountRoutes(business: Business, accounts: BusinessAccounts) {
+  const tries = new Limits(business.clock);
+  const take = (key: string, limit: Limit) => {
+    if (!tries.take(key, limit)) throw tooMany();
+  };
+
+  const session = async (uid: string) => ({ ...(await accounts.sessions.start(uid)), account: accountOf(uid) });
+  const accountOf = (uid: string) => {
+    const { email, emailVerified } = accounts.byId(uid)!;
+    return { uid, email, emailVerified };
+  };
+  const caller = (request: FastifyRequest) => {
+    const found = accounts.caller(bearer(request));
+    if (!found) throw new CallError(401, 'Please sign in first.');
+    return found;
+  };
+
+  await business.http.register(
+    async (http) => {
+      http.addHook('onRoute', (route) => {
+        route.bodyLimit = 16 * 1024;
+      });
+      http.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_request, body, done) =>
+        done(null, Object.fromEntries(new URLSearchParams(String(body)))),
+      );
+
+      http.post('/create', async (request) => {
+        const { email, password } = texts(request, 'email', 'password');
+        take(`create ${addressRange(request.ip)}`, limits.create);
+        return session(await accounts.create({ email, password }));
+      });
+
+      http.post('/sign-in', async (request) => {
+        const { email, password } = texts(request, 'email', 'password');
+        const from = addressRange(request.ip);
+        const counts: [string, Limit][] = [
+          [`sign in ${from} ${cleanEmail(email)}`, limits.signIn],
+          [`sign in ${from}`, limits.signInFromAddress],
+          [`sign in to ${cleanEmail(email)}`, limits.signInToAccount],
+        ];
+        for (const [key, limit] of counts) take(key, limit);
+        const uid = await accounts.check(email, password);
+        if (!uid) throw new CallError(401, "That e-mail address or password isn't right.");
+        for (const [key] of counts) tries.giveBack(key);
+        return session(uid);
+      });
+
+      http.post('/renew', async (request) => {
+        const renewed = await accounts.sessions.renew(texts(request, 'secret').secret);
+        if (!renewed) throw new CallError(401, 'You have been signed out. Please sign in again.');
+        return { token: renewed.token, minutes: renewed.minutes, account: accountOf(renewed.uid) };
+      });
+
+      http.post('/sign-out', async (request) => {
+        await accounts.sessions.end(texts(request, 'secret').secret);
+        return {};
+      });
+
+      http.post('/send-password', async (request) => {
+        const { email } = texts(request, 'email');
+        take(`mail from ${addressRange(request.ip)}`, limits.mailFromAddress);
+        take(`mail to ${cleanEmail(email)}`, limits.mail);
+        // The answer takes as long for an address that nobody has.
+        const shortest = pause(business.settings.dataDir === null ? 0 : 300);
+        await accounts.sendPasswordReset(email);
+        await shortest;
+        return {};
+      });
+
+      http.post('/send-address', async (request) => {
+        const { uid } = caller(request);
+        take(`mail to ${accounts.byId(uid)!.email}`, limits.mail);
+        await accounts.sendVerification(uid);
+        return {};
+      });
+
+      const show = (reply: FastifyReply, page: Parameters<typeof sendPage>[2]) => sendPage(business, reply, page);
+
+      http.get<{ Querystring: { code?: string } }>('/password', async (request, reply) => {
+        const code = String(request.query.code);
+        const account = accounts.whoHas(code, 'password');
+        return show(reply, account ? choosePassword(code, account.email) : linkTooOld);
+      });
+
+      http.post('/password', async (request, reply) => {
+        const { code, password } = texts(request, 'code', 'password');
+        const account = accounts.whoHas(code, 'password');
+        if (!account) return show(reply, linkTooOld);
+        try {
+          await accounts.setPassword(code, password);
+          return await show(reply, passwordChosen);
+        } catch (error) {
+          if (!(error instanceof CallError)) throw error;
+          return show(reply, error.status === 410 ? linkTooOld : choosePassword(code, account.email, error.message));
+        }
+      });
+
+      http.get<{ Querystring: { code?: string } }>('/address', async (request, reply) => {
+        const code = String(request.query.code);
+        const account = accounts.whoHas(code, 'address');
+        return show(reply, account ? confirmAddress(code, account.email) : linkTooOld);
+      });
+
+      http.post('/address', async (request, reply) => {
+        const { code } = texts(request, 'code');
+        if (!accounts.whoHas(code, 'address')) return show(reply, linkTooOld);
+        await accounts.confirmAddress(code);
+        return show(reply, addressConfirmed);
+      });
+    },
+    { prefix: '/accounts' },
+  );
+}
+
+export const bearer = (request: FastifyRequest) => /^Bearer (\S+)$/.exec(request.headers.authorization ?? '')?.[1];
+
+function texts<Name extends string>(request: FastifyRequest, ...names: Name[]) {
+  const body = (request.body ?? {}) as Record<string, unknown>;
+  for (const name of names) if (typeof body[name] !== 'string') throw new CallError(400, `"${name}" is missing.`);
+  return body as Record<Name, string>;
+}

@@ -1,0 +1,84 @@
+import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
+import type { StatementSync } from 'node:sqlite';
+import { newId } from '#domain/documents';
+import type { Business } from '../business.ts';
+
+const tokenMinutes = 60;
+/** Whoever doesn't open the app for this long signs in again. */
+const quietDays = 400;
+const day = 24 * 60 * 60 * 1000;
+
+export const hashOf = (secret: string) => createHash('sha256').update(secret).digest('base64url');
+
+/**
+ * A device keeps a long secret that is good until its session ends, and renews with it the short-lived token
+ * that goes along with every request. Only the secret's hash is stored.
+ */
+export class Sessions {
+  private readonly business: Business;
+  private readonly key: Buffer;
+  private readonly owner: StatementSync;
+
+  constructor(business: Business) {
+    const { db } = business;
+    this.business = business;
+    db.exec(`
+      CREATE TABLE IF NOT EXISTS account_sessions (
+        id TEXT PRIMARY KEY,
+        secret TEXT NOT NULL UNIQUE,
+        uid TEXT NOT NULL REFERENCES accounts (uid) ON DELETE CASCADE,
+        seen INTEGER NOT NULL
+      ) STRICT;
+      CREATE INDEX IF NOT EXISTS account_sessions_of ON account_sessions (uid);
+      CREATE TABLE IF NOT EXISTS account_key (key BLOB NOT NULL) STRICT;
+      INSERT INTO account_key SELECT randomblob(32) WHERE NOT EXISTS (SELECT 1 FROM account_key);`);
+    this.key = Buffer.from(db.prepare('SELECT key FROM account_key').get()!['key'] as Uint8Array);
+    this.owner = db.prepare('SELECT uid FROM account_sessions WHERE id = ?');
+  }
+
+  async start(uid: string) {
+    const { db, documents } = this.business;
+    const id = newId();
+    const secret = randomBytes(32).toString('base64url');
+    await documents.write([], () => {
+      db.prepare('DELETE FROM account_sessions WHERE seen < ?').run(this.now() - quietDays * day);
+      db.prepare('INSERT INTO account_sessions (id, secret, uid, seen) VALUES (?, ?, ?, ?)').run(id, hashOf(secret), uid, this.now());
+    });
+    return { secret, ...this.token(id) };
+  }
+
+  /** A fresh token, or null when the session has ended. */
+  async renew(secret: string) {
+    const { db, documents } = this.business;
+    const found = db.prepare('SELECT id, uid, seen FROM account_sessions WHERE secret = ?').get(hashOf(secret));
+    const session = found as { id: string; uid: string; seen: number } | undefined;
+    if (!session || session.seen < this.now() - quietDays * day) return null;
+    if (session.seen < this.now() - day) {
+      await documents.write([], () => db.prepare('UPDATE account_sessions SET seen = ? WHERE id = ?').run(this.now(), session.id));
+    }
+    return { uid: session.uid, ...this.token(session.id) };
+  }
+
+  async end(secret: string) {
+    const { db, documents } = this.business;
+    await documents.write([], () => db.prepare('DELETE FROM account_sessions WHERE secret = ?').run(hashOf(secret)));
+  }
+
+  /** Whose token this is, while it and its session are good. */
+  uidOf(token: string): string | null {
+    const [id = '', expires = '', signature = ''] = token.split('.');
+    const expected = this.sign(`${id}.${expires}`);
+    const given = Buffer.from(signature, 'base64url');
+    if (given.length !== expected.length || !timingSafeEqual(given, expected) || Number(expires) < this.now()) return null;
+    return (this.owner.get(id)?.['uid'] as string | undefined) ?? null;
+  }
+
+  private token(id: string) {
+    const signed = `${id}.${this.now() + tokenMinutes * 60_000}`;
+    return { token: `${signed}.${this.sign(signed).toString('base64url')}`, minutes: tokenMinutes };
+  }
+
+  private sign = (text: string) => createHmac('sha256', this.key).update(text).digest();
+
+  private now = () => this.business.clock.now().getTime();
+}

@@ -1,0 +1,70 @@
+import type { FastifyRequest } from 'fastify';
+import type { Data } from '#domain/documents';
+import { runsTheBusiness, worksHere } from '#domain/roles';
+import { type Business, type Call, CallError, type Caller, type CloudFunction, type Functions } from '../business.ts';
+import { bearer } from '../accounts/routes.ts';
+import { operations } from './operations.ts';
+
+/** What the app asks the business to do, beyond reading and writing documents. */
+export function createFunctions(business: Pick<Business, 'http' | 'accounts'>): Functions {
+  const { http, accounts } = business;
+  const known = new Set(operations.map(([method, path]) => `${method} ${path}`));
+  const functions = new Map<string, CloudFunction>();
+
+  http.register(async (routes) => {
+    // Read as text, since some callers sign exactly what they sent.
+    routes.removeAllContentTypeParsers();
+    routes.addContentTypeParser('*', { parseAs: 'string' }, (_request, text, done) => done(null, text));
+
+    routes.route<{ Params: { '*': string } }>({
+      method: ['GET', 'POST', 'PUT'],
+      url: '/functions/*',
+      async handler(request, reply) {
+        const key = `${request.method} ${request.params['*'].replace(/\/+$/, '')}`;
+        const found = functions.get(key);
+        if (!found)
+          throw known.has(key) ? new CallError(501, 'This is not built yet.') : new CallError(404, `There is no function ${key}.`);
+        const caller = accounts.caller(bearer(request));
+        const call = callOf(request, caller);
+        checkCaller(found, call);
+        const answer = await found.run(call);
+        if (answer instanceof Response) return reply.send(answer);
+        return reply.type('application/json; charset=utf-8').send(JSON.stringify(answer ?? {}));
+      },
+    });
+  });
+
+  return {
+    add(...added) {
+      for (const one of added) functions.set(`${one.method ?? 'POST'} ${one.path}`, one);
+    },
+  };
+}
+
+function callOf(request: FastifyRequest, caller: Caller | null): Call {
+  const text = typeof request.body === 'string' ? request.body : '';
+  return { caller, body: parse(text), address: request.ip, text, headers: request.headers };
+}
+
+function parse(text: string): Data {
+  if (!text) return {};
+  try {
+    const body: unknown = JSON.parse(text);
+    if (body !== null && typeof body === 'object' && !Array.isArray(body)) return body;
+  } catch {
+    // answered below
+  }
+  throw new CallError(400, 'The body of a call is one JSON object.');
+}
+
+function checkCaller({ who }: CloudFunction, { caller, body }: Call) {
+  const staff = worksHere(caller?.roles ?? []);
+  if (who !== 'anyone' && !caller) throw new CallError(401, 'Please sign in first.');
+  if ((who === 'staff' && !staff) || (who === 'manager' && !runsTheBusiness(caller?.roles ?? []))) {
+    throw new CallError(403, `Only ${who === 'staff' ? 'staff' : 'managers'} may do this.`);
+  }
+  const named: unknown[] = [body['uid'], body['user']?.uid, ...(Array.isArray(body['uids']) ? body['uids'] : [body['uids']])];
+  if (!staff && named.some((uid) => uid != null && uid !== caller?.uid)) {
+    throw new CallError(403, 'You may do this only for yourself.');
+  }
+}

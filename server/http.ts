@@ -1,0 +1,69 @@
+import compress from '@fastify/compress';
+import cors from '@fastify/cors';
+import files from '@fastify/static';
+import fastify, { type FastifyInstance } from 'fastify';
+import { existsSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { constants } from 'node:zlib';
+import { CallError } from './business.ts';
+import type { Settings } from './settings.ts';
+
+/** Where the same app runs inside a phone. */
+const phoneOrigins = ['capacitor://localhost', 'https://localhost', 'http://localhost'];
+
+/** Records hold whole copies of others, so they can be large. */
+const bodyLimit = 10 * 1024 * 1024;
+
+/** The built app, and what every answer has in common. The parts of the backend add their own routes. */
+export async function openHttp(settings: Settings): Promise<FastifyInstance> {
+  const http = fastify({
+    bodyLimit,
+    // Only a business with an address of its own stands behind a proxy that may speak for its visitors.
+    trustProxy: settings.publicUrl ? ['loopback', 'uniquelocal'] : false,
+    forceCloseConnections: true,
+    routerOptions: { ignoreTrailingSlash: true },
+  });
+  await http.register(cors, { origin: phoneOrigins, methods: ['GET', 'HEAD', 'POST', 'PUT', 'DELETE'], maxAge: 3600 });
+  await http.register(compress, {
+    encodings: ['br', 'gzip'],
+    // The highest quality, which is the default, takes longer than it saves.
+    brotliOptions: { params: { [constants.BROTLI_PARAM_QUALITY]: 4 } },
+  });
+  http.addHook('onRequest', async (_request, reply) => {
+    reply.header('x-content-type-options', 'nosniff');
+    reply.header('referrer-policy', 'strict-origin-when-cross-origin');
+    if (settings.publicUrl?.startsWith('https:')) reply.header('strict-transport-security', 'max-age=31536000');
+  });
+  http.setErrorHandler(async (error: Error & { statusCode?: number }, request, reply) => {
+    if (error instanceof CallError) return reply.code(error.status).send({ ...error.details, message: error.message });
+    const status = error.statusCode ?? 500;
+    if (status >= 500) console.error(`${request.method} ${request.url.split('?')[0]} failed:`, error);
+    const message = status >= 500 ? 'Something went wrong on our side. Please try again.' : error.message;
+    return reply.code(status).send({ message });
+  });
+  http.setNotFoundHandler(async (request, reply) =>
+    reply.code(404).send({ message: `There is nothing at ${request.method} ${request.url.split('?')[0]}.` }),
+  );
+  await serveApp(http, resolve(settings.appDir));
+  return http;
+}
+
+async function serveApp(http: FastifyInstance, root: string) {
+  if (!existsSync(root)) {
+    http.get('/', async (_request, reply) =>
+      reply.type('text/plain').send('The app is not built yet. Stop this process and run: npm start'),
+    );
+    return;
+  }
+  await http.register(files, {
+    root,
+    preCompressed: true,
+    wildcard: true,
+    cacheControl: false,
+    setHeaders(reply, path) {
+      // A name with a hash in it never stands for anything else. All other files are asked for afresh.
+      const forever = /-[A-Z0-9]{8}\.\w+(\.br|\.gz)?$/.test(path);
+      reply.header('cache-control', forever ? 'public, max-age=31536000, immutable' : 'no-cache');
+    },
+  });
+}

@@ -1,0 +1,50 @@
+import type { AddressInfo } from 'node:net';
+import { BusinessAccounts } from './accounts/accounts.ts';
+import { accountFunctions } from './accounts/functions.ts';
+import { accountRoutes } from './accounts/routes.ts';
+import type { Business, Clock } from './business.ts';
+import { systemClock } from './clock.ts';
+import { openDatabase } from './database.ts';
+import { standInDocuments } from './documents-stand-in.ts';
+import { features } from './features.ts';
+import { createFiles } from './files/files.ts';
+import { createFunctions } from './functions/functions.ts';
+import { openHttp } from './http.ts';
+import { createJobs } from './jobs/jobs.ts';
+import { seed } from './seed/seed.ts';
+import type { Settings } from './settings.ts';
+
+/** Puts one business together. It answers once `business.http.listen` is called. */
+export async function openBusiness(settings: Settings, clock: Clock = systemClock): Promise<Business> {
+  const database = openDatabase(settings.dataDir);
+  const http = await openHttp(settings);
+  const business = {
+    settings,
+    clock,
+    db: database.db,
+    http,
+    get url() {
+      const address = http.server.address() as AddressInfo | null;
+      return settings.publicUrl ?? `http://localhost:${address?.port ?? settings.port}`;
+    },
+    async close() {
+      await http.close();
+      database.close();
+    },
+  } as Business;
+
+  business.documents = standInDocuments(database.db);
+  business.maker = standInDocuments(database.db);
+  business.jobs = createJobs(business);
+  business.outbox = { send: async (message) => console.log(message) };
+  const accounts = new BusinessAccounts(business);
+  business.accounts = accounts;
+  business.files = createFiles(business);
+  business.functions = createFunctions(business);
+  await accountRoutes(business, accounts);
+  accountFunctions(business, accounts);
+  await seed(business);
+  for (const feature of features) await feature(business);
+  await http.ready();
+  return business;
+}

@@ -1,0 +1,102 @@
+import { openBusiness } from '../server/open.ts';
+import { readSettings, type Settings } from '../server/settings.ts';
+import type { Business, Clock } from '../server/business.ts';
+import type { Role } from '../domain/roles.ts';
+
+/** Time that stands still until a test moves it. Work that is due by then runs at once, in its order. */
+export class TestClock implements Clock {
+  private time: number;
+  private readonly waiting = new Set<{ at: number; run: () => void }>();
+
+  constructor(start: string | Date = '2030-01-07T09:00:00Z') {
+    this.time = new Date(start).getTime();
+  }
+
+  now = () => new Date(this.time);
+
+  at(time: Date, run: () => void) {
+    const entry = { at: time.getTime(), run };
+    this.waiting.add(entry);
+    // What is due already doesn't wait for a move.
+    if (entry.at <= this.time) setImmediate(() => this.move({}));
+    return () => void this.waiting.delete(entry);
+  }
+
+  move({ days = 0, hours = 0, minutes = 0, seconds = 0 }: { days?: number; hours?: number; minutes?: number; seconds?: number }) {
+    const end = this.time + (((days * 24 + hours) * 60 + minutes) * 60 + seconds) * 1000;
+    for (;;) {
+      const [next] = [...this.waiting].filter((entry) => entry.at <= end).sort((a, b) => a.at - b.at);
+      if (!next) break;
+      this.waiting.delete(next);
+      this.time = Math.max(this.time, next.at);
+      next.run();
+    }
+    this.time = end;
+  }
+}
+
+export interface Person {
+  uid: string;
+  email: string;
+  password: string;
+  /** For an `authorization: Bearer` header, and for the sockets. */
+  token: string;
+}
+
+/**
+ * A business of its own for one test, in memory and on a free port:
+ *
+ *     await using business = await testBusiness();
+ *     const anna = await business.member();
+ *     await business.call('stripeExpressApp/user/delete', { uid: anna.uid }, anna);
+ */
+export async function testBusiness(settings: Partial<Settings> = {}) {
+  const clock = new TestClock();
+  const owner = { email: 'owner@example.com', password: 'owner-password' };
+  const business: Business = await openBusiness(
+    { ...readSettings({}), dataDir: null, ownerEmail: owner.email, ownerPassword: owner.password, ...settings },
+    clock,
+  );
+  await business.http.listen({ port: 0, host: '127.0.0.1' });
+  const url = business.url;
+
+  async function post(path: string, body: unknown, person?: Person) {
+    const response = await fetch(url + path, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', ...(person && { authorization: `Bearer ${person.token}` }) },
+      body: JSON.stringify(body),
+    });
+    const text = await response.text();
+    return { status: response.status, text, body: response.headers.get('content-type')?.includes('json') ? JSON.parse(text) : null };
+  }
+
+  async function signIn({ email, password }: { email: string; password: string }): Promise<Person> {
+    const { status, body, text } = await post('/accounts/sign-in', { email, password });
+    if (status !== 200) throw new Error(`${email} could not sign in: ${text}`);
+    return { uid: body.account.uid, email, password, token: body.token };
+  }
+
+  let members = 0;
+
+  return {
+    ...business,
+    business,
+    clock,
+    url,
+    post,
+    signIn,
+    owner: () => signIn(owner),
+    /** Somebody new who is signed in, with these roles if there are any. */
+    async member(...roles: Role[]): Promise<Person> {
+      const person = { email: `member${++members}@example.com`, password: 'secret' };
+      const uid = await business.accounts.create(person);
+      await business.documents.write(
+        roles.map((id) => ({ type: 'set', path: `users/${uid}/groups/${id}`, data: { id, name: id, index: 1, type: 'group' } })),
+      );
+      return signIn(person);
+    },
+    /** Calls a cloud function. */
+    call: (path: string, body: unknown, person?: Person) => post(`/functions/${path}`, body, person),
+    [Symbol.asyncDispose]: () => business.close(),
+  };
+}
