@@ -5,7 +5,8 @@ import { accountRoutes } from './accounts/routes.ts';
 import type { Business, Clock } from './business.ts';
 import { systemClock } from './clock.ts';
 import { openDatabase } from './database.ts';
-import { standInDocuments } from './documents-stand-in.ts';
+import { openDocuments } from './documents/documents.ts';
+import { documentsSocket } from './documents/socket.ts';
 import { features } from './features.ts';
 import { createFiles } from './files/files.ts';
 import { createFunctions } from './functions/functions.ts';
@@ -17,6 +18,7 @@ import type { Settings } from './settings.ts';
 /** Puts one business together. It answers once `business.http.listen` is called. */
 export async function openBusiness(settings: Settings, clock: Clock = systemClock): Promise<Business> {
   const database = openDatabase(settings.dataDir);
+  const documents = openDocuments(database.db, clock);
   const http = await openHttp(settings);
   const business = {
     settings,
@@ -29,18 +31,20 @@ export async function openBusiness(settings: Settings, clock: Clock = systemCloc
     },
     async close() {
       await http.close();
+      documents.close();
       database.close();
     },
   } as Business;
 
-  business.documents = standInDocuments(database.db);
-  business.maker = standInDocuments(database.db);
+  business.documents = documents.documents;
+  business.maker = documents.maker;
   business.jobs = createJobs(business);
   business.outbox = { send: async (message) => console.log(message) };
   const accounts = new BusinessAccounts(business);
   business.accounts = accounts;
   business.files = createFiles(business);
   business.functions = createFunctions(business);
+  await documentsSocket(business);
   await accountRoutes(business, accounts);
   accountFunctions(business, accounts);
   await seed(business);

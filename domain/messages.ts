@@ -1,0 +1,33 @@
+import type { Data, DocumentError, QuerySpec, Write } from './documents.ts';
+
+/**
+ * What the client and the backend say to each other over the socket, each message as one encoded text.
+ * Requests are worked off in the order in which they were sent. `n` counts them.
+ */
+export type Request =
+  /** The first message, and again whenever the account changes. `client` stays the same over lost connections. */
+  | { type: 'hello'; client: string; token: string | null }
+  | { type: 'get'; n: number; db: DatabaseName; what: Followable }
+  /** Answers with a stream, then with the stream's records, then with what changes. */
+  | { type: 'follow'; n: number; db: DatabaseName; what: Followable }
+  | { type: 'stop'; n: number }
+  /** With `read`, refused as a conflict when one of these documents has another version by now. */
+  | { type: 'write'; n: number; db: DatabaseName; writes: Write[]; read?: [path: string, version: number][] }
+  | { type: 'ping' };
+
+export type DatabaseName = 'business' | 'maker';
+
+/** A document's path or a query. */
+export type Followable = string | QuerySpec;
+
+export type Answer =
+  | { n: number; done: true }
+  | { n: number; error: Pick<DocumentError, 'code' | 'message'> }
+  | { n: number; records: SentRecord[]; version: number }
+  /** Everybody who follows the same thing gets the same messages, so that they are made once. */
+  | { n: number; stream: number }
+  | { stream: number; records: SentRecord[] }
+  | { stream: number; put: SentRecord[]; drop: string[] }
+  | { pong: true };
+
+export type SentRecord = [path: string, data: Data];

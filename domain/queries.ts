@@ -1,0 +1,210 @@
+import {
+  DocumentError,
+  type Condition,
+  type Cursor,
+  type Data,
+  type FieldPath,
+  type Operator,
+  type Order,
+  type QuerySpec,
+} from './documents.ts';
+import { checkCollectionPath } from './paths.ts';
+import { isMap } from './values.ts';
+
+/** What a query looks at: a document with where it lies. */
+export interface Entry {
+  path: string;
+  id: string;
+  data: Data;
+}
+
+/** One set of rules for the first answer and for every update after it, in the backend and in the client. */
+export interface QueryRules {
+  /** Whether the entry belongs to the answer, whatever the limit leaves out. */
+  matches(entry: Entry): boolean;
+  compare(a: Entry, b: Entry): number;
+}
+
+export function queryRules(spec: QuerySpec): QueryRules {
+  const conditions = spec.where.map(({ field, op, value }) => ({ keys: keysOf(field), test: tests[op](value) }));
+  const order = spec.order.map(({ field, direction }) => ({ keys: keysOf(field), sign: direction === 'desc' ? -1 : 1 }));
+  const idSign = order.at(-1)?.sign ?? 1;
+
+  /** Against the values of a cursor: a missing one leaves the place open. */
+  const place = (entry: Entry, cursor: Cursor) => {
+    for (const [index, value] of cursor.values.entries()) {
+      const by = order[index];
+      const difference = by ? by.sign * compareValues(valueAt(entry, by.keys), value) : idSign * compareText(entry.id, String(value));
+      if (difference !== 0) return difference;
+    }
+    return 0;
+  };
+
+  return {
+    matches: (entry) =>
+      conditions.every(({ keys, test }) => test(valueAt(entry, keys))) &&
+      order.every(({ keys }) => valueAt(entry, keys) !== undefined) &&
+      (!spec.start || place(entry, spec.start) > (spec.start.inclusive ? -1 : 0)) &&
+      (!spec.end || place(entry, spec.end) < (spec.end.inclusive ? 1 : 0)),
+    compare(a, b) {
+      for (const { keys, sign } of order) {
+        const difference = compareValues(valueAt(a, keys), valueAt(b, keys));
+        if (difference !== 0) return sign * difference;
+      }
+      return idSign * (compareText(a.id, b.id) || compareText(a.path, b.path));
+    },
+  };
+}
+
+/** What the limit leaves of an answer in order. */
+export function limited<T>(sorted: T[], { limit, fromEnd }: QuerySpec): T[] {
+  if (limit === undefined || sorted.length <= limit) return sorted;
+  return fromEnd ? sorted.slice(sorted.length - limit) : sorted.slice(0, limit);
+}
+
+export const keysOf = (field: FieldPath): readonly string[] => (typeof field === 'string' ? field.split('.') : field);
+
+/** The document's id stands in for an `id` that isn't stored. */
+export function valueAt({ data, id }: Entry, keys: readonly string[]): unknown {
+  let value: unknown = data;
+  for (const key of keys) {
+    if (!isMap(value) || !Object.hasOwn(value, key)) return keys.length === 1 && key === 'id' ? id : undefined;
+    value = value[key];
+  }
+  return value;
+}
+
+/** null, booleans, numbers, dates, texts, lists, maps, in this order. */
+export function kindOf(value: unknown): number {
+  if (value === null || value === undefined) return 0;
+  if (typeof value === 'boolean') return 1;
+  if (typeof value === 'number') return 2;
+  if (value instanceof Date) return 3;
+  if (typeof value === 'string') return 4;
+  return Array.isArray(value) ? 5 : 6;
+}
+
+export function compareValues(a: unknown, b: unknown): number {
+  if (a === b) return 0;
+  const kind = kindOf(a);
+  const difference = kind - kindOf(b);
+  if (difference !== 0) return difference;
+  if (kind === 0) return 0;
+  if (kind <= 3) return Number(a) - Number(b);
+  if (kind === 4) return compareText(a as string, b as string);
+  return kind === 5 ? compareLists(a as unknown[], b as unknown[]) : compareLists(inOrder(a as Data), inOrder(b as Data));
+}
+
+const inOrder = (map: Data) =>
+  Object.keys(map)
+    .sort(compareText)
+    .flatMap((key) => [key, map[key]]);
+
+function compareLists(a: unknown[], b: unknown[]): number {
+  for (let i = 0; i < a.length && i < b.length; i++) {
+    const difference = compareValues(a[i], b[i]);
+    if (difference !== 0) return difference;
+  }
+  return a.length - b.length;
+}
+
+/** By character, as the database sorts: a plain comparison puts emoji before some letters. */
+export function compareText(a: string, b: string): number {
+  const shorter = Math.min(a.length, b.length);
+  for (let i = 0; i < shorter; i++) {
+    const x = a.charCodeAt(i);
+    const y = b.charCodeAt(i);
+    if (x !== y) return isSurrogate(x) === isSurrogate(y) ? x - y : isSurrogate(x) ? (y > 0xdfff ? 1 : x - y) : x > 0xdfff ? -1 : x - y;
+  }
+  return a.length - b.length;
+}
+
+const isSurrogate = (unit: number) => unit >= 0xd800 && unit <= 0xdfff;
+
+const same = (a: unknown, b: unknown) => a !== undefined && compareValues(a, b) === 0;
+
+/** Only values of one kind are smaller or larger than each other. */
+const ranged = (fits: (difference: number) => boolean) => (operand: unknown) => (value: unknown) =>
+  value !== undefined && kindOf(value) === kindOf(operand) && fits(compareValues(value, operand));
+
+/** Every condition leaves out documents without the field. */
+const tests: Record<Operator, (operand: unknown) => (value: unknown) => boolean> = {
+  '==': (operand) => (value) => same(value, operand),
+  '!=': (operand) => (value) => value !== undefined && !same(value, operand),
+  '<': ranged((difference) => difference < 0),
+  '<=': ranged((difference) => difference <= 0),
+  '>': ranged((difference) => difference > 0),
+  '>=': ranged((difference) => difference >= 0),
+  in: (operand) => (value) => (operand as unknown[]).some((item) => same(value, item)),
+  'not-in': (operand) => (value) => value !== undefined && !(operand as unknown[]).some((item) => same(value, item)),
+  'array-contains': (operand) => (value) => Array.isArray(value) && value.some((item) => same(item, operand)),
+  'array-contains-any': (operand) => (value) =>
+    Array.isArray(value) && value.some((item) => (operand as unknown[]).some((wanted) => same(item, wanted))),
+};
+
+/** Refuses what makes no sense, with a sentence that says what. Gives a clean copy. */
+export function checkQuery(spec: unknown): QuerySpec {
+  if (!isMap(spec)) throw wrong('There is no query.');
+  const clean: QuerySpec = {
+    collection: spec['group'] ? checkName(spec['collection']) : checkCollectionPath(spec['collection']),
+    where: list(spec['where'], 'conditions').map(checkCondition),
+    order: list(spec['order'], 'orders').map(checkOrder),
+  };
+  if (spec['group']) clean.group = true;
+  if (spec['limit'] !== undefined) {
+    if (!Number.isInteger(spec['limit']) || spec['limit'] < 0) throw wrong('A limit must be a whole number.');
+    clean.limit = spec['limit'];
+    if (spec['fromEnd']) clean.fromEnd = true;
+  }
+  for (const side of ['start', 'end'] as const) {
+    if (spec[side] !== undefined) clean[side] = checkCursor(spec[side], clean.order.length);
+  }
+  return clean;
+}
+
+const wrong = (message: string) => new DocumentError('invalid', message);
+
+function list(value: unknown, what: string): unknown[] {
+  if (!Array.isArray(value)) throw wrong(`The query's ${what} are missing.`);
+  if (value.length > 100) throw wrong(`The query has too many ${what}.`);
+  return value;
+}
+
+function checkName(name: unknown): string {
+  if (typeof name !== 'string' || name === '' || name.includes('/')) throw wrong('A collection group is named by one word, without "/".');
+  return name;
+}
+
+function checkField(field: unknown): FieldPath {
+  const keys = typeof field === 'string' ? field.split('.') : field;
+  if (!Array.isArray(keys) || keys.length === 0 || keys.length > 100 || keys.some((key) => typeof key !== 'string')) {
+    throw wrong('A field must be named by a text or by a list of keys.');
+  }
+  if (typeof field === 'string' && keys.includes(''))
+    throw wrong(`"${field}" names no field. Name it by a list of keys if they hold dots.`);
+  return field as FieldPath;
+}
+
+function checkCondition(condition: unknown): Condition {
+  if (!isMap(condition)) throw wrong('A condition is missing.');
+  const { field, op, value } = condition;
+  if (typeof op !== 'string' || !Object.hasOwn(tests, op)) throw wrong(`"${String(op)}" is no comparison.`);
+  if (value === undefined) throw wrong(`The value that "${String(field)}" is compared with is missing.`);
+  if ((op === 'in' || op === 'not-in' || op === 'array-contains-any') && !Array.isArray(value)) {
+    throw wrong(`"${op}" needs a list of values.`);
+  }
+  return { field: checkField(field), op: op as Operator, value };
+}
+
+function checkOrder(order: unknown): Order {
+  if (!isMap(order)) throw wrong('An order is missing.');
+  if (order['direction'] !== 'asc' && order['direction'] !== 'desc') throw wrong('An order goes "asc" or "desc".');
+  return { field: checkField(order['field']), direction: order['direction'] };
+}
+
+function checkCursor(cursor: unknown, orders: number): Cursor {
+  if (!isMap(cursor) || !Array.isArray(cursor['values'])) throw wrong('The place where the answer begins or ends is missing.');
+  if (cursor['values'].length > orders + 1)
+    throw wrong('The place where the answer begins or ends has more values than the query has orders.');
+  return { values: cursor['values'], inclusive: cursor['inclusive'] === true };
+}

@@ -1,0 +1,104 @@
+import { DocumentError, FieldChange, type Data } from './documents.ts';
+
+/**
+ * Values as text, the same over the wire and in the database: JSON in which a date is a marked string.
+ * Only texts carry marks, so every key and every text that people type comes back as it was.
+ */
+
+/** A character that nobody types, and that JSON leaves as it is. */
+const mark = '\x7f';
+
+const changeMarks = { increment: '+', arrayUnion: 'u', arrayRemove: 'r' } as const;
+const deepest = 100;
+
+export function encode(value: unknown): string {
+  return JSON.stringify(plain(value, '', 0)) ?? 'null';
+}
+
+export function decode(text: string): unknown {
+  const value: unknown = JSON.parse(text);
+  return text.includes(mark) ? revive(value) : value;
+}
+
+/** A copy that shares nothing with what the caller goes on using. */
+export const copy = <T>(value: T): T => decode(encode(value)) as T;
+
+export const isMap = (value: unknown): value is Data =>
+  typeof value === 'object' && value !== null && !Array.isArray(value) && !(value instanceof Date) && !(value instanceof FieldChange);
+
+/** "__proto__" is a key like any other. */
+export function put(map: Data, key: string, value: unknown) {
+  if (key === '__proto__') Object.defineProperty(map, key, { value, enumerable: true, configurable: true, writable: true });
+  else map[key] = value;
+}
+
+function plain(value: unknown, at: string, depth: number): unknown {
+  switch (typeof value) {
+    case 'string':
+      return value.startsWith(mark) ? mark + value : value;
+    case 'number':
+      // What an emptied number field gives. JSON has no word for it either.
+      return Number.isFinite(value) ? value : null;
+    case 'boolean':
+      return value;
+    case 'undefined':
+      return undefined;
+    case 'object':
+      break;
+    default:
+      throw new DocumentError('invalid', `${at ? `"${at}"` : 'This'} is a ${typeof value}, which can't be stored.`);
+  }
+  if (value === null) return null;
+  if (value instanceof Date) return Number.isNaN(value.getTime()) ? null : mark + dateText(value);
+  if (value instanceof FieldChange) return mark + changeMarks[value.kind] + encode(value.operand);
+  if (depth > deepest) throw new DocumentError('invalid', `"${at.slice(0, 100)}" is nested too deeply, or holds itself.`);
+  if (Array.isArray(value)) return Array.from(value, (item) => plain(item, at, depth + 1) ?? null);
+  if (value instanceof Map || value instanceof Set || ArrayBuffer.isView(value) || (typeof Blob === 'function' && value instanceof Blob)) {
+    throw new DocumentError('invalid', `${at ? `"${at}"` : 'This'} is a ${value.constructor.name}, which can't be stored.`);
+  }
+  const map: Data = {};
+  for (const key of Object.keys(value)) {
+    const item = plain((value as Data)[key], at ? `${at}.${key}` : key, depth + 1);
+    if (item !== undefined) put(map, key, item);
+  }
+  return map;
+}
+
+function revive(value: unknown): unknown {
+  if (typeof value === 'string') return value.startsWith(mark) ? unmark(value) : value;
+  if (typeof value !== 'object' || value === null) return value;
+  const holder = value as Data;
+  for (const key of Object.keys(holder)) {
+    const item = holder[key];
+    if (typeof item === 'string' ? item.startsWith(mark) : typeof item === 'object') put(holder, key, revive(item));
+  }
+  return holder;
+}
+
+function unmark(text: string): unknown {
+  const body = text.slice(2);
+  switch (text[1]) {
+    case mark:
+      return mark + body;
+    case '+':
+      return change('increment', decode(body));
+    case 'u':
+      return change('arrayUnion', decode(body));
+    case 'r':
+      return change('arrayRemove', decode(body));
+    default: {
+      const date = new Date(text[1] === ':' ? `+${body}` : text.slice(1));
+      if (Number.isNaN(date.getTime())) throw new DocumentError('invalid', 'There is a date that is none.');
+      return date;
+    }
+  }
+}
+
+function change(kind: FieldChange['kind'], operand: unknown): FieldChange {
+  const fits = kind === 'increment' ? typeof operand === 'number' : Array.isArray(operand);
+  if (!fits) throw new DocumentError('invalid', kind === 'increment' ? 'A field can only be raised by a number.' : 'Items are missing.');
+  return new FieldChange(kind, operand);
+}
+
+/** A year with five digits begins with "+", which would clash with the other marks. */
+const dateText = (date: Date) => date.toISOString().replace('+', ':');

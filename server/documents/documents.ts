@@ -1,0 +1,155 @@
+import type { DatabaseSync, StatementSync } from 'node:sqlite';
+import type { Data, QuerySpec, Write } from '#domain/documents';
+import { lastSegment, splitPath } from '#domain/paths';
+import { limited, queryRules, type Entry } from '#domain/queries';
+import { decode, encode } from '#domain/values';
+import { applyWrite, checkWrite } from '#domain/writes';
+import type { Change, Clock, Documents } from '../business.ts';
+import { Commits } from './commits.ts';
+
+export interface Stored extends Entry {
+  /** Differs after every change. */
+  version: number;
+  /** The data as it is stored and sent. */
+  text: string;
+}
+
+export interface Changed {
+  path: string;
+  collection: string;
+  before: Stored | null;
+  after: Stored | null;
+}
+
+/** The business's documents and the maker's, in one file. */
+export function openDocuments(db: DatabaseSync, clock: Clock): { documents: Store; maker: Store; close(): void } {
+  const commits = new Commits(db);
+  return {
+    documents: new Store(db, commits, clock, 'documents'),
+    maker: new Store(db, commits, clock, 'maker_documents'),
+    close: () => commits.commit(),
+  };
+}
+
+type Row = { collection: string; id: string; version: number; data: string };
+
+export class Store implements Documents {
+  private readonly commits: Commits;
+  private readonly sql: Record<'find' | 'add' | 'change' | 'remove' | 'inCollection' | 'inGroup' | 'below', StatementSync>;
+  private changes: Changed[] = [];
+  private readonly followers: ((changes: Changed[]) => void)[] = [];
+
+  constructor(db: DatabaseSync, commits: Commits, _clock: Clock, table: 'documents' | 'maker_documents') {
+    this.commits = commits;
+    db.exec(`
+      CREATE TABLE IF NOT EXISTS ${table} (
+        row INTEGER PRIMARY KEY, collection TEXT NOT NULL, name TEXT NOT NULL, id TEXT NOT NULL, version INTEGER NOT NULL, data TEXT NOT NULL
+      );
+      CREATE UNIQUE INDEX IF NOT EXISTS ${table}_path ON ${table} (collection, id);
+      CREATE INDEX IF NOT EXISTS ${table}_name ON ${table} (name);`);
+    const columns = `SELECT collection, id, version, data FROM ${table}`;
+    this.sql = {
+      find: db.prepare(`${columns} WHERE collection = ? AND id = ?`),
+      add: db.prepare(`INSERT INTO ${table} (collection, name, id, version, data) VALUES (?, ?, ?, ?, ?)`),
+      change: db.prepare(`UPDATE ${table} SET version = ?, data = ? WHERE collection = ? AND id = ?`),
+      remove: db.prepare(`DELETE FROM ${table} WHERE collection = ? AND id = ?`),
+      inCollection: db.prepare(`${columns} WHERE collection = ?`),
+      below: db.prepare(`SELECT collection || '/' || id AS path FROM ${table} WHERE collection > ? AND collection < ?`),
+      inGroup: db.prepare(`${columns} WHERE name = ?`),
+    };
+    commits.afterCommit((saved) => {
+      const changes = this.changes;
+      this.changes = [];
+      if (saved && changes.length > 0) for (const follower of this.followers) follower(changes);
+    });
+  }
+
+  read(path: string): Data | null {
+    const found = this.find(path);
+    return found && { ...found.data, id: found.id };
+  }
+
+  query(spec: QuerySpec): Data[] {
+    return this.search(spec).map(({ data, id }) => ({ ...data, id }));
+  }
+
+  find(path: string): Stored | null {
+    const { collection, id } = splitPath(path);
+    const row = this.sql.find.get(collection, id) as Row | undefined;
+    return row ? stored(row) : null;
+  }
+
+  search(spec: QuerySpec): Stored[] {
+    const rules = queryRules(spec);
+    const rows = (spec.group ? this.sql.inGroup : this.sql.inCollection).iterate(spec.collection) as Iterable<Row>;
+    const found: Stored[] = [];
+    for (const row of rows) {
+      const entry = stored(row);
+      if (rules.matches(entry)) found.push(entry);
+    }
+    return limited(found.sort(rules.compare), spec);
+  }
+
+  write(writes: Write[], alongside?: () => void): Promise<void> {
+    const changes = this.plan(writes.map(checkWrite));
+    return this.commits.run(() => {
+      for (const change of changes) this.store(change);
+      alongside?.();
+      this.changes.push(...changes);
+    });
+  }
+
+  below(path: string): string[] {
+    // "0" is the character after "/".
+    const rows = this.sql.below.all(`${path}/`, `${path}0`) as { path: string }[];
+    return rows.map((row) => row.path);
+  }
+
+  react(_name: string, _pattern: string, _handler: (change: Change) => void | Promise<void>): void {
+    // comes next
+  }
+
+  /** Changes that are on disk. */
+  onCommit(follower: (changes: Changed[]) => void) {
+    this.followers.push(follower);
+  }
+
+  /** Puts what is written so far on disk at once. */
+  commit() {
+    this.commits.commit();
+  }
+
+  /** Works everything out before anything is written, so that a refused write leaves no trace. */
+  private plan(writes: Write[]): Changed[] {
+    const changes = new Map<string, Changed>();
+    for (const write of writes) {
+      const { path } = write;
+      let change = changes.get(path);
+      if (!change) {
+        const before = this.find(path);
+        changes.set(path, (change = { path, collection: splitPath(path).collection, before, after: before }));
+      }
+      const data = applyWrite(change.after?.data ?? null, write);
+      const text = data && encode(data);
+      // A random version needs no memory of earlier ones.
+      const version = Math.floor(Math.random() * Number.MAX_SAFE_INTEGER);
+      change.after = text === null ? null : { path, id: splitPath(path).id, version, text, data: decode(text) as Data };
+    }
+    return [...changes.values()].filter(({ before, after }) => before?.text !== after?.text);
+  }
+
+  private store({ path, before, after }: Changed) {
+    const { collection, id } = splitPath(path);
+    if (!after) this.sql.remove.run(collection, id);
+    else if (before) this.sql.change.run(after.version, after.text, collection, id);
+    else this.sql.add.run(collection, lastSegment(collection), id, after.version, after.text);
+  }
+}
+
+const stored = ({ collection, id, version, data }: Row): Stored => ({
+  path: `${collection}/${id}`,
+  id,
+  version,
+  text: data,
+  data: decode(data) as Data,
+});
