@@ -67,7 +67,7 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
 
       http.post('/renew', async (request) => {
         const renewed = await accounts.sessions.renew(texts(request, 'secret').secret);
-        if (!renewed) throw new CallError(401, 'You have been signed out. Please sign in again.');
+        if (!renewed) throw new CallError(401, 'You have been signed out. Please sign in again.', { sessionEnded: true });
         return { token: renewed.token, minutes: renewed.minutes, account: accountOf(renewed.uid) };
       });
 
