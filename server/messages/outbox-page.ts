@@ -1,0 +1,44 @@
+import { randomBytes } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import type { FastifyRequest } from 'fastify';
+import { CallError, type Business } from '../business.ts';
+import type { Waiting } from './outbox.ts';
+
+const page = readFileSync(new URL('outbox.html', import.meta.url), 'utf8');
+
+/** Whoever tries the business on this machine reads here what would have gone out, and follows the links in it. */
+export function showOutbox({ settings, http, accounts }: Pick<Business, 'settings' | 'http' | 'accounts'>, list: () => Waiting[]) {
+  const mustBeHere = async (request: FastifyRequest) => {
+    if (settings.publicUrl !== null || !fromThisMachine(request))
+      throw new CallError(404, 'The outbox can only be read on the machine itself.');
+  };
+  http.get('/outbox', { onRequest: mustBeHere }, async (_request, reply) => {
+    const nonce = randomBytes(16).toString('base64');
+    return reply
+      .headers({
+        // The mails in the frames inherit this: they look as they were made, and nothing in them runs.
+        'content-security-policy': `default-src 'none'; script-src 'nonce-${nonce}'; style-src 'unsafe-inline'; img-src * data:; font-src * data:; connect-src 'self'; frame-ancestors 'none'`,
+        'referrer-policy': 'no-referrer',
+        'cache-control': 'no-store',
+      })
+      .type('text/html; charset=utf-8')
+      .send(page.replace('<script>', `<script nonce="${nonce}">`));
+  });
+
+  http.get('/outbox/messages', { onRequest: mustBeHere }, async (_request, reply) => {
+    reply.header('cache-control', 'no-store');
+    return list().map(({ message, ...rest }) => ({
+      ...rest,
+      message: message.kind === 'push' ? { ...message, to: accounts.byId(message.to)?.email ?? message.to } : message,
+    }));
+  });
+}
+
+/** Neither a proxy on this machine that speaks for others, nor a foreign page in this machine's browser. */
+function fromThisMachine({ raw, headers }: FastifyRequest): boolean {
+  const peer = /^(::1|(::ffff:)?127\.[\d.]+)$/.test(raw.socket.remoteAddress ?? '');
+  const host = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(headers.host ?? '');
+  const forwarded = headers['x-forwarded-for'] ?? headers['x-forwarded-host'] ?? headers['forwarded'] ?? headers['via'];
+  const foreignScript = headers['sec-fetch-mode'] === 'cors' && headers['sec-fetch-site'] !== 'same-origin';
+  return peer && host && !forwarded && !foreignScript;
+}

@@ -1,0 +1,88 @@
+import { decode, encode } from '#domain/values';
+import type { Business, Message, Outbox } from '../business.ts';
+import { createEmail } from './email.ts';
+import { showOutbox } from './outbox-page.ts';
+import { createPush } from './push.ts';
+import { createSms } from './sms.ts';
+
+const longestTrial = 24 * 60 * 60 * 1000;
+/** Of what nobody delivered. */
+const mostKept = 1000;
+
+/** What is in the outbox now. What a provider took is no longer there. */
+export interface Waiting {
+  id: number;
+  time: Date;
+  message: Message;
+  /** On its way to a provider, or only here to be read. */
+  state: 'sending' | 'kept';
+  error: string | null;
+}
+
+type Parts = Pick<Business, 'settings' | 'url' | 'clock' | 'db' | 'http' | 'documents' | 'accounts' | 'jobs'>;
+
+export function createOutbox(business: Parts): Outbox {
+  const { db, clock, documents, jobs } = business;
+  db.exec(`
+    CREATE TABLE IF NOT EXISTS outbox (
+      id INTEGER PRIMARY KEY AUTOINCREMENT,
+      time INTEGER NOT NULL,
+      message TEXT NOT NULL,
+      state TEXT NOT NULL DEFAULT 'sending',
+      error TEXT
+    );
+  `);
+  const insert = db.prepare('INSERT INTO outbox (time, message) VALUES (?, ?)');
+  const find = db.prepare('SELECT * FROM outbox WHERE id = ?');
+  const all = db.prepare('SELECT * FROM outbox ORDER BY id DESC LIMIT 200');
+  const note = db.prepare('UPDATE outbox SET state = ?, error = ? WHERE id = ?');
+  const remove = db.prepare('DELETE FROM outbox WHERE id = ?');
+  const trim = db.prepare(`DELETE FROM outbox WHERE state = 'kept' AND id <= ?`);
+
+  const email = createEmail(business);
+  const sms = createSms(business);
+  const push = createPush(business);
+  const hand = (message: Message) => (message.kind === 'email' ? email(message) : message.kind === 'sms' ? sms(message) : push(message));
+
+  const read = (row: unknown): Waiting => {
+    const { id, time, message, state, error } = row as {
+      id: number;
+      time: number;
+      message: string;
+      state: Waiting['state'];
+      error: string | null;
+    };
+    return { id, time: new Date(time), message: decode(message) as Message, state, error };
+  };
+
+  jobs.handle('message', async ({ id }) => {
+    const row = find.get(id);
+    if (!row) return;
+    const { message, time } = read(row);
+    try {
+      if (await hand(message)) {
+        remove.run(id);
+      } else {
+        note.run('kept', null, id);
+        trim.run(id - mostKept);
+      }
+    } catch (error) {
+      // A reminder or a link that comes days later helps nobody.
+      const tooLate = clock.now().getTime() - time.getTime() > longestTrial;
+      note.run(tooLate ? 'kept' : 'sending', error instanceof Error ? error.message : String(error), id);
+      if (!tooLate) throw error;
+    }
+  });
+
+  showOutbox(business, () => all.all().map(read));
+
+  return {
+    async send(message) {
+      const now = clock.now();
+      await documents.write([], () => {
+        const id = Number(insert.run(now.getTime(), encode(message)).lastInsertRowid);
+        jobs.schedule({ kind: 'message', key: String(id), at: now, data: { id } });
+      });
+    },
+  };
+}

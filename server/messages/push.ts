@@ -1,0 +1,102 @@
+import webPush, { WebPushError } from 'web-push';
+import { newId } from '#domain/documents';
+import { isOpenApp, subscriptionOf, type Subscription } from '#domain/push-tokens';
+import type { Business, Message } from '../business.ts';
+
+type Push = Extract<Message, { kind: 'push' }>;
+type Parts = Pick<Business, 'settings' | 'url' | 'clock' | 'db' | 'http' | 'documents'>;
+
+const day = 24 * 60 * 60;
+/** An app that was not opened for so many messages won't be opened again. */
+const mostUnread = 100;
+
+/**
+ * A push goes to every device on which the person allowed it. A browser's push service shows it with the app closed.
+ * Where there is none, as on a machine without a network, the message is a document below the device's token,
+ * which the open app follows, shows and deletes.
+ */
+export function createPush(business: Parts) {
+  const { db, http, documents, settings } = business;
+  db.exec(`
+    CREATE TABLE IF NOT EXISTS push_keys (public TEXT NOT NULL, private TEXT NOT NULL);
+    CREATE TABLE IF NOT EXISTS push_owners (token TEXT PRIMARY KEY, uid TEXT NOT NULL) WITHOUT ROWID;
+  `);
+  const keys = ownKeys(business);
+  http.get('/push/key', async () => ({ publicKey: keys.publicKey }));
+
+  // Two people who share a device would else read each other's messages: a token belongs to whoever registered it last.
+  const owner = db.prepare('SELECT uid FROM push_owners WHERE token = ?');
+  const own = db.prepare('INSERT OR REPLACE INTO push_owners (token, uid) VALUES (?, ?)');
+  const disown = db.prepare('DELETE FROM push_owners WHERE token = ? AND uid = ?');
+  documents.react('push-token-owner', 'users/{uid}/pushTokens/{token}', async ({ params: { uid, token }, after }) => {
+    if (!after) return void disown.run(token, uid);
+    const before = owner.get(token) as { uid: string } | undefined;
+    own.run(token, uid);
+    if (before && before.uid !== uid) await forget(before.uid, token);
+  });
+
+  async function forget(uid: string, token: string) {
+    const path = `users/${uid}/pushTokens/${token}`;
+    await documents.write([path, ...documents.below(path)].map((path) => ({ type: 'delete', path })));
+  }
+
+  async function toOpenApp(token: string, { to, title, text, data = {} }: Push) {
+    const path = `users/${to}/pushTokens/${token}`;
+    if (documents.below(path).length >= mostUnread) return forget(to, token);
+    const id = newId();
+    await documents.write([{ type: 'set', path: `${path}/messages/${id}`, data: { id, title, text, data, time: business.clock.now() } }]);
+  }
+
+  async function toBrowser(subscription: Subscription, { title, text, data = {} }: Push) {
+    const notification = {
+      title,
+      body: text.slice(0, 800),
+      icon: documents.read('theme/images')?.['images']?.['inappicon'] ?? undefined,
+      // The open app hears of the click and goes to the route by itself.
+      data: { ...data, onActionClick: { default: { operation: 'focusLastFocusedOrOpen', url: data['route'] ? `#${data['route']}` : '' } } },
+    };
+    await webPush.sendNotification(subscription, JSON.stringify({ notification }), {
+      vapidDetails: { subject: `mailto:${settings.ownerEmail}`, ...keys },
+      TTL: day,
+      timeout: 10_000,
+    });
+  }
+
+  /** Gives whether a push service took it for at least one device. */
+  return async function sendPush(message: Push): Promise<boolean> {
+    const tokens = documents.query({ collection: `users/${message.to}/pushTokens`, where: [], order: [] });
+    const answers = await Promise.allSettled(
+      tokens.map(async ({ id: token }) => {
+        if (isOpenApp(token)) {
+          await toOpenApp(token, message);
+          return false;
+        }
+        const subscription = subscriptionOf(token);
+        if (!subscription) return false;
+        try {
+          await toBrowser(subscription, message);
+          return true;
+        } catch (error) {
+          const gone = error instanceof WebPushError && (error.statusCode === 404 || error.statusCode === 410);
+          if (!gone) throw error;
+          await forget(message.to, token);
+          return false;
+        }
+      }),
+    );
+    if (answers.some((answer) => answer.status === 'fulfilled' && answer.value)) return true;
+    const failed = answers.find((answer) => answer.status === 'rejected');
+    if (failed) throw failed.reason;
+    return false;
+  };
+}
+
+/** Made at the first start. Every browser's subscription is bound to them, so they never change. */
+function ownKeys({ db }: Parts) {
+  const kept = () => db.prepare('SELECT public AS publicKey, private AS privateKey FROM push_keys').get();
+  if (!kept()) {
+    const { publicKey, privateKey } = webPush.generateVAPIDKeys();
+    db.prepare('INSERT INTO push_keys (public, private) VALUES (?, ?)').run(publicKey, privateKey);
+  }
+  return kept() as { publicKey: string; privateKey: string };
+}

@@ -1,0 +1,20 @@
+import type { Business, Message } from '../business.ts';
+import { joined } from './joined.ts';
+
+/** Gives false when nobody has set up a way out. */
+export function createSms({ documents }: Pick<Business, 'documents'>) {
+  return async function sendSms({ to, text }: Extract<Message, { kind: 'sms' }>): Promise<boolean> {
+    const config = documents.read('config/twilio/config/config') ?? {};
+    const { accountSid, authToken, fromNumber } = config;
+    if (!accountSid || !authToken || !fromNumber) return false;
+    const answer = await fetch(`https://api.twilio.com/2010-04-01/Accounts/${encodeURIComponent(accountSid)}/Messages.json`, {
+      method: 'POST',
+      headers: { authorization: `Basic ${Buffer.from(`${accountSid}:${authToken}`).toString('base64')}` },
+      body: new URLSearchParams({ To: to, From: fromNumber, Body: joined(config['messagePrefix'], text, config['messageAppendedLink']) }),
+      signal: AbortSignal.timeout(30_000),
+    });
+    if (answer.ok) return true;
+    const { message } = (await answer.json().catch(() => ({}))) as { message?: string };
+    throw new Error(message ?? `The SMS service answered ${answer.status}.`);
+  };
+}
