@@ -34,8 +34,8 @@ export const testCards: readonly TestCard[] = [
     refusal: { code: 'card_declined', decline_code: 'generic_decline', message: 'Your card was declined.' },
   },
   { number: '4000002760003184', brand: 'visa', label: 'Asks first', asks: true },
-  { number: '5555555555554444', brand: 'mastercard', label: 'Works' },
-  { number: '378282246310005', brand: 'amex', label: 'Works' },
+  { number: '5555555555554444', brand: 'mastercard', label: 'Mastercard' },
+  { number: '378282246310005', brand: 'amex', label: 'Amex' },
   {
     number: '4000000000009995',
     brand: 'visa',
@@ -51,6 +51,9 @@ export const testCards: readonly TestCard[] = [
 ];
 
 export type CardBrand = 'visa' | 'mastercard' | 'amex' | 'unknown';
+
+/** As written on the card, which is also how the app knows its picture. */
+export const brandName = (brand: string) => ({ visa: 'Visa', mastercard: 'MasterCard', amex: 'American Express' })[brand] ?? brand;
 
 export function cardBrand(number: string): CardBrand {
   if (/^4/.test(number)) return 'visa';

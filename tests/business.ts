@@ -1,3 +1,4 @@
+import type { AddressInfo } from 'node:net';
 import { openBusiness } from '../server/open.ts';
 import { readSettings, type Settings } from '../server/settings.ts';
 import type { Business, Clock } from '../server/business.ts';
@@ -50,15 +51,14 @@ export interface Person {
  *     const anna = await business.member();
  *     await business.call('stripeExpressApp/user/delete', { uid: anna.uid }, anna);
  */
-export async function testBusiness(settings: Partial<Settings> = {}) {
-  const clock = new TestClock();
+export async function testBusiness<C extends Clock = TestClock>(settings: Partial<Settings> = {}, clock = new TestClock() as Clock as C) {
   const owner = { email: 'owner@example.com', password: 'owner-password' };
   const business: Business = await openBusiness(
     { ...readSettings({}), dataDir: null, ownerEmail: owner.email, ownerPassword: owner.password, ...settings },
     clock,
   );
   await business.http.listen({ port: 0, host: '127.0.0.1' });
-  const url = business.url;
+  const url = `http://localhost:${(business.http.server.address() as AddressInfo).port}`;
 
   async function post(path: string, body: unknown, person?: Person) {
     const response = await fetch(url + path, {

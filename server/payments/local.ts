@@ -74,9 +74,8 @@ export function localProvider(db: DatabaseSync, clock: Clock): LocalCards {
 
     confirm(secret, { card, savedCard, save, approved }) {
       const intent = opened(secret);
-      if (intent.status === 'succeeded') {
-        throw new CardProviderError(400, { code: 'intent_unexpected_state', message: 'This payment has already been made.' });
-      }
+      // an answer may have been lost on its way, and asking again must not pay twice
+      if (intent.status === 'succeeded') return { status: intent.status };
       if (approved !== undefined) {
         const waiting = intent.status === 'requires_action' ? intent.card : undefined;
         if (!waiting || !approved) return refuse(intent, notAuthenticated);

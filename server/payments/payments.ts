@@ -1,11 +1,11 @@
-import { isLocalCardKey, localCardKey } from '#domain/cards';
+import { brandName, isLocalCardKey, localCardKey } from '#domain/cards';
 import type { Data } from '#domain/documents';
 import { CallError } from '../business.ts';
 import type { Business, Call, CloudFunction } from '../business.ts';
 import { localProvider } from './local.ts';
 import type { Confirmation, LocalCards } from './local.ts';
 import { CardProviderError } from './provider.ts';
-import type { CardProvider, SavedCard } from './provider.ts';
+import type { CardProvider } from './provider.ts';
 import { stripeProvider } from './stripe.ts';
 
 const publishable = 'config/stripe/publishable/publishable';
@@ -97,7 +97,7 @@ export async function addCardPayments(business: Business): Promise<void> {
       async run({ body: { uid } }) {
         const customer = await customerOf(person(uid));
         const cards = customer ? await provider().savedCards(customer.id) : [];
-        return { object: 'list', data: cards.map((card) => ({ ...card, brand: brandName(card) })), has_more: false };
+        return { object: 'list', data: cards.map((card) => ({ ...card, brand: brandName(card.card.brand) })), has_more: false };
       },
     },
     {
@@ -115,7 +115,7 @@ export async function addCardPayments(business: Business): Promise<void> {
           default_source: defaultCard?.id ?? null,
           sources: {
             object: 'list',
-            data: sources.map((saved) => ({ id: saved.id, object: 'card', ...saved.card, brand: brandName(saved) })),
+            data: sources.map((saved) => ({ id: saved.id, object: 'card', ...saved.card, brand: brandName(saved.card.brand) })),
           },
         };
       },
@@ -161,9 +161,4 @@ function withProviderErrors(call: CloudFunction): CloudFunction {
       }
     },
   };
-}
-
-/** As it is written on the card, which is how the app knows its picture. */
-function brandName({ card: { brand } }: SavedCard): string {
-  return { visa: 'Visa', mastercard: 'MasterCard', amex: 'American Express' }[brand] ?? brand;
 }

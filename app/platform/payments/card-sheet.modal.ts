@@ -1,0 +1,124 @@
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  ViewEncapsulation,
+  afterNextRender,
+  computed,
+  inject,
+  input,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { IonButton, IonIcon, IonSpinner, ModalController } from '@ionic/angular';
+import { Payments } from './payments';
+import type { CardElement, SheetKind, SheetRequest } from './payments';
+
+/** Pays or saves one card in a browser. It stays open when a card is refused, so that another can be tried. */
+@Component({
+  selector: 'app-card-sheet',
+  imports: [IonButton, IonIcon, IonSpinner],
+  encapsulation: ViewEncapsulation.None,
+  styleUrl: './card-sheet.modal.css',
+  template: `
+    <form novalidate (submit)="send($event)">
+      <header>
+        <div>
+          <p>{{ request().merchantName }}</p>
+          <h1>{{ title() }}</h1>
+        </div>
+        <ion-button fill="clear" color="dark" aria-label="Close" [disabled]="sending()" (click)="close('cancelled')">
+          <ion-icon slot="icon-only" name="close" aria-hidden="true" />
+        </ion-button>
+      </header>
+      <div class="card-sheet-body">
+        @if (!element()) {
+          <ion-spinner aria-label="Loading" />
+        }
+        <div #fields></div>
+      </div>
+      <footer>
+        <p role="alert">{{ error() }}</p>
+        <ion-button type="submit" expand="block" [disabled]="!complete() || sending()">
+          @if (sending()) {
+            <ion-spinner aria-label="One moment" />
+          } @else {
+            {{ kind() === 'payment' ? title() : 'Save card' }}
+          }
+        </ion-button>
+      </footer>
+    </form>
+  `,
+})
+export class CardSheetModal {
+  readonly kind = input.required<SheetKind>();
+  readonly request = input.required<SheetRequest>();
+  readonly publishableKey = input.required<string>();
+
+  private readonly payments = inject(Payments);
+  private readonly modals = inject(ModalController);
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly fields = viewChild.required<ElementRef<HTMLElement>>('fields');
+
+  protected readonly element = signal<CardElement | null>(null);
+  protected readonly complete = signal(false);
+  protected readonly sending = signal(false);
+  protected readonly error = signal<string | null>(null);
+
+  protected readonly title = computed(() => {
+    if (this.kind() === 'setup') return 'Add a card';
+    const total = this.element()?.total;
+    if (!total) return 'Pay';
+    const style = { style: 'currency', currency: total.currency, currencyDisplay: 'narrowSymbol' } as const;
+    return `Pay ${new Intl.NumberFormat(undefined, style).format(total.amount / 100)}`;
+  });
+
+  constructor() {
+    const leaving = inject(DestroyRef);
+    leaving.onDestroy(() => this.element()?.remove());
+    afterNextRender(async () => {
+      try {
+        const element = await this.payments.mountCardElement(this.fields().nativeElement, {
+          publishableKey: this.publishableKey(),
+          payment: this.kind() === 'payment' ? this.request() : undefined,
+          change: ({ error, complete }) => {
+            this.error.set(error);
+            this.complete.set(complete);
+          },
+        });
+        if (leaving.destroyed) element.remove();
+        else this.element.set(element);
+      } catch (failure) {
+        await this.close('failed', failure);
+      }
+    });
+  }
+
+  protected async send(event: Event) {
+    event.preventDefault();
+    const element = this.element();
+    if (!element || this.sending()) return;
+    this.error.set(null);
+    this.hold(true);
+    try {
+      const checked = await element.submit();
+      const { error } = checked.error ? checked : await element.confirm(this.request().clientSecret);
+      this.hold(false);
+      if (error) this.error.set(error.message ?? null);
+      else await this.close('completed');
+    } catch (failure) {
+      this.hold(false);
+      await this.close('failed', failure);
+    }
+  }
+
+  /** While money may be on its way, no tap beside the sheet takes it for cancelled. */
+  private hold(sending: boolean) {
+    this.sending.set(sending);
+    this.host.closest('ion-modal')!.canDismiss = !sending;
+  }
+
+  protected close(role: 'completed' | 'cancelled' | 'failed', data?: unknown) {
+    return this.modals.dismiss(data, role);
+  }
+}

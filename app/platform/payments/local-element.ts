@@ -1,0 +1,69 @@
+import { ApplicationRef, EnvironmentInjector, createComponent, inputBinding, outputBinding } from '@angular/core';
+import { AlertController } from '@ionic/angular';
+import { environment } from '../../environment';
+import { LocalCardComponent } from './local-card.component';
+import type { SavedCard } from './local-card.component';
+import type { CardElement, CardElementOptions } from './payments';
+
+interface OpenIntent {
+  amount: number;
+  currency: string;
+  cards: SavedCard[];
+}
+
+/** Stands in for the provider's fields while no money moves, and answers like them. */
+export async function mountLocalElement(
+  host: HTMLElement,
+  { change, payment }: CardElementOptions,
+  injector: EnvironmentInjector,
+): Promise<CardElement> {
+  const intent = payment && (await ask<OpenIntent>('intent', { clientSecret: payment.clientSecret }));
+  const card = createComponent(LocalCardComponent, {
+    environmentInjector: injector,
+    hostElement: host,
+    bindings: [inputBinding('saved', () => intent?.cards ?? []), inputBinding('pays', () => !!intent), outputBinding('changed', change)],
+  });
+  injector.get(ApplicationRef).attachView(card.hostView);
+
+  return {
+    total: intent,
+    submit: () => Promise.resolve(card.instance.check() ? {} : { error: {} }),
+    async confirm(clientSecret) {
+      try {
+        const { status } = await ask<{ status: string }>('confirm', { clientSecret, ...card.instance.entry() });
+        if (status === 'requires_action') await ask('confirm', { clientSecret, approved: await bankAsks(injector) });
+        return {};
+      } catch (error) {
+        return { error: error as Error };
+      }
+    },
+    remove: () => card.destroy(),
+  };
+}
+
+async function bankAsks(injector: EnvironmentInjector): Promise<boolean> {
+  const alert = await injector.get(AlertController).create({
+    header: 'Is this you?',
+    message: 'Some banks ask before they let a card through. This is the test bank asking.',
+    backdropDismiss: false,
+    buttons: [
+      { text: "No, it's not", role: 'cancel' },
+      { text: "Yes, it's me", role: 'confirm' },
+    ],
+  });
+  await alert.present();
+  return (await alert.onDidDismiss()).role === 'confirm';
+}
+
+async function ask<T>(path: string, body: object): Promise<T> {
+  const answer = await fetch(`${environment.functionsURL}/localCards/${path}`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify(body),
+  }).catch(() => {
+    throw new Error('No connection. Please check it and try again.');
+  });
+  const result = await answer.json();
+  if (!answer.ok) throw new Error(result.message);
+  return result;
+}

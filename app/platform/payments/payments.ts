@@ -1,0 +1,90 @@
+import { EnvironmentInjector, Injectable, inject } from '@angular/core';
+import { ModalController } from '@ionic/angular';
+import { isLocalCardKey } from '#domain/cards';
+import { isNative } from '../phone/device';
+
+/** What opens a sheet. All of it comes from the backend, for one payment or one card, and is never kept. */
+export interface SheetRequest {
+  clientSecret: string;
+  customerId: string;
+  /** Shows the customer's saved cards in the sheet of a phone. */
+  ephemeralKey: string;
+  /** The same in a browser. */
+  customerSession?: string;
+  merchantName: string;
+}
+
+export type SheetKind = 'payment' | 'setup';
+export type SheetOutcome = 'completed' | 'cancelled';
+
+/** The provider's own card fields within a page. */
+export interface CardElement {
+  /** What is paid, in hundredths; nothing while a card is only saved. */
+  readonly total?: { amount: number; currency: string };
+  /** Checks what was typed and marks what is wrong with it. */
+  submit(): Promise<CardAnswer>;
+  /** Pays or saves what the secret stands for, after the bank's question if there is one. */
+  confirm(clientSecret: string): Promise<CardAnswer>;
+  remove(): void;
+}
+
+export interface CardAnswer {
+  error?: { message?: string };
+}
+
+export interface CardElementOptions {
+  publishableKey: string;
+  /** `error` belongs under the element; the button that sends it is for complete entries only. */
+  change(entry: { error: string | null; complete: boolean }): void;
+  /** To pay this now; without it the element saves a card. */
+  payment?: SheetRequest;
+}
+
+/**
+ * Card payments on this device: the payment plugin's sheet on a phone, the provider's fields in a sheet of our own in a browser,
+ * and a rehearsal of the same while the business has no provider. What each needs is loaded when it is first opened.
+ */
+@Injectable({ providedIn: 'root' })
+export class Payments {
+  private readonly modals = inject(ModalController);
+  private readonly injector = inject(EnvironmentInjector);
+  private publishableKey = '';
+
+  async useKey(publishableKey: string): Promise<void> {
+    this.publishableKey = publishableKey;
+    if (this.usesPlugin()) await (await import('./native-sheet')).stripePlugin.initialize({ publishableKey });
+  }
+
+  presentPaymentSheet(request: SheetRequest): Promise<SheetOutcome> {
+    return this.present('payment', request);
+  }
+
+  /** Saves a card without taking money. */
+  presentCardSetup(request: SheetRequest): Promise<SheetOutcome> {
+    return this.present('setup', request);
+  }
+
+  async mountCardElement(host: HTMLElement, options: CardElementOptions): Promise<CardElement> {
+    if (!isLocalCardKey(options.publishableKey)) return (await import('./stripe-element')).mountStripeElement(host, options);
+    return (await import('./local-element')).mountLocalElement(host, options, this.injector);
+  }
+
+  private usesPlugin = () => isNative() && !isLocalCardKey(this.publishableKey);
+
+  private async present(kind: SheetKind, request: SheetRequest): Promise<SheetOutcome> {
+    if (this.usesPlugin()) {
+      const { presentNatively, stripePlugin } = await import('./native-sheet');
+      return presentNatively(stripePlugin, kind, request);
+    }
+    const { CardSheetModal } = await import('./card-sheet.modal');
+    const modal = await this.modals.create({
+      component: CardSheetModal,
+      componentProps: { kind, request, publishableKey: this.publishableKey },
+      cssClass: 'card-sheet',
+    });
+    await modal.present();
+    const { data, role } = await modal.onDidDismiss();
+    if (role === 'failed') throw data;
+    return role === 'completed' ? 'completed' : 'cancelled';
+  }
+}

@@ -1,0 +1,49 @@
+import assert from 'node:assert/strict';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { test } from 'node:test';
+import { stripeProvider } from './stripe.ts';
+
+test('the connected account is asked, and only its own answers reach people', async (t) => {
+  const customer = { object: 'customer', metadata: {}, invoice_settings: { default_payment_method: null }, default_source: null };
+  const answers: Record<string, [number, object]> = {
+    'GET /v1/customers/own': [200, { ...customer, id: 'own', metadata: { uid: 'anna' } }],
+    'GET /v1/customers/old': [200, { ...customer, id: 'old', default_source: 'card_1' }],
+    'GET /v1/customers/gone': [200, { object: 'customer', id: 'gone', deleted: true }],
+    'GET /v1/customers/unknown': [404, { error: { type: 'invalid_request_error', code: 'resource_missing', message: 'No such customer' } }],
+    'POST /v1/payment_intents': [200, { id: 'pi_1', client_secret: 'pi_1_secret' }],
+    'POST /v1/ephemeral_keys': [200, { id: 'ek_1', secret: 'ek_secret' }],
+    'POST /v1/customer_sessions': [200, { client_secret: 'cs_secret' }],
+    'GET /v1/payment_methods': [401, { error: { type: 'invalid_request_error', message: 'Invalid API Key provided: sk_test_****1' } }],
+  };
+  const asked: Record<string, string> = {};
+  const server = createServer(async (request, response) => {
+    const path = `${request.method} ${request.url!.split('?')[0]}`;
+    asked[path] = decodeURIComponent((await request.toArray()).join(''));
+    assert.equal(request.headers.authorization, 'Bearer sk_test_1');
+    const [status, body] = answers[path]!;
+    response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body));
+  }).listen(0);
+  t.after(() => server.close());
+  const provider = stripeProvider('sk_test_1', { protocol: 'http', host: 'localhost', port: (server.address() as AddressInfo).port });
+
+  assert.deepEqual(await provider.findCustomer('own', 'anna'), { id: 'own', defaultCard: null });
+  assert.deepEqual(await provider.findCustomer('old', 'anna'), { id: 'old', defaultCard: 'card_1' });
+  assert.equal(await provider.findCustomer('own', 'ben'), null, "somebody else's customer");
+  assert.equal(await provider.findCustomer('gone', 'anna'), null);
+  assert.equal(await provider.findCustomer('unknown', 'anna'), null);
+
+  assert.deepEqual(await provider.createPayment('own', 2450, 'aud'), {
+    customerId: 'own',
+    paymentIntent: { id: 'pi_1', client_secret: 'pi_1_secret' },
+    ephemeralKey: { secret: 'ek_secret' },
+    customerSession: { client_secret: 'cs_secret' },
+  });
+  assert.match(asked['POST /v1/payment_intents']!, /customer=own&amount=2450&currency=aud/);
+
+  t.mock.method(console, 'error', () => undefined);
+  await assert.rejects(
+    provider.savedCards('own'),
+    (error: Error & { status: number }) => error.status === 502 && !error.message.includes('sk_'),
+  );
+});
