@@ -1,0 +1,209 @@
+import type { ColorFamily } from './theme.ts';
+import { isOpenToGroups } from './visibility.ts';
+
+/** Where in a bar each type of element sits. "slot": on the side that the element itself names. */
+export const elementPlaces = {
+  'lh-menu': 'start',
+  back: 'start',
+  'rh-menu': 'end',
+  'utility-button': 'slot',
+  'cart-button': 'slot',
+  'controls-button': 'slot',
+  'option-button': 'slot',
+  brand: 'title',
+  title: 'title',
+  text: 'start',
+  heading: 'title',
+  'slotted-buttons': 'slot',
+  'scrollable-buttons': 'middle',
+  'scrollable-chips': 'middle',
+  segment: 'middle',
+  searchbar: 'middle',
+  breadcrumbs: 'middle',
+  'split-toggle': 'end',
+  avatar: 'slot',
+} as const;
+
+export type ToolbarElementType = keyof typeof elementPlaces;
+
+interface Conditions {
+  /** Whole addresses, query included. */
+  showRoutes?: string[] | null;
+  hideRoutes?: string[] | null;
+  requiredGroups?: string[] | null;
+  restrictedGroups?: string[] | null;
+}
+
+export interface NavbarToolbar extends Conditions {
+  name: string | null;
+  color: ColorFamily | null;
+  elements: ToolbarElement[];
+  /** Takes the place of the colour. */
+  backgroundOverride: string | null;
+  minHeightOverride: string | null;
+  noBorderOverride: boolean;
+  /** A strip along the lower edge, so that the content below looks like a card that begins under the bar. */
+  emulatedContentCardOverlayHeight: string | null;
+  emulatedContentCardOverlayBorderRadius: string | null;
+  emulatedContentCardOverlayColor: string | null;
+  showTop: boolean;
+  showScroll: boolean;
+  showLhSidemenuOnly: boolean;
+  showRhSidemenuOnly: boolean;
+}
+
+export interface ToolbarElement extends Conditions {
+  type: ToolbarElementType | null;
+  subelements: ToolbarSubelement[];
+  color: ColorFamily | null;
+  /** Without a side, an element whose place is "slot" goes to the middle. */
+  slot: 'start' | 'end' | null;
+  searchQueryParam: string | null;
+  searchRoute: string | null;
+  backTextSupress: boolean;
+  backgroundOverride: string | null;
+  /** The address at which the trail starts. */
+  breadcrumbHome: string | null;
+  text: string | null;
+  /** Stored with every element and read by nothing: the group lists decide. */
+  showSegment: string[];
+  hideSegment: string[];
+}
+
+export interface ToolbarSubelement {
+  title: string | null;
+  icon: string | null;
+  route: string | null;
+  iconPosition: 'start' | 'end' | 'icon-only' | 'icon-start' | 'icon-end' | 'icon-top' | 'icon-bottom' | null;
+  color: ColorFamily | null;
+  image: string | null;
+}
+
+export const newToolbar = (): NavbarToolbar => ({
+  name: null,
+  color: null,
+  elements: [],
+  showRoutes: [],
+  hideRoutes: [],
+  backgroundOverride: null,
+  minHeightOverride: null,
+  noBorderOverride: false,
+  emulatedContentCardOverlayHeight: null,
+  emulatedContentCardOverlayBorderRadius: null,
+  emulatedContentCardOverlayColor: null,
+  showTop: true,
+  showScroll: true,
+  showLhSidemenuOnly: false,
+  showRhSidemenuOnly: false,
+  requiredGroups: [],
+  restrictedGroups: [],
+});
+
+export const newToolbarElement = (): ToolbarElement => ({
+  type: null,
+  subelements: [],
+  color: null,
+  slot: 'end',
+  searchQueryParam: null,
+  searchRoute: null,
+  backTextSupress: false,
+  backgroundOverride: null,
+  breadcrumbHome: null,
+  text: null,
+  showRoutes: [],
+  hideRoutes: [],
+  showSegment: [],
+  hideSegment: [],
+});
+
+export const newToolbarSubelement = (): ToolbarSubelement => ({
+  title: null,
+  icon: null,
+  route: null,
+  iconPosition: 'start',
+  color: null,
+  image: null,
+});
+
+export type NavbarMode = 'content' | 'lh-sidemenu' | 'rh-sidemenu';
+
+/** What a page's content last reported about its scrolling. */
+export interface ToolbarScroll {
+  detail: { currentY: number };
+}
+
+/** Where a header stands, and for whom. */
+export interface HeaderPlace {
+  address: string;
+  groups: readonly string[];
+}
+
+export function showToolbar(bar: NavbarToolbar, place: HeaderPlace & { mode: NavbarMode; scroll: ToolbarScroll | null }): boolean {
+  if (place.mode === 'lh-sidemenu') return !!bar.showLhSidemenuOnly;
+  if (place.mode === 'rh-sidemenu') return !!bar.showRhSidemenuOnly;
+  return shouldShowForScroll(bar, place.scroll) && showElement(bar, place);
+}
+
+/** The route and group tests, which bars and their elements share. */
+export const showElement = (item: Conditions, { address, groups }: HeaderPlace): boolean =>
+  shouldShowForRoute(item, address) && isOpenToGroups(item, groups, { allIsEveryone: true });
+
+export function shouldShowForScroll({ showTop, showScroll }: NavbarToolbar, scroll: ToolbarScroll | null): boolean {
+  const offset = scroll?.detail.currentY ?? 0;
+  return (showTop && offset < 1) || (showScroll && offset > 0);
+}
+
+export const shouldShowForRoute = ({ showRoutes, hideRoutes }: Conditions, address: string): boolean =>
+  !hideRoutes?.includes(address) && (!showRoutes?.length || showRoutes.includes(address));
+
+/** Whether a page that nobody forced either way is a place to start from, with a menu, or one to come back from. */
+export function raisesForceMenu(
+  address: string,
+  { homeRoute, entry, intervalRoute }: { homeRoute: string | null; entry: { forceMenu?: boolean } | null; intervalRoute?: string | null },
+): boolean {
+  return address === homeRoute || !!entry?.forceMenu || address.includes('forceMenu') || address === intervalRoute;
+}
+
+export const menuOrBack = (page: { hasEntry: boolean; forceMenu: boolean; forceBack: boolean }): 'menu' | 'back' =>
+  (page.hasEntry || page.forceMenu) && !page.forceBack ? 'menu' : 'back';
+
+const escapes: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
+
+/** Staff's text is markup; the names in it are the member's own words, and stay words. Each name is filled in once. */
+export function returnAdjustedText(text: string | null, user: { firstName?: string; lastName?: string } | null): string {
+  const plain = (name = '') => name.replace(/[&<>"']/g, (letter) => escapes[letter]);
+  return (text ?? '').replace('{{firstName}}', () => plain(user?.firstName)).replace('{{lastName}}', () => plain(user?.lastName));
+}
+
+/** A page that was visited in this run. */
+export interface PageMeta {
+  name: string;
+  description: string | null;
+  icon: string | null;
+  image: string | null;
+  route: string;
+}
+
+/** The way from the last visit of `home` to the page on screen, without its longest-running detour. */
+export function returnCrumbs(log: readonly PageMeta[], home: string | null, address: string): PageMeta[] {
+  const first = log.findLastIndex(({ route }) => route === home);
+  const last = home === address ? first : log.findIndex(({ route }, i) => i > first && route === address);
+  if (first < 0 || last < 0) return [];
+
+  const trail = log.slice(first, last + 1);
+  const start = (i: number) => trail.findIndex(({ route }) => route === trail[i].route);
+  const loopEnd = trail.findLastIndex((_, i) => start(i) < i);
+  return loopEnd < 0 ? trail : [...trail.slice(0, start(loopEnd)), ...trail.slice(loopEnd)];
+}
+
+export function returnResponsiveMaxCrumbNumber(windowWidth: number): number {
+  if (windowWidth < 400) return 2;
+  if (windowWidth < 900) return 4;
+  return windowWidth < 1500 ? 5 : 6;
+}
+
+export const crumbName = (name: string) => (name.length < 9 ? name : `${name.slice(0, 8)}...`);
+
+/** Where Enter leads from a search box: to the first entry that has the text in its title, else to the last entry. */
+export const searchTarget = (entries: readonly ToolbarSubelement[], text: string): string | null =>
+  (entries.find(({ title }) => title?.includes(text)) ?? entries.at(-1))?.route ?? null;

@@ -1,0 +1,62 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { hardcodedBackups, isDark, maxImageSize, statusbarLook, themeCss, themeDefaults } from './theme.ts';
+
+const read = (css: string) => new Map([...css.matchAll(/--([\w-]+): ([^;]+);/g)].map(([, name, value]) => [name, value]));
+
+test("colours become the control kit's variables", () => {
+  const css = read(themeCss({ ...hardcodedBackups, appprimary: '#336699', cardradius: 12, buttonradius: 0 }, { top: 47, bottom: 34 }));
+  assert.deepEqual([...css].slice(0, 6), [
+    ['ion-color-primary', '#336699'],
+    ['ion-color-primary-rgb', '51, 102, 153'],
+    ['ion-color-primary-contrast', '#ffffff'],
+    ['ion-color-primary-contrast-rgb', '255, 255, 255'],
+    ['ion-color-primary-shade', '#1A334D'],
+    ['ion-color-primary-tint', '#6699CC'],
+  ]);
+  assert.equal(css.get('ion-color-light-tint'), '#FFFFFF');
+  assert.deepEqual([...css].slice(36), [
+    ['fontname', 'Raleway'],
+    ['card-radius', '12px'],
+    ['ion-safe-area-top', '47px'],
+    ['ion-safe-area-bottom', '34px'],
+  ]);
+});
+
+test('a theme with gaps is still a theme', () => {
+  assert.equal(themeDefaults(null), hardcodedBackups);
+  assert.equal(themeDefaults({ pages: [] }), hardcodedBackups);
+  assert.equal(themeCss({}), '');
+  const css = read(themeCss({ appprimary: '#ffee00', appmedium: 'none', appmediumcontrast: '#fff' }));
+  assert.equal(css.get('ion-color-primary-contrast'), '#000000');
+  assert.equal(css.size, 6);
+});
+
+test('dark colours, by how bright they look', () => {
+  const cases: [string | undefined, boolean][] = [
+    ['#000', true],
+    ['#0000ff', true],
+    ['#ffff00', false],
+    ['#808080', false],
+    ['#7f7f7f', true],
+    [undefined, false],
+  ];
+  for (const [color, dark] of cases) assert.equal(isDark(color), dark, color);
+});
+
+test('pictures are scaled to the height that staff chose', () => {
+  assert.deepEqual(
+    ['800px', '1200', undefined, null].map((imagedefaultresolution) => maxImageSize({ imagedefaultresolution })),
+    [800, 1200, 500, 500],
+  );
+});
+
+test('the status bar goes with the page', () => {
+  const theme = { appprimary: '#112233', applight: '#f8f8f8', signinbackgroundcolor: 'primary' as const };
+  assert.equal(statusbarLook('', theme, { color: 'primary' }), null);
+  assert.deepEqual(statusbarLook('staff', theme, { color: 'primary' }), { background: '#f8f8f8', text: 'dark' });
+  assert.deepEqual(statusbarLook('user', theme, { color: 'primary' }), { background: '#112233', text: 'light' });
+  assert.deepEqual(statusbarLook('user', theme, { color: null }), { background: '#ffffff', text: 'dark' });
+  assert.deepEqual(statusbarLook('sign', theme, { color: 'light' }), { background: '#112233', text: 'light' });
+  assert.deepEqual(statusbarLook('sign', {}, undefined), { background: '#ffffff', text: 'dark' });
+});

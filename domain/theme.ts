@@ -1,0 +1,238 @@
+import { TinyColor } from '@ctrl/tinycolor';
+import type { NavbarToolbar } from './header-bars.ts';
+import type { HomepageRule } from './home-route.ts';
+import type { MenuEntry } from './menu.ts';
+import type { StatusbarType } from './routes.ts';
+
+/** The colours that staff choose from by name, wherever a colour is asked for. */
+export const colorFamilies = ['primary', 'secondary', 'tertiary', 'dark', 'medium', 'light'] as const;
+export type ColorFamily = (typeof colorFamilies)[number];
+
+/** The look of a business that hasn't chosen one yet. */
+export const hardcodedBackups = {
+  appprimary: '#333333',
+  appprimarycontrast: '#ffffff',
+  appsecondary: '#333333',
+  appsecondarycontrast: '#ffffff',
+  apptertiary: '#333333',
+  apptertiarycontrast: '#ffffff',
+  appdark: '#333333',
+  appdarkcontrast: '#ffffff',
+  appmedium: '#999999',
+  appmediumcontrast: '#333333',
+  applight: '#f8f8f8',
+  applightcontrast: '#333333',
+
+  fontname: 'Raleway',
+
+  navbarbackground: '#f8f8f8',
+  navbaricons: '#333333',
+  navbarbottomborder: '#f8f8f8',
+  sidemenunavbartitle: '#333333',
+
+  headingbarbackground: '#f8f8f8',
+  headingbarbottomborder: '#f8f8f8',
+  headingbackground: '#f8f8f8',
+  headingcontent: '#333333',
+  headingbordercolor: '#333333',
+  headingborderwidth: '1px',
+  headingborderradius: '10px',
+
+  utilitybackground: '#ffffff',
+  sidemenubackground: '#ffffff',
+  sidemenuicon: '#333333',
+  sidemenuheading: '#333333',
+  sidemenuinnerborder: '#cccccc',
+  sidemenupadding: '5px',
+
+  contentbackground: '#ffffff',
+  loadingspinnercolor: '#333',
+  itembackground: '#f8f8f8',
+  itemheading: '#333',
+  itemsubheading: '#666',
+  itemborder: '#ccc',
+  itemfeature: '#888',
+  itemicon: '#888',
+  itemborderradius: '6px',
+  itempadding: '5px',
+  itemmarginbottom: '5px',
+
+  signinbackground: '#f8f8f8',
+  signinfeature: '#333333',
+  signinnote: '#333333',
+
+  orderbuttonbackground: '#ccc',
+  orderbuttontext: '#333',
+  ordernotes: '#bbb',
+  footerbuttonbackground: '#f8f8f8',
+  footerbuttontext: '#333',
+  rewardstamp: '#333',
+  addfeedbackbutton: '#333',
+  staffbutton: '#333',
+  staffbuttonicon: '#fff',
+
+  tabbarbackground: '#f8f8f8',
+  tabbaricon: '#555',
+  tabbariconfocus: '#333',
+
+  selectbookabledisplay: 'list',
+  selectproductcollectiondisplay: 'list',
+  selectproductdisplay: 'list',
+  selectsubscribabledisplay: 'list',
+  selectcontentcontainerdisplay: 'list',
+  selectcontentdisplay: 'list',
+  selectrewarddisplay: 'list',
+
+  booleansplitdisabled: false,
+  booleansplittoggle: false,
+  booleanfeaturemenuhidden: false,
+  booleanutilitymenuhidden: false,
+  booleanheadingbarhidden: true,
+  booleanshowtabbar: false,
+  booleanshowinstallprompt: false,
+
+  screenshotbackground: '#f8f8f8',
+  screenshottext: '#333333',
+  screenshottextfocus: '#333333',
+};
+
+export type FullTheme = typeof hardcodedBackups;
+
+/** Any key may be missing from what a business has stored. */
+export interface ThemeVariables extends Partial<FullTheme> {
+  sidemenuiconcolor?: ColorFamily | null;
+  tabbarbackgroundcolor?: ColorFamily | null;
+  profileiconcolor?: ColorFamily | null;
+  profileBackground?: ColorFamily | null;
+  controlsheader?: ColorFamily | null;
+  signinfeaturecolor?: ColorFamily | null;
+  signinbackgroundcolor?: ColorFamily | null;
+  signinbackgroundopacity?: number | null;
+  /** Unset means the default layout. */
+  signinTemplate?: 'one' | 'two' | null;
+  profileTemplate?: 'one' | 'two' | null;
+  /** In pixels. */
+  cardradius?: number | string | null;
+  buttonradius?: number | string | null;
+  /** A height such as "800px". */
+  imagedefaultresolution?: string | number | null;
+}
+
+/** `theme/theme`. Every editor merges only the fields that it owns. */
+export interface ThemeSettings {
+  theme?: ThemeVariables;
+  toolbars?: NavbarToolbar[];
+  homepage?: string;
+  homepages?: HomepageRule[];
+  pages?: MenuEntry[];
+  utilities?: MenuEntry[];
+  tabs?: MenuEntry[];
+  appstoreScreenshots?: MenuEntry[];
+  preloadPages?: boolean;
+  hideStandardHeaderPages?: boolean;
+}
+
+/** `theme/images` holds these under `images`: download addresses, or nothing. */
+export interface ThemeImages {
+  navbarlogo: string;
+  signinlogo: string;
+  signinmodallogo: string;
+  inappicon: string;
+  signinbackground: string;
+}
+
+export const availableFonts = [
+  ...['Cabin Sketch', 'Indie Flower', 'Flamenco', 'Playfair Display', 'Raleway', 'Satisfy', 'Alagreya', 'Capriola', 'Cutive', 'Delius'],
+  ...['Fauna', 'Inika', 'LifeSavers', 'Mitr', 'PermanantMarker', 'PoorStory', 'Saira', 'Slabo', 'Sodafione', 'Poppins', 'Roboto'],
+  ...['Zilla-slab', 'Oswald', 'Futura', 'Arial', 'Ubuntu', 'Calibri', 'Franklin', 'Avenir', 'Bodoni', 'Helveticaneue', 'Lato'],
+  ...['Montserrat', 'Muli', 'Aleo', 'Chakrapetch', 'Comfortaa', 'Exo2', 'Quicksand'],
+];
+
+/** The fallback stands in for a whole missing map only: a key that a business left out stays out. */
+export const themeDefaults = (settings: ThemeSettings | null | undefined): ThemeVariables => settings?.theme ?? hardcodedBackups;
+
+/** The chosen colour of a family. Undefined where there is none that can be read as a colour. */
+export function familyColor(variables: ThemeVariables, family: ColorFamily | null | undefined): string | undefined {
+  const color = family && variables[`app${family}`];
+  return color && new TinyColor(color).isValid ? color : undefined;
+}
+
+/** What can be read on the family's colour, also where staff have chosen no contrast for it. */
+export function familyContrast(variables: ThemeVariables, family: ColorFamily | null | undefined): string | undefined {
+  const contrast = family && variables[`app${family}contrast`];
+  if (contrast && new TinyColor(contrast).isValid) return contrast;
+  const color = familyColor(variables, family);
+  return color && readableOn(color);
+}
+
+export const readableOn = (color: string) => (isDark(color) ? '#ffffff' : '#000000');
+
+/** Something that is no colour counts as light, as the app's own ground is. */
+export function isDark(color: string | null | undefined): boolean {
+  const read = new TinyColor(color ?? '');
+  return read.isValid && read.isDark();
+}
+
+/** Lightness is multiplied, not added to: a colour keeps its character, and black stays black. */
+export function scaleLightness(color: string, factor: number): string {
+  const { h, s, l } = new TinyColor(color).toHsl();
+  return new TinyColor({ h, s, l: Math.min(1, l * factor) }).toHexString();
+}
+
+export const lighten = (color: string, ratio: number) => scaleLightness(color, 1 + ratio);
+export const darken = (color: string, ratio: number) => scaleLightness(color, 1 - ratio);
+
+/** Room that a screenshot's frame covers, in pixels. */
+export interface SafeArea {
+  top: number;
+  bottom: number;
+}
+
+/**
+ * The root element's whole style. A family without a colour is left to the app's style sheet, as are unset corners:
+ * the control kit has no variables for those, so the style sheet hands `--card-radius` and `--button-radius` on to it.
+ */
+export function themeCss(variables: ThemeVariables, safeArea?: SafeArea | null): string {
+  const css: string[] = [];
+  const set = (name: string, value: string) => css.push(`--${name}: ${value};`);
+  const triple = (color: string) => {
+    const { r, g, b } = new TinyColor(color).toRgb();
+    return `${r}, ${g}, ${b}`;
+  };
+
+  for (const family of colorFamilies) {
+    const color = familyColor(variables, family);
+    const contrast = familyContrast(variables, family);
+    if (!color || !contrast) continue;
+    set(`ion-color-${family}`, color);
+    set(`ion-color-${family}-rgb`, triple(color));
+    set(`ion-color-${family}-contrast`, contrast);
+    set(`ion-color-${family}-contrast-rgb`, triple(contrast));
+    set(`ion-color-${family}-shade`, darken(color, 0.5).toUpperCase());
+    set(`ion-color-${family}-tint`, lighten(color, 0.5).toUpperCase());
+  }
+  if (variables.fontname) set('fontname', variables.fontname);
+  if (Number(variables.cardradius)) set('card-radius', `${variables.cardradius}px`);
+  if (Number(variables.buttonradius)) set('button-radius', `${variables.buttonradius}px`);
+  if (safeArea) {
+    set('ion-safe-area-top', `${safeArea.top}px`);
+    set('ion-safe-area-bottom', `${safeArea.bottom}px`);
+  }
+  return css.join(' ');
+}
+
+/** The greatest height in pixels to which pictures are scaled before they are uploaded. */
+export const maxImageSize = ({ imagedefaultresolution }: ThemeVariables): number => parseInt(`${imagedefaultresolution}`, 10) || 500;
+
+/** How a phone's status bar goes with the page below it. Null: it stays as it is. */
+export function statusbarLook(
+  type: StatusbarType | undefined,
+  variables: ThemeVariables,
+  firstToolbar: Pick<NavbarToolbar, 'color'> | undefined,
+): { background: string; text: 'light' | 'dark' } | null {
+  if (!type) return null;
+  if (type === 'staff') return { background: '#f8f8f8', text: 'dark' };
+  const family = type === 'sign' ? variables.signinbackgroundcolor : firstToolbar?.color;
+  const background = familyColor(variables, family) ?? '#ffffff';
+  return { background, text: isDark(background) ? 'light' : 'dark' };
+}
