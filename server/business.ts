@@ -10,6 +10,7 @@ export interface Business {
   clock: Clock;
   /** The address that links in messages start with, without a slash at its end. */
   readonly url: string;
+  /** Writes to documents share a transaction that may be open at any time: change several rows together in `documents.write([], () => …)`. */
   db: DatabaseSync;
   http: FastifyInstance;
   /** The business's own documents. */
@@ -45,6 +46,8 @@ export interface Documents {
    * "users/{uid}/groups/{group}" fits any uid and group and hands them over in `params`.
    */
   react(name: string, pattern: string, handler: (change: Change) => void | Promise<void>): void;
+  /** Resolves when no handler has anything to do now, for tests. */
+  settled(): Promise<void>;
 }
 
 export interface Change {

@@ -12,6 +12,7 @@ import { createFiles } from './files/files.ts';
 import { createFunctions } from './functions/functions.ts';
 import { openHttp } from './http.ts';
 import { createJobs } from './jobs/jobs.ts';
+import { createOutbox } from './messages/outbox.ts';
 import { seed } from './seed/seed.ts';
 import type { Settings } from './settings.ts';
 
@@ -39,7 +40,7 @@ export async function openBusiness(settings: Settings, clock: Clock = systemCloc
   business.documents = documents.documents;
   business.maker = documents.maker;
   business.jobs = createJobs(business);
-  business.outbox = { send: async (message) => console.log(message) };
+  business.outbox = createOutbox(business);
   const accounts = new BusinessAccounts(business);
   business.accounts = accounts;
   business.files = createFiles(business);
@@ -50,5 +51,6 @@ export async function openBusiness(settings: Settings, clock: Clock = systemCloc
   await seed(business);
   for (const feature of features) await feature(business);
   await http.ready();
+  documents.start();
   return business;
 }

@@ -6,6 +6,7 @@ import { decode, encode } from '#domain/values';
 import { applyWrite, checkWrite } from '#domain/writes';
 import type { Change, Clock, Documents } from '../business.ts';
 import { Commits } from './commits.ts';
+import { Reactions } from './reactions.ts';
 
 export interface Stored extends Entry {
   /** Differs after every change. */
@@ -22,25 +23,36 @@ export interface Changed {
 }
 
 /** The business's documents and the maker's, in one file. */
-export function openDocuments(db: DatabaseSync, clock: Clock): { documents: Store; maker: Store; close(): void } {
+export function openDocuments(db: DatabaseSync, clock: Clock): { documents: Store; maker: Store; start(): void; close(): void } {
   const commits = new Commits(db);
+  const documents = new Store(db, commits, clock, 'documents');
+  const maker = new Store(db, commits, clock, 'maker_documents');
+  const stores = [documents, maker];
   return {
-    documents: new Store(db, commits, clock, 'documents'),
-    maker: new Store(db, commits, clock, 'maker_documents'),
-    close: () => commits.commit(),
+    documents,
+    maker,
+    /** Reactions run from now on. */
+    start: () => stores.forEach((store) => store.reactions.start()),
+    /** Puts everything on disk. What is left to react to waits for the next start. */
+    close() {
+      for (const store of stores) store.reactions.stop();
+      commits.commit();
+    },
   };
 }
 
 type Row = { collection: string; id: string; version: number; data: string };
 
 export class Store implements Documents {
+  readonly reactions: Reactions;
   private readonly commits: Commits;
   private readonly sql: Record<'find' | 'add' | 'change' | 'remove' | 'inCollection' | 'inGroup' | 'below', StatementSync>;
   private changes: Changed[] = [];
   private readonly followers: ((changes: Changed[]) => void)[] = [];
 
-  constructor(db: DatabaseSync, commits: Commits, _clock: Clock, table: 'documents' | 'maker_documents') {
+  constructor(db: DatabaseSync, commits: Commits, clock: Clock, table: 'documents' | 'maker_documents') {
     this.commits = commits;
+    this.reactions = new Reactions(db, commits, clock, `${table}_reactions`);
     db.exec(`
       CREATE TABLE IF NOT EXISTS ${table} (
         row INTEGER PRIMARY KEY, collection TEXT NOT NULL, name TEXT NOT NULL, id TEXT NOT NULL, version INTEGER NOT NULL, data TEXT NOT NULL
@@ -91,10 +103,16 @@ export class Store implements Documents {
   }
 
   write(writes: Write[], alongside?: () => void): Promise<void> {
+    const remember = this.reactions.repeats(writes);
+    if (remember === true) return Promise.resolve();
     const changes = this.plan(writes.map(checkWrite));
     return this.commits.run(() => {
-      for (const change of changes) this.store(change);
+      for (const change of changes) {
+        this.store(change);
+        this.reactions.note(change);
+      }
       alongside?.();
+      remember?.();
       this.changes.push(...changes);
     });
   }
@@ -105,8 +123,12 @@ export class Store implements Documents {
     return rows.map((row) => row.path);
   }
 
-  react(_name: string, _pattern: string, _handler: (change: Change) => void | Promise<void>): void {
-    // comes next
+  react(name: string, pattern: string, handler: (change: Change) => void | Promise<void>): void {
+    this.reactions.add(name, pattern, handler);
+  }
+
+  settled(): Promise<void> {
+    return this.reactions.settled();
   }
 
   /** Changes that are on disk. */

@@ -10,9 +10,10 @@ import { documentsSocket } from './socket.ts';
 /** The documents alone, behind a real socket, over a fresh database in memory. */
 export async function startDocuments(db = new DatabaseSync(':memory:')) {
   const http = fastify({ forceCloseConnections: true });
-  const { documents, maker, close } = openDocuments(db, systemClock);
+  const { documents, maker, start, close } = openDocuments(db, systemClock);
   const accounts = { caller: () => null };
   await documentsSocket({ db, http, documents, maker, accounts, clock: systemClock } as unknown as Business);
+  start();
   await http.listen({ port: 0, host: '127.0.0.1' });
   const url = `http://127.0.0.1:${(http.server.address() as AddressInfo).port}`;
   const connections: Connection[] = [];

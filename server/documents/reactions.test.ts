@@ -1,0 +1,95 @@
+import assert from 'node:assert/strict';
+import { DatabaseSync } from 'node:sqlite';
+import { test, type TestContext } from 'node:test';
+import { increment } from '#domain/documents';
+import type { Change } from '../business.ts';
+import { TestClock } from '../../tests/business.ts';
+import { openDocuments } from './documents.ts';
+
+const set = (path: string, data: object) => [{ type: 'set' as const, path, data }];
+
+function quiet(t: TestContext) {
+  return t.mock.method(console, 'error', () => {}).mock;
+}
+
+test('each change is handled once, in order, with the value before and after', async () => {
+  const { documents, start } = openDocuments(new DatabaseSync(':memory:'), new TestClock());
+  const seen: unknown[] = [];
+  documents.react('log', 'users/{uid}/groups/{group}', async ({ params, before, after }: Change) => {
+    await new Promise(setImmediate);
+    seen.push([params, before && before['n'], after && after['n']]);
+  });
+  start();
+  void documents.write(set('users/a/groups/g', { n: 1 }));
+  void documents.write([...set('users/a/groups/g', { n: 2 }), ...set('users/a/groups/g', { n: 3 })]);
+  void documents.write(set('users/a/groups/g', { n: 3 }));
+  void documents.write(set('groups/g', { n: 9 }));
+  void documents.write([{ type: 'delete', path: 'users/a/groups/g' }]);
+  await documents.settled();
+  const params = { uid: 'a', group: 'g' };
+  assert.deepEqual(seen, [
+    [params, null, 1],
+    [params, 1, 3],
+    [params, 3, null],
+  ]);
+});
+
+test('what was left to do when the process ended is done after the next start', async () => {
+  const db = new DatabaseSync(':memory:');
+  const first = openDocuments(db, new TestClock());
+  first.documents.react('welcome', 'users/{uid}', () => assert.fail('not started'));
+  await first.documents.write(set('users/a', { n: 1 }));
+  first.close();
+
+  const second = openDocuments(db, new TestClock());
+  const seen: Change[] = [];
+  second.documents.react('welcome', 'users/{uid}', (change) => void seen.push(change));
+  second.start();
+  await second.documents.settled();
+  assert.deepEqual(seen[0]?.after, { n: 1, id: 'a' });
+
+  const third = openDocuments(db, new TestClock());
+  third.documents.react('welcome', 'users/{uid}', () => assert.fail('done already'));
+  third.start();
+  await third.documents.settled();
+});
+
+test('a handler that fails is tried again without writing twice, and holds up nobody else', async (t) => {
+  const errors = quiet(t);
+  const clock = new TestClock();
+  const { documents, start } = openDocuments(new DatabaseSync(':memory:'), clock);
+  let fail = true;
+  documents.react('count', 'orders/{id}', async ({ params }) => {
+    await documents.write([{ type: 'merge', path: 'counts/orders', data: { [params['id']!]: increment(1) } }]);
+    if (params['id'] === 'bad' && fail) throw new Error('The mail server is away');
+  });
+  start();
+  await documents.write([...set('orders/bad', { n: 1 }), ...set('orders/good', { n: 1 })]);
+  await documents.settled();
+  assert.deepEqual(documents.read('counts/orders'), { bad: 1, good: 1, id: 'orders' });
+  assert.equal(errors.callCount(), 2);
+  fail = false;
+  clock.move({ seconds: 1 });
+  await documents.settled();
+  assert.deepEqual(documents.read('counts/orders'), { bad: 1, good: 1, id: 'orders' });
+});
+
+test('a handler that always fails is given up, and later changes still reach it', async (t) => {
+  quiet(t);
+  const clock = new TestClock();
+  const { documents, start } = openDocuments(new DatabaseSync(':memory:'), clock);
+  const seen: number[] = [];
+  documents.react('odd', 'orders/{id}', ({ after }) => {
+    if (after?.['n'] === 1) throw new Error('No');
+    seen.push(after?.['n']);
+  });
+  start();
+  await documents.write(set('orders/a', { n: 1 }));
+  await documents.write(set('orders/a', { n: 2 }));
+  for (let i = 0; i < 5; i++) {
+    await documents.settled();
+    clock.move({ minutes: 1 });
+  }
+  await documents.settled();
+  assert.deepEqual(seen, [2]);
+});

@@ -1,0 +1,196 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
+import { createHash } from 'node:crypto';
+import type { DatabaseSync, StatementSync } from 'node:sqlite';
+import type { Data, Write } from '#domain/documents';
+import { lastSegment, splitPath } from '#domain/paths';
+import { decode, encode } from '#domain/values';
+import type { Change, Clock } from '../business.ts';
+import type { Commits } from './commits.ts';
+import type { Changed } from './documents.ts';
+
+/** Seconds until each further try of a handler that failed. */
+const tryAgainAfter = [0, 1, 10, 60];
+/** An import of thousands of records shouldn't start thousands of handlers at the same moment. */
+const atOnce = 20;
+
+interface Handler {
+  name: string;
+  segments: string[];
+  run: (change: Change) => void | Promise<void>;
+  /** Waiting changes by document, as those of one document run in their order. */
+  waiting: Map<string, number[]>;
+  busy: Set<string>;
+}
+
+/** What a running handler has written, so that another try doesn't write it twice. */
+interface Attempt {
+  change: number;
+  made: string[];
+  repeated: Map<string, number>;
+}
+
+/**
+ * Runs handlers after changes. A change waits in the database, in the same transaction as itself,
+ * from the moment it happens until its handler has done its work.
+ */
+export class Reactions {
+  private readonly commits: Commits;
+  private readonly clock: Clock;
+  private readonly sql: Record<'add' | 'find' | 'mark' | 'remove' | 'left', StatementSync>;
+  private readonly handlers = new Map<string, Handler[]>();
+  private readonly attempts = new AsyncLocalStorage<Attempt>();
+  private fresh: { handler: Handler; path: string; change: number }[] = [];
+  private idle: PromiseWithResolvers<void> | null = null;
+  private running = 0;
+  private started = false;
+
+  constructor(db: DatabaseSync, commits: Commits, clock: Clock, table: string) {
+    this.commits = commits;
+    this.clock = clock;
+    db.exec(`CREATE TABLE IF NOT EXISTS ${table} (
+      change INTEGER PRIMARY KEY AUTOINCREMENT, handler TEXT NOT NULL, path TEXT NOT NULL,
+      before TEXT, after TEXT, time INTEGER NOT NULL, made TEXT NOT NULL DEFAULT '[]'
+    )`);
+    this.sql = {
+      add: db.prepare(`INSERT INTO ${table} (handler, path, before, after, time) VALUES (?, ?, ?, ?, ?)`),
+      find: db.prepare(`SELECT before, after, time, made FROM ${table} WHERE change = ?`),
+      mark: db.prepare(`UPDATE ${table} SET made = ? WHERE change = ?`),
+      remove: db.prepare(`DELETE FROM ${table} WHERE change = ?`),
+      left: db.prepare(`SELECT change, path FROM ${table} WHERE handler = ? ORDER BY change`),
+    };
+    commits.afterCommit((saved) => {
+      const fresh = this.fresh;
+      this.fresh = [];
+      if (saved) for (const { handler, path, change } of fresh) this.enqueue(handler, path, change);
+    });
+  }
+
+  add(name: string, pattern: string, run: Handler['run']) {
+    const handler: Handler = { name, segments: pattern.split('/'), run, waiting: new Map(), busy: new Set() };
+    for (const { change, path } of this.sql.left.all(name) as { change: number; path: string }[]) this.enqueue(handler, path, change);
+    const place = lastSegment(splitPath(pattern).collection);
+    this.handlers.set(place, [...(this.handlers.get(place) ?? []), handler]);
+    if (this.started) this.next(handler);
+  }
+
+  /** Handlers wait until everything that they may need is there. */
+  start() {
+    this.started = true;
+    for (const handler of [...this.handlers.values()].flat()) this.next(handler);
+  }
+
+  stop() {
+    this.started = false;
+  }
+
+  /** Resolves when no handler has anything to do now. */
+  async settled(): Promise<void> {
+    for (;;) {
+      // What handlers wrote without waiting for it may concern others.
+      this.commits.commit();
+      if (this.running === 0) return;
+      await (this.idle ??= Promise.withResolvers<void>()).promise;
+    }
+  }
+
+  /** Part of the transaction that makes the change. */
+  note({ path, collection, before, after }: Changed) {
+    for (const handler of this.handlers.get(lastSegment(collection)) ?? []) {
+      if (!match(handler.segments, path)) continue;
+      const time = this.clock.now().getTime();
+      const { lastInsertRowid } = this.sql.add.run(handler.name, path, before?.text ?? null, after?.text ?? null, time);
+      this.fresh.push({ handler, path, change: Number(lastInsertRowid) });
+    }
+  }
+
+  /** True when a handler has made these writes already, in a try that failed later on. Else what notes that it has. */
+  repeats(writes: Write[]): true | (() => void) | undefined {
+    const attempt = this.attempts.getStore();
+    if (!attempt) return undefined;
+    const hash = createHash('sha256').update(encode(writes)).digest('base64');
+    const times = (attempt.repeated.get(hash) ?? 0) + 1;
+    attempt.repeated.set(hash, times);
+    const key = `${hash}${times}`;
+    if (attempt.made.includes(key)) return true;
+    return () => {
+      attempt.made.push(key);
+      this.sql.mark.run(JSON.stringify(attempt.made), attempt.change);
+    };
+  }
+
+  private enqueue(handler: Handler, path: string, change: number) {
+    const others = handler.waiting.get(path);
+    if (others) others.push(change);
+    else handler.waiting.set(path, [change]);
+    if (this.started) this.next(handler);
+  }
+
+  private next(handler: Handler) {
+    for (const path of handler.waiting.keys()) {
+      if (handler.busy.size >= atOnce) return;
+      if (handler.busy.has(path)) continue;
+      handler.busy.add(path);
+      this.count(1);
+      void this.work(handler, path).finally(() => {
+        handler.busy.delete(path);
+        if (this.started) this.next(handler);
+        this.count(-1);
+      });
+    }
+  }
+
+  private count(more: 1 | -1) {
+    this.running += more;
+    if (this.running > 0) return;
+    this.idle?.resolve();
+    this.idle = null;
+  }
+
+  private async wait(seconds: number) {
+    this.count(-1);
+    await new Promise<void>((resolve) => this.clock.at(new Date(this.clock.now().getTime() + seconds * 1000), resolve));
+    this.count(1);
+  }
+
+  private async work(handler: Handler, path: string) {
+    const waiting = handler.waiting.get(path) ?? [];
+    for (let change = waiting[0]; change !== undefined && this.started; change = waiting[0]) {
+      await this.attempt(handler, path, change);
+      if (!this.started) return;
+      waiting.shift();
+    }
+    if (waiting.length === 0) handler.waiting.delete(path);
+  }
+
+  private async attempt(handler: Handler, path: string, change: number) {
+    for (const seconds of [...tryAgainAfter, null]) {
+      const row = this.sql.find.get(change) as { before: string | null; after: string | null; time: number; made: string };
+      const value = (text: string | null) => (text === null ? null : { ...(decode(text) as Data), id: lastSegment(path) });
+      const params = match(handler.segments, path) ?? {};
+      const event = { path, params, before: value(row.before), after: value(row.after), time: new Date(row.time) };
+      try {
+        const attempt = { change, made: JSON.parse(row.made) as string[], repeated: new Map<string, number>() };
+        await this.attempts.run(attempt, async () => handler.run(event));
+        break;
+      } catch (error) {
+        if (!this.started) return;
+        console.error(`"${handler.name}" failed for ${path}${seconds === null ? ' and is given up' : ''}:`, error);
+        if (seconds) await this.wait(seconds);
+        if (!this.started) return;
+      }
+    }
+    if (this.started) void this.commits.run(() => this.sql.remove.run(change));
+  }
+}
+
+function match(segments: string[], path: string): Record<string, string> | null {
+  const params: Record<string, string> = {};
+  const parts = path.split('/');
+  if (parts.length !== segments.length) return null;
+  for (const [index, segment] of segments.entries()) {
+    const part = parts[index] ?? '';
+    if (segment.startsWith('{')) params[segment.slice(1, -1)] = part;
+    else if (segment !== part) return null;
+  }
+  return params;
+}
