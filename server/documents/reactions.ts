@@ -148,8 +148,12 @@ export class Reactions {
 
   private async wait(seconds: number) {
     this.count(-1);
-    await new Promise<void>((resolve) => this.clock.at(new Date(this.clock.now().getTime() + seconds * 1000), resolve));
-    this.count(1);
+    const { promise, resolve } = Promise.withResolvers<void>();
+    this.clock.at(new Date(this.clock.now().getTime() + seconds * 1000), () => {
+      this.count(1);
+      resolve();
+    });
+    await promise;
   }
 
   private async work(handler: Handler, path: string) {
