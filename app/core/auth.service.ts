@@ -1,0 +1,175 @@
+import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
+import { Router } from '@angular/router';
+import type { Data } from '#domain/documents';
+import { compareVersions, guestHomeRoute, memberHomeRoute, signupRule } from '#domain/home-route';
+import type { MenuEntry } from '#domain/menu';
+import type { BadgesRecord, MembershipRecord, SubscriptionRecord, UserRecord } from '#domain/user-records';
+import { VisibilityRule, isVisible } from '#domain/visibility';
+import { environment } from '../environment';
+import { LocationService } from '../locations/location.service';
+import type { Account } from '../platform/accounts/accounts';
+import { ACCOUNTS, DATABASE } from '../platform/hosts';
+import { devicePlatforms } from '../platform/phone/device';
+import { CloudApi } from './cloud-api';
+import { live } from './live';
+import { ThemeService } from './theme.service';
+
+export interface HomeRouteResult {
+  /** The address to open. */
+  route: string;
+  /** Where the app was when the answer was made. */
+  current: string;
+}
+
+/** Who is using the app. Everything that depends on the person derives from here. */
+@Injectable({ providedIn: 'root' })
+export class AuthService {
+  private readonly accounts = inject(ACCOUNTS);
+  private readonly database = inject(DATABASE);
+  private readonly router = inject(Router);
+  private readonly theme = inject(ThemeService);
+  private readonly locationService = inject(LocationService);
+  private readonly cloud = inject(CloudApi);
+
+  /** Undefined until the account of this device has been restored. */
+  readonly account = signal<Account | null | undefined>(this.accounts.current);
+  readonly uid = computed(() => this.account()?.uid ?? null);
+  readonly checkedLoginStatus = computed(() => this.account() !== undefined);
+
+  private readonly record = live(() => (this.uid() ? this.database.doc<UserRecord>(`users/${this.uid()}`) : null), null);
+  readonly userObject = computed(() => this.record() ?? null);
+  /** True once the person's record has arrived, which a new account has to wait for. */
+  readonly signedIn = computed(() => this.userObject() !== null);
+
+  private readonly memberships = live(() => this.own<MembershipRecord>('groups'), null);
+  /** Each as stored, with the document's id. */
+  readonly myMemberships = computed(() => this.memberships() ?? []);
+  readonly mygroups = computed(() => this.myMemberships().map(({ id }) => id));
+  readonly mygroupsloaded = computed(() => this.memberships() !== null);
+  readonly staff = computed(() => this.mygroups().includes('staff'));
+  readonly manager = computed(() => this.mygroups().includes('manager'));
+  readonly director = computed(() => this.mygroups().includes('director'));
+  readonly developer = computed(() => this.mygroups().includes('developer'));
+
+  readonly badges = live(() => (this.uid() ? this.database.doc<BadgesRecord>(`users/${this.uid()}/badges/badges`) : null), null);
+
+  private readonly subscriptions = live(() => this.own<SubscriptionRecord>('subscriptions')?.where('status', '==', 'active') ?? null, null);
+  readonly mySubscriptions = computed(() => this.subscriptions() ?? []);
+  readonly loadingSubscriptions = computed(() => this.subscriptions() === null);
+  readonly noSubscriptions = computed(() => this.mySubscriptions().length === 0);
+
+  /** The address to open after the next sign-in: one that a guard refused, or one that a page asks for. */
+  readonly signupRoute = signal<string | null>(null);
+  /** What a guest did before having an account. It waits here for the sign-up. */
+  readonly unauthFormSubmissions = signal<Data[]>([]);
+  readonly unauthSequenceCompletions = signal<Data[]>([]);
+
+  constructor() {
+    this.accounts.follow((account) => this.account.set(account));
+    effect(() => console.debug(this.signedIn() ? `uid : ${untracked(this.uid)}` : 'uid: null'));
+  }
+
+  private own<T>(collection: string) {
+    const uid = this.uid();
+    return uid ? this.database.collection<T>(`users/${uid}/${collection}`) : null;
+  }
+
+  readonly getCurrentActiveLocationLid = computed(
+    () => this.userObject()?.activeLocation ?? this.locationService.locations()[0]?.id ?? null,
+  );
+
+  /** Where this person lands: at the start, after signing in, and from every home button. */
+  async returnHomeRoute(uid: string | null): Promise<HomeRouteResult> {
+    const { homepages, homepage } = this.theme;
+    const platforms = devicePlatforms();
+    const route = uid
+      ? await memberHomeRoute(homepages(), {
+          homepage: homepage(),
+          version: environment.version,
+          platforms,
+          readGroupIds: () => this.membershipIds(uid),
+          readActiveLocation: async () => (await this.database.doc<UserRecord>(`users/${uid}`).get())?.activeLocation,
+        })
+      : guestHomeRoute(homepages(), platforms);
+    return { route, current: this.router.url };
+  }
+
+  /** Opens the person's home, which is the app's home from then on. */
+  async goHome(): Promise<void> {
+    const { route } = await this.returnHomeRoute(this.uid());
+    await this.open(route);
+  }
+
+  /** Opens an address as the app's home. */
+  async open(route: string): Promise<void> {
+    this.theme.homeRoute.set(route);
+    const arrived = await this.router.navigateByUrl(route);
+    // A home that a guard refuses would leave the person nowhere
+    if (!arrived && this.uid() && !this.router.currentNavigation()) await this.router.navigateByUrl('/home');
+  }
+
+  returnSignupRoute = () => signupRule(this.theme.homepages());
+
+  /** The ids of a person's groups, read once where they aren't followed already. */
+  async membershipIds(uid: string): Promise<string[]> {
+    if (uid === this.uid() && this.mygroupsloaded()) return this.mygroups();
+    return (await this.database.collection(`users/${uid}/groups`).get()).map(({ id }) => id as string);
+  }
+
+  /** Whether this person may see an item. "all" counts here only for those who hold a membership of that name. */
+  checkAssetRestrictedPassed(rule: VisibilityRule): boolean {
+    return isVisible(rule, this.viewer());
+  }
+
+  readonly viewer = computed(() => ({
+    platforms: devicePlatforms(),
+    signedIn: this.uid() !== null,
+    locationId: this.getCurrentActiveLocationLid(),
+    groups: this.mygroups(),
+  }));
+
+  compareVersions = compareVersions;
+
+  adjustLinkArray(
+    entries: MenuEntry[],
+    override: { id: string; restricted: string[]; required: string[]; adjustedRestricted: boolean; adjustedRequired: boolean },
+  ): MenuEntry[] {
+    for (const entry of entries) {
+      if (!entry.route?.includes(override.id) || entry.route.includes('my')) continue;
+      if (override.adjustedRestricted) entry.restrictedGroups = override.restricted;
+      if (override.adjustedRequired) entry.requiredGroups = override.required;
+    }
+    return entries;
+  }
+
+  /** Help about a staff feature. */
+  toLessons(tag: string) {
+    return this.router.navigateByUrl(`/lessons/manager/${tag}`);
+  }
+
+  syncFetchProfileSettings() {
+    return this.database.doc('profileSettings/profileSettings').get();
+  }
+
+  async setVersionOnUserObject() {
+    const user = this.userObject();
+    if (user && user.version !== environment.version) {
+      await this.database.doc(`users/${user.uid}`).update({ version: environment.version });
+    }
+  }
+
+  changeEmail(uid: string, newEmail: string) {
+    return this.cloud.post('stripeExpressApp/users/changeEmail', { uid, newEmail });
+  }
+
+  deleteUser(uid: string) {
+    return this.cloud.post('stripeExpressApp/user/delete', { uid });
+  }
+
+  /** Ends the session and starts the app afresh, so that nothing of this person reaches the next. */
+  async signOutAndRestart() {
+    await this.router.navigateByUrl('/sign');
+    await this.accounts.signOut();
+    location.reload();
+  }
+}

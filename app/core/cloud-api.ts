@@ -1,0 +1,44 @@
+import { HttpClient, HttpErrorResponse, HttpInterceptorFn } from '@angular/common/http';
+import { Injectable, inject } from '@angular/core';
+import { Observable, catchError, from, switchMap, throwError } from 'rxjs';
+import type { Data } from '#domain/documents';
+import { environment } from '../environment';
+import { ACCOUNTS } from '../platform/hosts';
+
+/** How a call failed, as callers read it. */
+export interface ApiError {
+  status: number;
+  message: string;
+  /** The answer's body; for an answer that isn't JSON, its raw text in `text`. */
+  error: Data;
+}
+
+/** The business's cloud functions. Nothing is sent until the answer is subscribed to. */
+@Injectable({ providedIn: 'root' })
+export class CloudApi {
+  private readonly http = inject(HttpClient);
+
+  get<T = Data>(path: string): Observable<T> {
+    return this.http.get<T>(`${environment.functionsURL}/${path}`).pipe(catchError(readFailure));
+  }
+
+  post<T = Data>(path: string, body: Data = {}): Observable<T> {
+    return this.http.post<T>(`${environment.functionsURL}/${path}`, body).pipe(catchError(readFailure));
+  }
+
+  put<T = Data>(path: string, body: Data): Observable<T> {
+    return this.http.put<T>(`${environment.functionsURL}/${path}`, body).pipe(catchError(readFailure));
+  }
+}
+
+function readFailure({ status, message, error }: HttpErrorResponse): Observable<never> {
+  return throwError((): ApiError => ({ status, message, error: error && typeof error === 'object' ? error : { text: String(error ?? '') } }));
+}
+
+/** Sends the person's token to the cloud functions, and to nobody else. */
+export const tokenInterceptor: HttpInterceptorFn = (request, next) => {
+  if (request.url.includes('oauthCallback') || !request.url.startsWith(`${environment.functionsURL}/`)) return next(request);
+  return from(inject(ACCOUNTS).token()).pipe(
+    switchMap((token) => next(token ? request.clone({ setHeaders: { Authorization: `Bearer ${token}` } }) : request)),
+  );
+};

@@ -1,0 +1,91 @@
+import { firstValueFrom, throwError } from 'rxjs';
+import type { Observable } from 'rxjs';
+import type { Data } from '#domain/documents';
+import type {
+  IntentCreateResponse,
+  StripeCharge,
+  StripeCustomer,
+  StripeInvoice,
+  StripeList,
+  StripePaymentMethod,
+} from '#domain/payments';
+
+export interface CloudCalls {
+  get<T>(path: string): Observable<T>;
+  post<T>(path: string, body?: Data): Observable<T>;
+  put<T>(path: string, body: Data): Observable<T>;
+}
+
+/**
+ * Everything that the business's cloud functions do for the app, a line each. Those that give a promise send their request at once;
+ * the others send one whenever their answer is subscribed to. Amounts are in hundredths of the currency.
+ */
+export abstract class CloudOperations {
+  protected abstract readonly cloud: CloudCalls;
+  /** Where the provider and the app reach most operations. */
+  abstract readonly api: string;
+  protected abstract currencyOf(locationId: string): string | undefined;
+
+  private readonly card = <T = Data>(path: string, body: Data) => firstValueFrom(this.cloud.post<T>(`stripe/${path}`, body));
+  private readonly post = <T = Data>(path: string, body: Data = {}) => this.cloud.post<T>(`stripeExpressApp/${path}`, body);
+
+  // cards
+  getIntentForElements = (uid: string, amount = 0) => this.card<IntentCreateResponse>('intents/create', { uid, amount });
+  getMethods = (uid: string) => this.card<StripeList<StripePaymentMethod>>('methods/list', { uid });
+  subscribe = (uid: string, paymentMethodId: string, planId: string) => this.card('subscribe', { uid, paymentMethodId, planId });
+  refund = (paymentIntentId: string, amount: number) => this.card('refund', { paymentIntentId, amount });
+  posPaymentConfirmation = (uid: string, amount: number, paymentMethodId: string) =>
+    this.card('intents/payment/pos', { uid, amount, paymentMethodId });
+
+  // customers of the card provider
+  getCustomer = () => this.cloud.get<StripeCustomer>('stripeExpressApp/customer/');
+  createCustomer = () => this.post('createCustomer');
+  createProspectCustomer = (user: Data) => this.post('createProspectCustomer', { user });
+  getSubordinateCustomer = (uid: string) => this.post<StripeCustomer>('retrieveSubordinateCustomer/', { uid });
+
+  // charges
+  refundCharge = (chargeId: string, refundAmount: number) => this.post('charges/refund', { chargeId, refundAmount });
+  listCharges = (startingAfter?: string) => this.post<StripeList<StripeCharge>>('charges/getAll', { startingAfter });
+  listChargesDateRestricted = (gte: number, lte: number, startingAfter?: string) =>
+    this.post<StripeList<StripeCharge>>('charges/getAllBetween', { gte, lte, startingAfter });
+  listCustomerCharges = () => this.cloud.get<StripeList<StripeCharge>>('stripeExpressApp/charges/getUser');
+  listCustomerChargesStaff = (uid: string) => this.post<StripeList<StripeCharge>>('charges/getUser/staff', { uid });
+  getInvoice = (invoiceId: string) => this.post<StripeInvoice>('invoice', { invoiceId });
+
+  // plans and subscriptions
+  createProduct = (name: string) => this.post('product/add', { name });
+  addProductPricingPlan = (productid: string, interval: string, amount: number, nickname: string, locationId: string) => {
+    const currency = this.currencyOf(locationId);
+    if (!currency) return throwError(() => ({ status: 0, message: 'There is no such location.', error: {} }));
+    return this.post('product/addplan', { productid, currency, interval, amount, nickname });
+  };
+  fetchSubscription = (subscriptionId: string) => this.post('subscription/retrieve', { subscriptionId });
+  editPlan = (subscriptionId: string, newPlanId: string, oldPlanId: string, prorationBehaviour: string) =>
+    this.post('subscribe/edit', { subscriptionId, newPlanId, oldPlanId, prorationBehaviour });
+  unsubscribeToPlan = (planId: string, customerId: string) => this.cloud.put('stripeExpressApp/unsubscribe', { planId, customerId });
+  addWebhook = (path: string, events: string[]) =>
+    this.post<{ secret: string }>('webhook/add', { url: this.api + path, enabled_events: events });
+
+  // people
+  addUserPasswordUnset = (user: Data, source = 'manual') => this.post<{ uid: string }>('webhooks/endpoints/create_user', { user, source });
+  checkUserPasswordUnset = (email: string) => this.post<boolean>('users/checkPasswordUnknown', { email });
+  deleteUser = (uid: string) => this.post('user/delete', { uid });
+  exchangeUidsForUsers = (uids: string[]) => this.post<Data[]>('users/exchangeuids', { uids });
+  getUsersByGroup = (gid: string) => this.post<string[]>('users/get', { gid });
+  getUsersLastActiveBefore = (days: number) => this.post<string[]>('users/getByLastActive', { days });
+  getUsersEngagement = (id: string, time: number, date: Date | null) => this.post<string[]>('users/getByEngagement', { id, time, date });
+  getUsersRewards = (id: string, lowerLimit: number, upperLimit: number) =>
+    this.post<string[]>('users/getByReward', { id, lowerLimit, upperLimit });
+  getUsersCart = () => this.post<string[]>('users/getByCart');
+  addAutoprocess = (uid: string, process: Data) => this.post('autoprocess', { uid, process });
+  removeAutoprocess = (uid: string, processId: string) => this.post('autoprocess/remove', { uid, processId });
+
+  // bookings, stock and messages
+  checkBooking = (bookable: Data, item: Data, time: unknown) =>
+    this.post<{ allow: boolean; message: string }>('bookings/check', { bookable, item, time });
+  checkBookingClass = (bookableId: string, bookableItemId: string) =>
+    this.post<{ status: 'confirmed' | 'request'; numberConfirmed: number }>('bookings/class/check', { bookableId, bookableItemId });
+  updateBookables = () => this.post('bookables/update');
+  checkInventory = (cart: Data[], activeLocation: string) => this.post<Data[]>('product/inventory', { cart, activeLocation });
+  testNotification = (type: 'email' | 'text', templateId: string | null) => this.post('test/notifications', { type, templateId });
+}

@@ -1,0 +1,54 @@
+import { Injectable, computed, effect, inject } from '@angular/core';
+import { CatalogueGroup, checkGroupName, reservedGroups, visibleGroups } from '#domain/groups';
+import { DATABASE } from '../platform/hosts';
+import { AuthService } from './auth.service';
+import { live } from './live';
+
+/** Every group that a rule can name, and those that the person belongs to. */
+@Injectable({ providedIn: 'root' })
+export class GroupsService {
+  private readonly database = inject(DATABASE);
+  private readonly auth = inject(AuthService);
+
+  readonly mygroups = this.auth.myMemberships;
+  readonly groups = this.follow('groups/groups/groups');
+  readonly notificationtopics = this.follow('notificationSettings/notificationSettings/notificationTopics');
+  private readonly subscribableRecords = this.follow('subscribables/subscribables/subscribables');
+  readonly subscribables = computed(() => this.subscribableRecords().map(({ title, id, index }) => ({ name: title as string, id, index })));
+  readonly reserveddefaults = reservedGroups;
+
+  readonly visibleGroups = computed(() => visibleGroups(this.groups(), this.auth.mygroups()));
+  readonly allgroups = computed<CatalogueGroup[]>(() => [
+    ...this.groups(),
+    ...this.subscribables(),
+    ...this.notificationtopics(),
+    ...this.reserveddefaults,
+  ]);
+
+  constructor() {
+    effect(() => {
+      for (const { name, type } of this.mygroups()) console.debug(`in segment: ${name} - ${type}`);
+    });
+  }
+
+  private follow(path: string) {
+    return live(() => (this.auth.mygroupsloaded() ? this.database.collection<CatalogueGroup>(path) : null), []);
+  }
+
+  /** Everybody is in "all", guests too. */
+  checkIfUserIsInGroup(id: string): boolean {
+    return id === 'all' || this.auth.mygroups().includes(id);
+  }
+
+  returnGroup(id: string): CatalogueGroup | undefined {
+    return this.allgroups().find((group) => group.id === id);
+  }
+
+  checkIfGroupNameIsUsed(name: string | null | undefined) {
+    return checkGroupName(name, {
+      subscribables: this.subscribables(),
+      groups: this.groups(),
+      notificationtopics: this.notificationtopics(),
+    });
+  }
+}

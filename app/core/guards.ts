@@ -1,0 +1,75 @@
+import { Injectable, inject } from '@angular/core';
+import { ActivatedRouteSnapshot, CanActivate, Router, RouterStateSnapshot } from '@angular/router';
+import { ToastController } from '@ionic/angular';
+import { runsTheBusiness, worksHere } from '#domain/roles';
+import { ACCOUNTS } from '../platform/hosts';
+import { AuthService } from './auth.service';
+
+/** Lets everybody in who has an account. */
+@Injectable({ providedIn: 'root' })
+export class GuardGuard implements CanActivate {
+  private readonly accounts = inject(ACCOUNTS);
+  private readonly auth = inject(AuthService);
+  private readonly router = inject(Router);
+  private readonly toasts = inject(ToastController);
+  private displayedToast = false;
+
+  async canActivate(_route: ActivatedRouteSnapshot, state: RouterStateSnapshot): Promise<boolean> {
+    return (await this.signedInUid(state)) !== null;
+  }
+
+  /** The person's id; a guest is sent to sign in, and comes back to this address afterwards. */
+  async signedInUid(state: RouterStateSnapshot): Promise<string | null> {
+    const account = await this.accounts.ready();
+    if (account) return account.uid;
+    this.auth.signupRoute.set(state.url);
+    // Not awaited: the refused navigation has to end before the next one can
+    void this.router.navigateByUrl('/sign');
+    void this.mustSignIn();
+    return null;
+  }
+
+  private async mustSignIn(): Promise<void> {
+    if (this.displayedToast) return;
+    this.displayedToast = true;
+    const toast = await this.toasts.create({
+      message: 'You must create an account or login to access this feature.',
+      position: 'middle',
+      color: 'dark',
+      duration: 1000,
+    });
+    await toast.present();
+    await toast.onDidDismiss();
+    this.displayedToast = false;
+  }
+}
+
+/** Lets those in whose memberships pass the test. Others stay where they are. */
+@Injectable({ providedIn: 'root' })
+abstract class RoleGuard implements CanActivate {
+  private readonly members = inject(GuardGuard);
+  private readonly auth = inject(AuthService);
+  private readonly router = inject(Router);
+
+  protected abstract admits(groupIds: readonly string[]): boolean;
+
+  async canActivate(_route: ActivatedRouteSnapshot, state: RouterStateSnapshot): Promise<boolean> {
+    const uid = await this.members.signedInUid(state);
+    if (!uid) return false;
+    const groupIds = await this.auth.membershipIds(uid).catch(() => []);
+    if (this.admits(groupIds)) return true;
+    // Refused on the way in, there is no page to stay on
+    if (!this.router.navigated) void this.auth.goHome();
+    return false;
+  }
+}
+
+@Injectable({ providedIn: 'root' })
+export class StaffGuard extends RoleGuard {
+  protected admits = worksHere;
+}
+
+@Injectable({ providedIn: 'root' })
+export class ManagerGuard extends RoleGuard {
+  protected admits = runsTheBusiness;
+}

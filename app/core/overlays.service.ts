@@ -1,0 +1,87 @@
+import { Injectable, InputSignal, InputSignalWithTransform, ModelSignal, Type, inject } from '@angular/core';
+import {
+  ActionSheetButton,
+  ActionSheetController,
+  AlertController,
+  AlertOptions,
+  LoadingController,
+  ModalController,
+  ModalOptions,
+  PopoverController,
+  PopoverOptions,
+} from '@ionic/angular';
+
+/** What a component can be given: the values of its signal inputs. */
+export type InputsOf<C> = {
+  [K in keyof C as C[K] extends InputSignal<unknown> | InputSignalWithTransform<unknown, never> | ModelSignal<unknown>
+    ? K
+    : never]?: C[K] extends InputSignalWithTransform<unknown, infer W> ? W : C[K] extends InputSignal<infer V> ? V : never;
+};
+
+export interface Closed<D> {
+  data?: D;
+  /** "backdrop" or "gesture" when it was closed without an answer, else what the component or the button gave. */
+  role?: string;
+}
+
+/** Everything that opens over a page. */
+@Injectable({ providedIn: 'root' })
+export class Overlays {
+  private readonly modals = inject(ModalController);
+  private readonly popovers = inject(PopoverController);
+  private readonly alerts = inject(AlertController);
+  private readonly sheets = inject(ActionSheetController);
+  private readonly loadings = inject(LoadingController);
+
+  /** Opens a component over the page and waits for its answer. Inside, `closeModal` of this service gives it. */
+  async openModal<C, D = unknown>(component: Type<C>, inputs: InputsOf<C> = {}, options: Partial<ModalOptions> = {}): Promise<Closed<D>> {
+    const modal = await this.modals.create({ component, componentProps: inputs, ...options });
+    await modal.present();
+    return modal.onDidDismiss<D>() as Promise<Closed<D>>;
+  }
+
+  async openPopover<C, D = unknown>(component: Type<C>, inputs: InputsOf<C> = {}, options: Partial<PopoverOptions> = {}): Promise<Closed<D>> {
+    const popover = await this.popovers.create({ component, componentProps: inputs, ...options });
+    await popover.present();
+    return popover.onDidDismiss<D>() as Promise<Closed<D>>;
+  }
+
+  closeModal(data?: unknown, role?: string): Promise<boolean> {
+    return this.modals.dismiss(data, role);
+  }
+
+  closePopover(data?: unknown, role?: string): Promise<boolean> {
+    return this.popovers.dismiss(data, role);
+  }
+
+  /** Waits for the answer to a question. What was typed is in `data.values`. */
+  async ask(options: AlertOptions): Promise<Closed<{ values: Record<string, string> }>> {
+    const alert = await this.alerts.create(options);
+    await alert.present();
+    return alert.onDidDismiss();
+  }
+
+  /** True when the person chose the button that does it. */
+  async confirm(header: string, message: string, yes: string, no = 'Cancel'): Promise<boolean> {
+    const { role } = await this.ask({ header, message, buttons: [{ text: no, role: 'cancel' }, { text: yes, role: 'confirm' }] });
+    return role === 'confirm';
+  }
+
+  /** A list of choices from below; each button's `handler` runs, and the role of the chosen one comes back. */
+  async choose(header: string, buttons: ActionSheetButton[]): Promise<Closed<unknown>> {
+    const sheet = await this.sheets.create({ header, buttons });
+    await sheet.present();
+    return sheet.onDidDismiss();
+  }
+
+  /** Covers the screen while the work runs, and takes the cover away however it ends. */
+  async busy<T>(work: (say: (message: string) => void) => Promise<T>, message?: string): Promise<T> {
+    const cover = await this.loadings.create({ message });
+    await cover.present();
+    try {
+      return await work((text) => (cover.message = text));
+    } finally {
+      await cover.dismiss();
+    }
+  }
+}

@@ -1,0 +1,82 @@
+import { Injectable, computed, inject, signal } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
+import { isLocalCardKey } from '#domain/cards';
+import type { StripeCustomer } from '#domain/payments';
+import { environment } from '../environment';
+import { LocationService } from '../locations/location.service';
+import { DATABASE } from '../platform/hosts';
+import { cardImagePath } from '../platform/payments/card-image';
+import { Payments } from '../platform/payments/payments';
+import { CloudApi } from './cloud-api';
+import { CloudOperations } from './cloud-operations';
+import { Overlays } from './overlays.service';
+
+export interface PaymentSheetResult {
+  status: 'completed' | 'cancelled';
+  /** Of a completed payment; it is kept with what was paid for. */
+  paymentIntentId?: string;
+}
+
+/** Card payments, and the client of nearly every cloud function. */
+@Injectable({ providedIn: 'root' })
+export class PaymentService extends CloudOperations {
+  protected readonly cloud = inject(CloudApi);
+  private readonly locations = inject(LocationService);
+  private readonly overlays = inject(Overlays);
+  private readonly payments = inject(Payments);
+
+  readonly api = `${environment.functionsURL}/stripeExpressApp`;
+  readonly apiv2 = `${environment.functionsURL}/stripe`;
+  readonly appName = environment.appName;
+
+  /** The newest key that the app has seen. One that is taken away stays good until the app starts again. */
+  readonly publishableKey = signal<string | null>(null);
+  /** Switches every card feature on. */
+  readonly stripeKeyAvailable = computed(() => this.publishableKey() !== null);
+  /** While no money moves, because staff haven't connected an account yet. */
+  readonly rehearsing = computed(() => isLocalCardKey(this.publishableKey()));
+
+  constructor() {
+    super();
+    const settings = inject(DATABASE).doc<{ publishableKey?: string }>('config/stripe/publishable/publishable');
+    settings.follow((stored) => {
+      if (!stored?.publishableKey) return;
+      this.publishableKey.set(stored.publishableKey);
+      this.payments.useKey(stored.publishableKey).catch((error: unknown) => console.error(error));
+    });
+  }
+
+  protected currencyOf = (locationId: string) => this.locations.returnLocationObjectFromId(locationId)?.['currency'] as string | undefined;
+
+  /** Takes a payment of this many cents, or without an amount saves a card. Rejects when that fails; cancelled is no failure. */
+  async launchStripeIntent(uid: string, amount = 0): Promise<PaymentSheetResult> {
+    const intent = await this.overlays.busy(() =>
+      this.getIntentForElements(uid, amount).catch((failure: unknown) => {
+        console.error(failure);
+        alert(JSON.stringify(failure));
+        return Promise.reject();
+      }),
+    );
+    const request = {
+      customerId: intent.customerId,
+      ephemeralKey: intent.ephemeralKey.secret,
+      customerSession: intent.customerSession?.client_secret,
+      merchantName: this.appName,
+    };
+    if (!amount) return { status: await this.payments.presentCardSetup({ ...request, clientSecret: intent.setupIntent!.client_secret }) };
+    const { id, client_secret } = intent.paymentIntent!;
+    const status = await this.payments.presentPaymentSheet({ ...request, clientSecret: client_secret });
+    return status === 'completed' ? { status, paymentIntentId: id } : { status };
+  }
+
+  /** The signed-in person's customer if it has a card; else rejects with null. */
+  async checkPaymentMethod(): Promise<StripeCustomer> {
+    const customer = await firstValueFrom(this.getCustomer()).catch((error: unknown) => {
+      console.error(error);
+      throw error;
+    });
+    return customer.sources.data.length ? customer : Promise.reject(null);
+  }
+
+  returnCardImagePath = cardImagePath;
+}

@@ -1,0 +1,224 @@
+import { DOCUMENT, Injectable, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
+import { Router } from '@angular/router';
+import { StatusBar, Style } from '@capacitor/status-bar';
+import { MenuController } from '@ionic/angular';
+import type { ToolbarScroll } from '#domain/header-bars';
+import { findPage, flatPages } from '#domain/menu';
+import { quickTheme } from '#domain/quick-themes';
+import {
+  SafeArea,
+  ThemeImages,
+  ThemeSettings,
+  ThemeVariables,
+  availableFonts,
+  isDark,
+  maxImageSize,
+  statusbarLook,
+  themeCss,
+  themeDefaults,
+} from '#domain/theme';
+import { environment } from '../environment';
+import { DATABASE, FILES } from '../platform/hosts';
+import { isNative } from '../platform/phone/device';
+
+const noImages: ThemeImages = { navbarlogo: '', signinlogo: '', signinmodallogo: '', inappicon: '', signinbackground: '' };
+
+/** The start doesn't wait longer for a theme than this, in milliseconds. */
+const patience = 4000;
+
+/** The look and structure of the app as staff have set them up. */
+@Injectable({ providedIn: 'root' })
+export class ThemeService {
+  private readonly database = inject(DATABASE);
+  private readonly files = inject(FILES);
+  private readonly menus = inject(MenuController);
+  private readonly page = inject(DOCUMENT);
+  private readonly router = inject(Router);
+
+  /** The theme document as stored; null while there is none. */
+  readonly stored = signal<ThemeSettings | null>(null);
+  private readonly storedImages = signal<ThemeImages>(noImages);
+
+  readonly savedDefaults = computed<ThemeVariables>(() => themeDefaults(this.stored()));
+  readonly savedPages = this.list('pages');
+  readonly savedUtilities = this.list('utilities');
+  readonly savedTabs = this.list('tabs');
+  readonly savedHomepages = this.list('homepages');
+  readonly savedHomepage = computed(() => this.stored()?.homepage ?? '/checkout');
+  readonly savedImages = this.storedImages.asReadonly();
+
+  // What editors change before it is saved. A change of the stored theme takes its place.
+  readonly defaults = linkedSignal(() => this.savedDefaults());
+  readonly pages = linkedSignal(() => structuredClone(this.savedPages()));
+  readonly utilities = linkedSignal(() => structuredClone(this.savedUtilities()));
+  readonly tabs = linkedSignal(() => structuredClone(this.savedTabs()));
+  readonly homepages = linkedSignal(() => structuredClone(this.savedHomepages()));
+  readonly homepage = linkedSignal(() => this.savedHomepage());
+  readonly images = linkedSignal(() => ({ ...this.storedImages() }));
+  /** Unsaved variables, laid over the saved ones. */
+  readonly redefinedVariables = signal<ThemeVariables>({});
+
+  readonly toolbars = this.list('toolbars');
+  readonly appstoreScreenshots = this.list('appstoreScreenshots');
+  readonly preloadPages = computed(() => !!this.stored()?.preloadPages);
+  readonly hideStandardHeaderPages = computed(() => !!this.stored()?.hideStandardHeaderPages);
+
+  /** Whether the menu lies over the content also where there is room beside it. */
+  readonly splitDisabled = linkedSignal(() => !this.stored() || !!this.savedDefaults().booleansplitdisabled);
+  readonly featuresDisabled = computed(() => !!this.savedDefaults().booleanfeaturemenuhidden);
+  readonly utilitiesDisabled = computed(() => !!this.savedDefaults().booleanutilitymenuhidden);
+  readonly hideHeadingbar = linkedSignal(() => !!this.savedDefaults().booleanheadingbarhidden);
+
+  /** The address that the app treats as home from now on. */
+  readonly homeRoute = signal<string | null>(null);
+  /** What the content of the page on screen last said about its scrolling. */
+  readonly latestContentScroll = signal<ToolbarScroll | null>(null);
+  readonly routeClipboard = signal<string | null>(null);
+  readonly availableFonts = availableFonts;
+
+  private readonly flatpages = computed(() => flatPages({ pages: this.pages(), utilities: this.utilities(), tabs: this.tabs() }));
+  private readonly screenshotFrame = this.readScreenshotFrame();
+
+  constructor() {
+    this.page.title = environment.appName;
+    this.database.doc<{ images: ThemeImages }>('theme/images').follow(
+      (record) => this.storedImages.set({ ...noImages, ...record?.images }),
+      () => undefined,
+    );
+    effect(() => this.setTheme(this.redefinedVariables()));
+    effect(() => void this.menus.enable(!this.featuresDisabled(), 'start'));
+    effect(() => void this.menus.enable(!this.utilitiesDisabled(), 'end'));
+    effect(() => {
+      const icon = this.storedImages().inappicon;
+      if (icon) this.page.querySelector<HTMLLinkElement>('#appFavicon')?.setAttribute('href', icon);
+    });
+    if (isNative()) effect(() => this.colorStatusbar());
+  }
+
+  /** Follows the theme for good. The first screen waits until it is known, but not for ever. */
+  loadThemeInInitializer(): Promise<void> {
+    return new Promise((resolve) => {
+      setTimeout(resolve, patience);
+      this.database.doc<ThemeSettings>('theme/theme').follow(
+        (settings) => {
+          this.stored.set(settings);
+          resolve();
+        },
+        (error) => {
+          console.error(error);
+          resolve();
+        },
+      );
+    });
+  }
+
+  private list<K extends 'pages' | 'utilities' | 'tabs' | 'homepages' | 'toolbars' | 'appstoreScreenshots'>(name: K) {
+    return computed(() => {
+      const stored = this.stored()?.[name];
+      return (Array.isArray(stored) ? stored : []) as NonNullable<ThemeSettings[K]>;
+    });
+  }
+
+  setTheme(overrides: ThemeVariables): void {
+    this.page.documentElement.style.cssText = themeCss({ ...this.defaults(), ...overrides }, this.screenshotFrame);
+  }
+
+  /** Lasts until the theme changes. */
+  setVariable(name: string, value: string): void {
+    this.page.documentElement.style.setProperty(name, value);
+  }
+
+  /** Whether there is anything to save. */
+  changed(kind: string): boolean {
+    const differs = (edited: unknown, saved: unknown) => JSON.stringify(edited) !== JSON.stringify(saved);
+    switch (kind) {
+      case 'features':
+        return differs(this.pages(), this.savedPages());
+      case 'utilities':
+        return differs(this.utilities(), this.savedUtilities());
+      case 'tabs':
+        return differs(this.tabs(), this.savedTabs());
+      case 'homepage':
+        return this.homepage() !== this.savedHomepage();
+      case 'homepages':
+        return differs(this.homepages(), this.savedHomepages());
+      case 'theme':
+        return Object.keys(this.redefinedVariables()).length > 0;
+      case 'images':
+        return differs(this.images(), this.savedImages());
+      default:
+        return false;
+    }
+  }
+
+  async saveThemeChanges(): Promise<void> {
+    await this.database.doc('theme/theme').merge({ theme: { ...this.defaults(), ...this.redefinedVariables() } });
+    this.redefinedVariables.set({});
+  }
+
+  discardThemeChanges(): void {
+    this.redefinedVariables.set({});
+  }
+
+  /** Pictures that were chosen here are uploaded first; one that fails leaves everything as it was. */
+  async saveImageChanges(): Promise<void> {
+    const entries = Object.entries(this.images()).map(async ([name, image]) => [
+      name,
+      image?.includes('data:image/png;base64') ? await this.files.upload(`branding/${name}`, image) : (image ?? ''),
+    ]);
+    await this.database.doc('theme/images').merge({ images: Object.fromEntries(await Promise.all(entries)) });
+  }
+
+  discardImageChanges(): void {
+    this.images.set({ ...this.savedImages() });
+  }
+
+  /** Lays a whole theme made from one colour over the saved one, to be looked at and then saved or discarded. */
+  applyQuickTheme(kind: string | null, color: string): void {
+    const theme = quickTheme(kind, color, this.defaults());
+    if (!theme) return;
+    this.redefinedVariables.set(theme);
+    this.hideHeadingbar.set(!!theme.booleanheadingbarhidden);
+  }
+
+  returnPageFromFeaturesArray(route: string) {
+    return findPage(this.flatpages(), route);
+  }
+
+  returnMaxImageSize(): number {
+    return maxImageSize(this.defaults());
+  }
+
+  /** How many of the twelve columns a card takes on a large screen. */
+  returnGridNumber(size: string): number | undefined {
+    if (size !== 'lg' && size !== 'xl') return undefined;
+    return this.splitDisabled() ? 2 : 4;
+  }
+
+  isNavbarDark(): boolean {
+    return isDark(this.defaults().navbarbackground);
+  }
+
+  onContentScroll(event: ToolbarScroll): void {
+    this.latestContentScroll.set(event);
+  }
+
+  private colorStatusbar(): void {
+    this.router.lastSuccessfulNavigation();
+    const look = untracked(() => {
+      let route = this.router.routerState.snapshot.root;
+      while (route.firstChild) route = route.firstChild;
+      return statusbarLook(route.data['statusbarType'], this.savedDefaults(), this.toolbars()[0]);
+    });
+    if (!look) return;
+    void StatusBar.setBackgroundColor({ color: look.background });
+    void StatusBar.setStyle({ style: look.text === 'light' ? Style.Dark : Style.Light });
+  }
+
+  /** Store pictures are taken with a frame around the app, which covers its edges. */
+  private readScreenshotFrame(): SafeArea | null {
+    const parameters = new URLSearchParams(location.hash.split('?')[1] ?? '');
+    const [top, bottom] = [parameters.get('screenshotSafeTopPx'), parameters.get('screenshotSafeBottomPx')].map(Number);
+    return top ? { top, bottom } : null;
+  }
+}

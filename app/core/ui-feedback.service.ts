@@ -1,0 +1,76 @@
+import { Injectable, inject, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { ToastController } from '@ionic/angular';
+import { headingAndMessage, returnCutOffDates } from '#domain/periods';
+import { Overlays } from './overlays.service';
+
+/** How the app tells people something. */
+@Injectable({ providedIn: 'root' })
+export class UiFeedbackService {
+  private readonly overlays = inject(Overlays);
+  private readonly toasts = inject(ToastController);
+  private readonly router = inject(Router);
+
+  /** "cart" while the last thing that happened in the shop was an addition. */
+  readonly utilityMode = signal('utility');
+
+  /** Line breaks in the message are kept; nothing else in it counts as markup. */
+  async presentAlert(header: string | null, subHeader: string | null, message: string): Promise<void> {
+    void this.overlays.ask({
+      header: header ?? undefined,
+      subHeader: subHeader ?? undefined,
+      message,
+      buttons: ['OK'],
+      cssClass: 'keeps-line-breaks',
+    });
+  }
+
+  async presentToast(message: string, duration: number, position: 'bottom' | 'middle' = 'bottom'): Promise<void> {
+    await this.toasts.dismiss().catch(() => false);
+    const toast = await this.toasts.create({ message, duration, position, color: 'dark' });
+    await toast.present();
+  }
+
+  presentToastWithOptions(message: string): Promise<void> {
+    return this.presentToast(message, 1000);
+  }
+
+  returnCutOffDates = returnCutOffDates;
+  returnHeadingMessageFromQueryParams = headingAndMessage;
+
+  /** Lets the person choose one of the analyses that staff attached to something, and opens it. */
+  async analysisLaunch(addresses: string[]): Promise<void> {
+    await this.overlays.choose('Analytics', [
+      ...addresses.map((address) => ({
+        text: headingAndMessage(address, 200).heading,
+        icon: 'play',
+        handler: () => void this.openAnalysis(address),
+      })),
+      { text: 'Cancel', icon: 'close', role: 'cancel' },
+    ]);
+  }
+
+  private async openAnalysis(address: string): Promise<void> {
+    if (address.includes('select=time')) {
+      const { DateRangeSelectPopover } = await import('../reports/date-range-select.popover');
+      const { data, role } = await this.overlays.openPopover<object, { period: string | null; timeframe: number | null }>(DateRangeSelectPopover);
+      if (role !== 'run' || !data) return;
+      const { rangeStart, rangeEnd } = returnCutOffDates(data.period, data.timeframe);
+      if (rangeStart && rangeEnd) address += `&startTime=${rangeStart.toISOString()}&endTime=${rangeEnd.toISOString()}`;
+    }
+    await this.router.navigateByUrl(address);
+  }
+
+  /** Asks staff for the address of an analysis; null when they think better of it. */
+  async addAnalysis(): Promise<string | null> {
+    const { data, role } = await this.overlays.ask({
+      header: 'Analysis',
+      inputs: [{ name: 'address', type: 'text', placeholder: '/chart?back=true&heading=Name&message=Welcome' }],
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'Add', role: 'add' },
+      ],
+    });
+    return role === 'add' ? (data?.values['address'] ?? '') : null;
+  }
+}

@@ -1,0 +1,54 @@
+/** Set by the build from the business's settings. */
+declare const BUILD: Partial<Environment>;
+
+export interface Environment {
+  production: boolean;
+  appName: string;
+  appId: string;
+  /** This app's id in the maker's own database. */
+  tuvoId: string;
+  version: string;
+  backendConfig: Record<'apiKey' | 'authDomain' | 'databaseURL' | 'projectId' | 'storageBucket' | 'messagingSenderId' | 'appId', string>;
+  commitHash: string;
+  functionsURL: string;
+  /** Where the backend answers. The browser's own origin, unless the app runs on a phone. */
+  backendURL: string;
+  /** The only site that may be told what the preview frame shows. */
+  accountSite: string;
+  /** Address pattern of map tiles; without one the app draws its own map. */
+  mapTiles: string | null;
+  /** Whom the map names as the source of its tiles. */
+  mapCredit: string;
+  /** Base address of a service that answers "/search" and "/reverse"; without one the app knows towns, but no streets. */
+  mapSearch: string | null;
+  /** Shown for people who have no picture of their own. */
+  defaultProfileImage: string;
+}
+
+const backendURL = BUILD.backendURL ?? location.origin;
+
+export const environment: Environment = {
+  production: false,
+  appName: 'Studio',
+  appId: 'app.member.studio',
+  tuvoId: 'app000000000000000000000000a',
+  version: '0.0.0',
+  backendConfig: {
+    apiKey: '',
+    authDomain: new URL(backendURL).host,
+    databaseURL: '',
+    projectId: 'studio',
+    storageBucket: new URL(backendURL).host,
+    messagingSenderId: '',
+    appId: '',
+  },
+  commitHash: '',
+  functionsURL: `${backendURL}/functions`,
+  accountSite: backendURL,
+  mapTiles: null,
+  mapCredit: '',
+  mapSearch: null,
+  defaultProfileImage: `${backendURL}/assets/person.svg`,
+  ...BUILD,
+  backendURL,
+};

@@ -1,0 +1,47 @@
+import { Component, inject, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { IonButton, IonContent, IonIcon, ViewDidEnter, ViewWillEnter, ViewWillLeave } from '@ionic/angular';
+import { AuthService } from '../core/auth.service';
+import { NavbarComponent } from './navbar.component';
+import { TabbarComponent } from './tabbar.component';
+
+/** The way through when the app is opened without an address. Its buttons only show to those who stay. */
+@Component({
+  selector: 'app-blank',
+  imports: [IonButton, IonContent, IonIcon, NavbarComponent, TabbarComponent],
+  template: `
+    <app-navbar [forceMenu]="true" />
+    <ion-content class="ion-padding">
+      @if (lingering()) {
+        <div class="ion-text-center">
+          <ion-button color="light" (click)="auth.goHome()"><ion-icon slot="start" name="home" aria-hidden="true" />Home</ion-button>
+          @if (auth.staff()) {
+            <ion-button color="light" (click)="router.navigateByUrl('/controls')">
+              <ion-icon slot="start" name="settings" aria-hidden="true" />Controls
+            </ion-button>
+          }
+        </div>
+      }
+    </ion-content>
+    <app-tabbar />
+  `,
+})
+export class BlankPage implements ViewWillEnter, ViewDidEnter, ViewWillLeave {
+  protected readonly auth = inject(AuthService);
+  protected readonly router = inject(Router);
+  protected readonly lingering = signal(false);
+  private timer?: ReturnType<typeof setTimeout>;
+
+  ionViewWillEnter() {
+    this.lingering.set(false);
+  }
+
+  ionViewDidEnter() {
+    this.timer = setTimeout(() => this.lingering.set(true), 500);
+  }
+
+  ionViewWillLeave() {
+    clearTimeout(this.timer);
+    this.lingering.set(false);
+  }
+}

@@ -1,0 +1,26 @@
+import { Component, inject } from '@angular/core';
+import { IonButton, IonContent, IonIcon } from '@ionic/angular';
+import { AuthService } from '../core/auth.service';
+import { NavbarComponent } from './navbar.component';
+import { TabbarComponent } from './tabbar.component';
+
+/** Stands in for the pages that are still being built. */
+@Component({
+  selector: 'app-coming',
+  imports: [IonButton, IonContent, IonIcon, NavbarComponent, TabbarComponent],
+  template: `
+    <app-navbar />
+    <ion-content class="ion-padding">
+      <div class="empty">
+        <ion-icon name="construct-outline" aria-hidden="true" />
+        <h1>This page is on its way</h1>
+        <p>We're still building this part of the app.</p>
+        <ion-button (click)="auth.goHome()">Back home</ion-button>
+      </div>
+    </ion-content>
+    <app-tabbar />
+  `,
+})
+export class ComingPage {
+  protected readonly auth = inject(AuthService);
+}

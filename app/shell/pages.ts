@@ -1,0 +1,12 @@
+import type { Type } from '@angular/core';
+import type { PageModule } from '#domain/routes';
+
+type Loader = () => Promise<Type<unknown>>;
+
+/** The page modules: what each route of the table shows, loaded when it is first opened. */
+export const pages: Partial<Record<PageModule, Loader>> = {
+  BlankPageModule: () => import('./blank.page').then((m) => m.BlankPage),
+};
+
+/** A page that has no loader yet shows that it is still to come. */
+export const loadPage = (module: PageModule): Loader => pages[module] ?? (() => import('./coming.page').then((m) => m.ComingPage));

@@ -1,0 +1,4 @@
+import { Component } from '@angular/core';
+
+@Component({ selector: 'app-tabbar', template: `` })
+export class TabbarComponent {}

@@ -1,0 +1,38 @@
+import type { Data } from './documents.ts';
+
+/** `users/{uid}`: one for each account, made with it. Names are stored trimmed and in lower case. */
+export interface UserRecord {
+  id: string;
+  uid: string;
+  email: string;
+  firstName?: string;
+  lastName?: string;
+  phone?: string;
+  photo?: string;
+  activeLocation?: string | null;
+  stripeCustomerId?: string | null;
+  signedUp?: Date;
+  validatedEmail?: boolean;
+  passwordUnknown?: boolean;
+  version?: string;
+}
+
+/** `users/{uid}/groups/{groupId}`: belonging to a segment, a subscribable, a notification group or the staff. */
+export interface MembershipRecord {
+  id: string;
+  name: string;
+  index: number;
+  type: 'group' | 'subscription' | 'notifications';
+}
+
+/** `users/{uid}/badges/badges` */
+export interface BadgesRecord {
+  newSupportMessages?: number;
+  newVersion?: boolean;
+}
+
+/** `users/{uid}/subscriptions/{id}`: the member's own copy. */
+export interface SubscriptionRecord extends Data {
+  id: string;
+  status: 'active' | 'cancelled';
+}
