@@ -1,0 +1,37 @@
+/** What the account site sends along when it opens the app for somebody. */
+export interface SentSignIn {
+  email: string;
+  password: string;
+}
+
+const signInParameters = /([?&])(autoSigninEmail|autoSigninPassword)(?:=([^&#]*))?/g;
+
+/**
+ * An address without the e-mail address and pass phrase that it may carry, for everything that keeps or sends addresses.
+ * Its other parameters stay as they are.
+ */
+export const withoutSignIn = (address: string): string =>
+  address
+    .replace(signInParameters, (_all, mark) => (mark === '?' ? '?' : ''))
+    .replace('?&', '?')
+    .replace(/\?(?=#|$)/g, '');
+
+/** Null unless both are there. */
+export function sentSignIn(address: string): SentSignIn | null {
+  const sent: Record<string, string> = {};
+  for (const [, , name, value = ''] of address.matchAll(signInParameters)) sent[name] = readable(value);
+  const { autoSigninEmail: email, autoSigninPassword: password } = sent;
+  return email && password ? { email, password } : null;
+}
+
+/** Whether the account site shows the app in its preview frame. */
+export const isPreview = (address: string) => /[?&]emulator=[^&#]/.test(address);
+
+function readable(value: string): string {
+  const spaced = value.replace(/\+/g, ' ');
+  try {
+    return decodeURIComponent(spaced);
+  } catch {
+    return spaced;
+  }
+}
