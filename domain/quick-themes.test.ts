@@ -1,0 +1,34 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { quickTheme, quickThemeKinds } from './quick-themes.ts';
+import { hardcodedBackups } from './theme.ts';
+
+test('every kind gives a whole theme and keeps the switches that it does not decide', () => {
+  const saved = { booleansplitdisabled: true, booleanshowtabbar: true, booleanheadingbarhidden: false, fontname: 'Lato' };
+  const hidden = quickThemeKinds.map((kind) => {
+    const theme = quickTheme(kind, '#336699', saved)!;
+    assert.deepEqual(Object.keys(theme), Object.keys(hardcodedBackups));
+    assert.ok(Object.values(theme).every((value) => value !== undefined));
+    assert.equal(theme.booleansplitdisabled && theme.booleanshowtabbar, true);
+    assert.equal(theme.booleanfeaturemenuhidden, false);
+    assert.equal(theme.fontname, 'Raleway');
+    return theme.booleanheadingbarhidden;
+  });
+  assert.deepEqual(hidden, [true, false, false, false]);
+  assert.equal(quickTheme('headerfeature', '#336699', { booleanheadingbarhidden: true })!.booleanheadingbarhidden, false);
+});
+
+test('text stays readable and headings stand out, whatever the colour', () => {
+  const cases: [color: string, contrast: string, accent: string][] = [
+    ['#336699', '#ffffff', '#6699cc'],
+    ['#000000', '#ffffff', '#333333'],
+    ['#ffffff', '#000000', '#b3b3b3'],
+  ];
+  for (const [color, contrast, accent] of cases) {
+    const { contentbackground, itemheading, headingbackground } = quickTheme('solid', color, {})!;
+    assert.deepEqual([contentbackground, itemheading], [color, contrast]);
+    assert.equal(headingbackground, accent);
+  }
+});
+
+test('no kind, no theme', () => assert.equal(quickTheme(null, '#336699', {}), null));

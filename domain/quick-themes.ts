@@ -1,0 +1,88 @@
+import { type FullTheme, type ThemeVariables, darken, hardcodedBackups, isDark, lighten, readableOn } from './theme.ts';
+
+export const quickThemeKinds = ['solid', 'navfeature', 'headerfeature', 'focusgrey'] as const;
+export type QuickThemeKind = (typeof quickThemeKinds)[number];
+
+type Key = keyof FullTheme;
+
+/**
+ * A whole look out of one colour: on everything ("solid"), on the header bar ("navfeature"), on the headings
+ * ("headerfeature"), or as accents on grey ("focusgrey"). Switches that no look decides keep their saved value.
+ */
+export function quickTheme(kind: string | null | undefined, color: string, saved: ThemeVariables): FullTheme | null {
+  const column = quickThemeKinds.indexOf(kind as QuickThemeKind);
+  if (column < 0) return null;
+
+  const c = color;
+  const k = readableOn(color);
+  const a = accent(color);
+  const current = <K extends Key>(key: K) => (saved[key] ?? hardcodedBackups[key]) as FullTheme[K];
+  const hidden = current('booleanheadingbarhidden');
+  const grey = '#f8f8f8';
+  const line = '#cccccc';
+  const text = '#333333';
+  const white = '#ffffff';
+
+  const alike: [value: string | boolean, ...keys: Key[]][] = [
+    [c, 'sidemenuicon', 'orderbuttonbackground', 'footerbuttonbackground', 'appprimary', 'appsecondary', 'apptertiary'],
+    [k, 'orderbuttontext', 'footerbuttontext', 'appprimarycontrast', 'appsecondarycontrast', 'apptertiarycontrast'],
+    ['#222428', 'appdark'],
+    ['#bbbbbb', 'appmedium'],
+    [grey, 'signinbackground', 'applight', 'screenshotbackground'],
+    [white, 'utilitybackground', 'sidemenubackground', 'appdarkcontrast'],
+    [text, 'sidemenuheading', 'appmediumcontrast', 'applightcontrast', 'screenshottext', 'screenshottextfocus'],
+    ['1px', 'headingborderwidth'],
+    ['10px', 'headingborderradius', 'itemborderradius'],
+    ['8px', 'itempadding'],
+    ['5px', 'sidemenupadding', 'itemmarginbottom'],
+    ['Raleway', 'fontname'],
+    ['list', 'selectbookabledisplay', 'selectproductcollectiondisplay', 'selectproductdisplay', 'selectsubscribabledisplay'],
+    ['list', 'selectcontentcontainerdisplay', 'selectcontentdisplay', 'selectrewarddisplay'],
+    [false, 'booleanshowinstallprompt'],
+  ];
+
+  // prettier-ignore
+  const byKind: [key: Key, solid: string | boolean, nav: string | boolean, header: string | boolean, grey: string | boolean][] = [
+    ['navbarbackground',        c,    c,      c,     grey],
+    ['navbaricons',             k,    k,      k,     c],
+    ['navbarbottomborder',      c,    c,      c,     grey],
+    ['sidemenunavbartitle',     k,    k,      k,     c],
+    ['headingbarbackground',    c,    grey,   c,     grey],
+    ['headingbarbottomborder',  c,    line,   c,     grey],
+    ['headingbackground',       a,    c,      k,     grey],
+    ['headingcontent',          k,    k,      c,     c],
+    ['headingbordercolor',      a,    c,      c,     grey],
+    ['sidemenuinnerborder',     c,    line,   line,  line],
+    ['contentbackground',       c,    white,  white, grey],
+    ['loadingspinnercolor',     k,    text,   text,  text],
+    ['itembackground',          c,    grey,   grey,  grey],
+    ['itemheading',             k,    c,      c,     c],
+    ['itemsubheading',          k,    line,   line,  line],
+    ['itemborder',              c,    grey,   grey,  grey],
+    ['itemfeature',             k,    c,      c,     c],
+    ['itemicon',                k,    c,      c,     c],
+    ['signinfeature',           text, text,   text,  c],
+    ['signinnote',              text, text,   text,  c],
+    ['ordernotes',              c,    line,   line,  line],
+    ['rewardstamp',             k,    c,      c,     c],
+    ['addfeedbackbutton',       k,    c,      c,     c],
+    ['staffbutton',             k,    c,      c,     c],
+    ['staffbuttonicon',         c,    k,      k,     k],
+    ['tabbarbackground',        c,    c,      grey,  grey],
+    ['tabbaricon',              k,    k,      c,     c],
+    ['tabbariconfocus',         k,    k,      c,     c],
+    ['booleanheadingbarhidden', true, hidden, false, hidden],
+  ];
+
+  const made = new Map<string, string | boolean>();
+  for (const [value, ...keys] of alike) for (const key of keys) made.set(key, value);
+  for (const [key, ...values] of byKind) made.set(key, values[column]);
+  return Object.fromEntries((Object.keys(hardcodedBackups) as Key[]).map((key) => [key, made.get(key) ?? current(key)])) as FullTheme;
+}
+
+/** Stands out from the colour, which black can't by being lightened: no multiple of nothing is something. */
+function accent(color: string): string {
+  if (!isDark(color)) return darken(color, 0.3);
+  const lighter = lighten(color, 0.5);
+  return lighter === '#000000' ? '#333333' : lighter;
+}
