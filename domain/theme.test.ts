@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { hardcodedBackups, isDark, maxImageSize, statusbarLook, themeCss, themeDefaults } from './theme.ts';
+import { hardcodedBackups, isDark, maxImageSize, signinBackground, statusbarLook, themeCss, themeDefaults } from './theme.ts';
 
 const read = (css: string) => new Map([...css.matchAll(/--([\w-]+): ([^;]+);/g)].map(([, name, value]) => [name, value]));
 
@@ -59,4 +59,13 @@ test('the status bar goes with the page', () => {
   assert.deepEqual(statusbarLook('user', theme, { color: null }), { background: '#ffffff', text: 'dark' });
   assert.deepEqual(statusbarLook('sign', theme, { color: 'light' }), { background: '#112233', text: 'light' });
   assert.deepEqual(statusbarLook('sign', {}, undefined), { background: '#ffffff', text: 'dark' });
+});
+
+test('the sign page has its picture under a veil', () => {
+  const theme = { appprimary: '#102030', applight: '#f8f8f8', signinbackgroundopacity: 0 };
+  assert.equal(signinBackground(theme, ''), 'linear-gradient(rgba(248, 248, 248, 0.5), rgba(248, 248, 248, 0.5))');
+  assert.equal(
+    signinBackground({ ...theme, signinbackgroundcolor: 'primary', signinbackgroundopacity: 0.8 }, '/a b.png'),
+    'linear-gradient(rgba(16, 32, 48, 0.8), rgba(16, 32, 48, 0.8)), url("/a b.png") center center / cover no-repeat',
+  );
 });

@@ -182,6 +182,19 @@ export function scaleLightness(color: string, factor: number): string {
 export const lighten = (color: string, ratio: number) => scaleLightness(color, 1 + ratio);
 export const darken = (color: string, ratio: number) => scaleLightness(color, 1 - ratio);
 
+/** A colour as text for style rules. Without an opacity it is solid; 0 is see-through. */
+export function hexToRGB(color: string, opacity?: number | string | null): string {
+  const { r, g, b } = new TinyColor(color).toRgb();
+  return opacity == null ? `rgb(${r}, ${g}, ${b})` : `rgba(${r}, ${g}, ${b}, ${opacity})`;
+}
+
+/** The sign page's picture under a veil of the theme's colour. */
+export function signinBackground(variables: ThemeVariables, image: string | null | undefined): string {
+  const color = familyColor(variables, variables.signinbackgroundcolor ?? 'light') ?? hardcodedBackups.applight;
+  const veil = hexToRGB(color, variables.signinbackgroundopacity || 0.5);
+  return `linear-gradient(${veil}, ${veil})${image ? `, url(${JSON.stringify(image)}) center center / cover no-repeat` : ''}`;
+}
+
 /** Room that a screenshot's frame covers, in pixels. */
 export interface SafeArea {
   top: number;

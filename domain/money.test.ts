@@ -1,0 +1,31 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { fromCents, round, toCents } from './money.ts';
+
+test('amounts round as on paper', () => {
+  const cases: [value: number, places: number, rounded: number][] = [
+    [1.005, 2, 1.01],
+    [8.345, 2, 8.35],
+    [1.0049, 2, 1],
+    [-1.005, 2, -1],
+    [-0.001, 2, 0],
+    [1234.5, 0, 1235],
+    [1234.5, -2, 1200],
+    [1e-7, 2, 0],
+    [1.5e-7, 7, 2e-7],
+    [1e21, 2, 1e21],
+  ];
+  for (const [value, places, rounded] of cases) assert.equal(round(value, places), rounded, `${value} to ${places}`);
+});
+
+test('cents are whole', () => {
+  const cases: [amount: number, cents: number][] = [
+    [19.99, 1999],
+    [1.15, 115],
+    [0.1 + 0.2, 30],
+    [10.075, 1008],
+    [0, 0],
+  ];
+  for (const [amount, cents] of cases) assert.equal(toCents(amount), cents, `${amount}`);
+  assert.equal(fromCents(1999), 19.99);
+});

@@ -1,0 +1,15 @@
+/**
+ * Rounds as people do on paper, halves going up: 1.005 is 1.01 to two places. Multiplying by a power of ten would make
+ * it 1.00, because 1.005 * 100 is a little less than 100.5; moving the decimal point in the number's text is exact.
+ */
+export const round = (value: number, places: number): number => movePoint(Math.round(movePoint(value, places)), -places) + 0;
+
+function movePoint(value: number, places: number): number {
+  const [digits, exponent = '0'] = `${value}`.split('e');
+  return Number(`${digits}e${Number(exponent) + places}`);
+}
+
+/** Records hold units of the currency; payments are asked for in whole cents. */
+export const toCents = (amount: number): number => Math.round(movePoint(amount, 2)) + 0;
+
+export const fromCents = (cents: number): number => round(cents / 100, 2);

@@ -1,0 +1,61 @@
+/** Names are kept trimmed and in lower case, so that they can be searched; screens capitalise them. */
+export const storedName = (name: string): string => name.trim().toLowerCase();
+
+const word = '[^<>()[\\]\\\\.,;:\\s@"]+';
+const emailForm = new RegExp(`^(${word}(\\.${word})*|".+")@(\\[\\d{1,3}(\\.\\d{1,3}){3}\\]|([A-Za-z0-9-]+\\.)+[A-Za-z]{2,})$`);
+
+/** Any address that mail can have, for those who come with one. */
+export const isEmail = (text: string): boolean => emailForm.test(text);
+
+/** The everyday kind only, for an address that an account moves to. */
+export const isPlainEmail = (text: string): boolean => /^[A-Za-z0-9._%+-]+@[A-Za-z0-9.-]+\.[A-Za-z]{2,}$/.test(text);
+
+export interface SignupForm {
+  email: string;
+  firstName: string;
+  lastName: string;
+  password: string;
+  confirmPassword: string;
+}
+
+export type SignupCheck = 'email' | 'firstName' | 'surname' | 'password' | 'passwordConfirm';
+
+/** The blanks separate messages that share a line. */
+export const signupMessages: Record<SignupCheck, string> = {
+  email: 'Email address incorrectly formatted.',
+  firstName: 'Please add a first name.',
+  surname: ' Please add a surname.',
+  password: ' Password must be at least 6 charaters.',
+  passwordConfirm: ' Passwords dont match.',
+};
+
+const signupChecks = Object.keys(signupMessages) as SignupCheck[];
+
+/** Whether a field of the form is wrong. */
+export function failsCheck(check: SignupCheck, form: SignupForm): boolean {
+  switch (check) {
+    case 'email':
+      return !isEmail(form.email);
+    case 'firstName':
+      return !form.firstName;
+    case 'surname':
+      return !form.lastName;
+    case 'password':
+      return form.password.length < 6;
+    case 'passwordConfirm':
+      return form.password !== form.confirmPassword;
+  }
+}
+
+/**
+ * The messages below the form, out of the checks that have failed or not been made. A person is led from field to field:
+ * each message waits for the one before it, and none shows before an address has been started.
+ */
+export function signupErrorLine(failed: ReadonlySet<SignupCheck>, form: SignupForm): string[] {
+  const started = (check: SignupCheck) =>
+    check === 'password' ? form.password !== '' : check === 'passwordConfirm' ? form.confirmPassword !== '' : true;
+  if (form.email.length < 5 || !signupChecks.some((check) => failed.has(check) && started(check))) return [];
+  return signupChecks.filter((check, i) => failed.has(check) && !failed.has(signupChecks[i - 1])).map((check) => signupMessages[check]);
+}
+
+export const canLogIn = ({ email, password }: Pick<SignupForm, 'email' | 'password'>): boolean => email.length > 5 && password.length > 5;
