@@ -65,7 +65,7 @@ export interface Caller {
 
 export interface Accounts {
   /** Makes the account and its `users/{uid}` record in one step. Without a password its owner has to set one first. */
-  create(account: { email: string; password?: string; record?: Data }): Promise<string>;
+  create(account: { email: string; password?: string; record?: Data; roles?: readonly Role[] }): Promise<string>;
   find(email: string): { uid: string; email: string; emailVerified: boolean; hasPassword: boolean } | null;
   byId(uid: string): { uid: string; email: string; emailVerified: boolean; hasPassword: boolean } | null;
   changeEmail(uid: string, email: string): Promise<void>;

@@ -2,7 +2,7 @@ import compress from '@fastify/compress';
 import cors from '@fastify/cors';
 import files from '@fastify/static';
 import fastify, { type FastifyInstance } from 'fastify';
-import { existsSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { constants } from 'node:zlib';
 import { CallError } from './business.ts';
@@ -49,16 +49,11 @@ export async function openHttp(settings: Settings): Promise<FastifyInstance> {
 }
 
 async function serveApp(http: FastifyInstance, root: string) {
-  if (!existsSync(root)) {
-    http.get('/', async (_request, reply) =>
-      reply.type('text/plain').send('The app is not built yet. Stop this process and run: npm start'),
-    );
-    return;
-  }
+  // It may still be on its way: files are looked for when they are asked for.
+  mkdirSync(root, { recursive: true });
   await http.register(files, {
     root,
     preCompressed: true,
-    wildcard: true,
     cacheControl: false,
     setHeaders(reply, path) {
       // A name with a hash in it never stands for anything else. All other files are asked for afresh.

@@ -16,6 +16,8 @@ export interface Settings {
   ownerEmail: string;
   ownerPassword: string | null;
   appName: string;
+  /** This app's id in the maker's database. */
+  tuvoId: string;
 }
 
 export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
@@ -30,5 +32,6 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     ownerEmail: env['OWNER_EMAIL'] || 'owner@example.com',
     ownerPassword: env['OWNER_PASSWORD'] || null,
     appName: env['APP_NAME'] || 'Studio',
+    tuvoId: env['TUVO_ID'] || 'app000000000000000000000000a',
   };
 }

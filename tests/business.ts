@@ -89,10 +89,7 @@ export async function testBusiness<C extends Clock = TestClock>(settings: Partia
     /** Somebody new who is signed in, with these roles if there are any. */
     async member(...roles: Role[]): Promise<Person> {
       const person = { email: `member${++members}@example.com`, password: 'secret' };
-      const uid = await business.accounts.create(person);
-      await business.documents.write(
-        roles.map((id) => ({ type: 'set', path: `users/${uid}/groups/${id}`, data: { id, name: id, index: 1, type: 'group' } })),
-      );
+      await business.accounts.create({ ...person, roles });
       return signIn(person);
     },
     /** Calls a cloud function. */

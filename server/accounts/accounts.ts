@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { type Data, newId } from '#domain/documents';
+import { newId, type Write } from '#domain/documents';
 import { roleIds } from '#domain/roles';
 import { type Accounts, type Business, CallError } from '../business.ts';
 import { confirmAddressMail, passwordMail } from './mails.ts';
@@ -54,18 +54,20 @@ export class BusinessAccounts implements Accounts {
     this.sessions = new Sessions(business);
   }
 
-  async create({ email, password, record }: { email: string; password?: string; record?: Data }): Promise<string> {
+  async create({ email, password, record, roles = [] }: Parameters<Accounts['create']>[0]): Promise<string> {
     const address = this.goodEmail(email);
     const hash = password === undefined ? null : await this.goodPassword(password);
     const uid = newId();
     const own = { id: uid, uid, email: address, signedUp: this.business.clock.now() };
-    await this.business.documents.write(
-      [{ type: 'set', path: `users/${uid}`, data: { stripeCustomerId: null, activeLocation: null, ...record, ...own } }],
-      () => {
-        this.mustBeFree(address);
-        this.business.db.prepare('INSERT INTO accounts (uid, email, password) VALUES (?, ?, ?)').run(uid, address, hash);
-      },
-    );
+    const memberships = roles.map((id) => ({ id, name: id, index: id === 'staff' ? 0 : 1, type: 'group' }));
+    const writes: Write[] = [
+      { type: 'set', path: `users/${uid}`, data: { stripeCustomerId: null, activeLocation: null, ...record, ...own } },
+      ...memberships.map((data): Write => ({ type: 'set', path: `users/${uid}/groups/${data.id}`, data })),
+    ];
+    await this.business.documents.write(writes, () => {
+      this.mustBeFree(address);
+      this.business.db.prepare('INSERT INTO accounts (uid, email, password) VALUES (?, ?, ?)').run(uid, address, hash);
+    });
     return uid;
   }
 

@@ -1,24 +1,41 @@
 import { randomInt } from 'node:crypto';
+import type { Data } from '#domain/documents';
 import { roleIds } from '#domain/roles';
-import type { Business } from '../business.ts';
+import type { Business, Documents } from '../business.ts';
+import { businessDocuments, firstLocation, makerDocuments } from './documents.ts';
 
-/** What a new business starts with. */
+/** Gives a new business what it starts with, and an open one what has been added since. */
 export async function seed(business: Business) {
+  const { db, documents, maker } = business;
+  db.exec('CREATE TABLE IF NOT EXISTS seeded (name TEXT PRIMARY KEY) STRICT');
+  const seeded = new Set(
+    db
+      .prepare('SELECT name FROM seeded')
+      .all()
+      .map((row) => row['name'] as string),
+  );
+
+  const write = async (into: Documents, label: string, records: Record<string, Data>) => {
+    const fresh = Object.entries(records).filter(([path]) => !seeded.has(label + path));
+    if (fresh.length === 0) return;
+    const writes = fresh.filter(([path]) => !into.read(path)).map(([path, data]) => ({ type: 'set' as const, path, data }));
+    await into.write(writes, () => {
+      const note = db.prepare('INSERT INTO seeded (name) VALUES (?)');
+      for (const [path] of fresh) note.run(label + path);
+    });
+  };
+
+  await write(documents, 'business:', businessDocuments(business));
+  await write(maker, 'maker:', makerDocuments(business));
   await makeOwner(business);
 }
 
 /** Somebody has to be able to sign in. A password that nobody chose is told once, here. */
-async function makeOwner({ accounts, db, documents, settings }: Business) {
+async function makeOwner({ accounts, db, settings }: Business) {
   if (db.prepare('SELECT 1 FROM accounts').get()) return;
   const password = settings.ownerPassword ?? readablePassword();
-  const uid = await accounts.create({ email: settings.ownerEmail, password, record: { firstName: 'studio', lastName: 'owner' } });
-  await documents.write(
-    roleIds.map((id) => ({
-      type: 'set',
-      path: `users/${uid}/groups/${id}`,
-      data: { id, name: id, index: id === 'staff' ? 0 : 1, type: 'group' },
-    })),
-  );
+  const record = { firstName: 'studio', lastName: 'owner', activeLocation: firstLocation };
+  await accounts.create({ email: settings.ownerEmail, password, record, roles: roleIds });
   if (settings.ownerPassword === null) console.log(`The owner signs in as ${settings.ownerEmail} with the password ${password}`);
 }
 

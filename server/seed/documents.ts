@@ -1,0 +1,129 @@
+import type { Data } from '#domain/documents';
+import { locationsPath, newLocation, newStaffDisplay } from '#domain/locations';
+import type { Business } from '../business.ts';
+import { firstTheme, profileLinks } from './theme.ts';
+
+type Records = Record<string, Data>;
+
+/** The one place where a business starts out trading. */
+export const firstLocation = 'firstLocation0000000';
+
+/** The maker's entry for whoever looks after this app. */
+const agent = 'agent00000000000000000000000';
+
+const allFeatures = ['store', 'bookings', 'subscriptions', 'forms', 'rewards', 'sequences', 'support', 'content', 'feedback', 'notes'];
+
+/**
+ * What a business needs before anybody has set anything up, by path. Each is written once in a business's life:
+ * one that is added here later reaches the businesses that are open already, and what staff delete stays deleted.
+ */
+export const businessDocuments = ({ settings }: Business): Records => ({
+  'theme/theme': firstTheme(settings),
+  'features/features': Object.fromEntries(allFeatures.map((feature) => [feature, true])),
+  'profileSettings/profileSettings': { showPhone: true, showPaymentCards: true, showLocation: true, customPages: profileLinks() },
+  'contentSettings/contentSettings': {},
+  'contentContainerSettings/contentContainerSettings': { groups: 'either' },
+  'forms/formSettings': { formStatus: [status('received')] },
+  'checkoutSettings/checkoutSettings': checkoutSettings,
+  [`${locationsPath}/${firstLocation}`]: {
+    ...newLocation('Australia/Sydney'),
+    id: firstLocation,
+    name: settings.appName,
+    lat: -33.8688,
+    lng: 151.2093,
+    address: { streetAddress: '', city: 'Sydney', state: 'NSW', postcode: '2000', country: 'Australia', internationalCallingPrefix: '61' },
+    default: true,
+  },
+  [`staffDisplay/${firstLocation}`]: newStaffDisplay(),
+});
+
+/** The same for the maker's database. */
+export const makerDocuments = ({ settings, clock }: Business): Records => ({
+  [`users/${settings.tuvoId}`]: {
+    agent,
+    submitted: false,
+    wizardCompleted: false,
+    removeTuvoAppBranding: false,
+    agentLessons: [],
+    androidDeployed: false,
+    iosDeployed: false,
+    iosBuildPendingRelease: false,
+    iosReleasePendingReview: false,
+    androidBuildPendingRelease: false,
+    androidReleasePendingReview: false,
+  },
+  [`users/${agent}`]: { firstName: settings.appName, lastName: 'library' },
+  'terms/firstTerms0000000000': { termsDate: clock.now(), ...terms },
+});
+
+const status = (name: string) => ({
+  name,
+  description: null,
+  notify: false,
+  notificationMessage: null,
+  printable: false,
+  printAutoOnAdvance: false,
+  printTemplateHeaderHtml: null,
+  printTemplateProductHtml: null,
+  printTemplateOptionHtml: null,
+});
+
+const checkoutSettings = {
+  // An order takes the first status, and nobody who isn't in a list here may place one.
+  orderStatus: [status('received')],
+  allowedPaidOrderingGroups: ['all'],
+  allowedUnpaidOrderingGroups: ['all'],
+  reqCardOnAccountForSend: false,
+  reqCardOnAccountMessage: null,
+  applyPaymentSurchage: false,
+  surchage: 0,
+  applyPaymentPercentage: false,
+  percentage: 0,
+  applyPaymentMinimum: false,
+  minimum: 0,
+  requireShippingSelection: false,
+  shippingName: 'shipping',
+  shippingNotify: false,
+  shippingNotificationMessage: null,
+  shippingAddressConfig: null,
+  instorePaymentMethods: [],
+  tipSuggestions: [],
+  showCheckoutNote: false,
+  allowDiscountCheckout: false,
+  allowDiscountBookings: false,
+  discountCodes: [],
+  abn: null,
+  businessName: null,
+  tradingName: null,
+  invoiceTerms: '',
+  staffContactEmail: null,
+  bsb: null,
+  accountNumber: null,
+  onStatusPurchaseNotification: [],
+  onStatusBookingNotification: [],
+  checkoutPayInfo: '',
+  checkoutSendInfo: '',
+  checkoutPaymentInfo: '',
+  lessOrderMinInfo: '',
+  storePosMode: false,
+  bookingPosMode: false,
+  allowSaveOrder: false,
+  noteByUserOrder: false,
+  noteByUserProduct: false,
+  posModePriceModsBy: [],
+};
+
+/** A plain beginning, which a business has its own lawyer read. */
+const terms = {
+  userTerms: `
+<h2>Using this app</h2>
+<p>With an account you can book, buy and keep in touch with us. Please give us details that are true, and keep your password to yourself.</p>
+<h2>Bookings and purchases</h2>
+<p>The price and the conditions that you see when you book or buy are the ones that hold. If something went wrong, tell us, and we will put it right.</p>
+<h2>Your data</h2>
+<p>We use what you give us to run your bookings, purchases and messages, and for nothing else. You can delete your account and your data in your profile at any time.</p>`,
+  businessTerms: `
+<h2>Running your business with this app</h2>
+<p>You decide what your members see, book and buy here, and you answer to them for it. Look after their data as the law of your country asks.</p>
+<p>Keep a copy of your data folder somewhere safe.</p>`,
+};

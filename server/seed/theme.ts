@@ -1,0 +1,108 @@
+import { type NavbarToolbar, newToolbar, newToolbarElement, type ToolbarElement } from '#domain/header-bars';
+import { type HomepageRule, newHomepageRule } from '#domain/home-route';
+import { type MenuEntry, newMenuEntry } from '#domain/menu';
+import { hardcodedBackups, type ThemeSettings, type ThemeVariables } from '#domain/theme';
+import type { Settings } from '../settings.ts';
+
+const members = ['authenticated'];
+const guests = ['unauthenticated'];
+const team = ['staff', 'manager', 'director'];
+
+/** How a new business looks, and how its members and staff find their way. */
+export const firstTheme = ({ appName }: Settings): ThemeSettings => ({
+  theme: variables,
+  homepage: '/location',
+  homepages: team.map((group): HomepageRule => ({ ...newHomepageRule(), mode: 'authenticated', group, route: '/controls' })),
+  toolbars: [
+    bar({
+      name: 'Pages',
+      elements: [
+        element({ type: 'lh-menu' }),
+        element({ type: 'back', backTextSupress: true }),
+        element({ type: 'title' }),
+        element({ type: 'utility-button' }),
+        element({ type: 'option-button' }),
+        element({ type: 'cart-button', hideRoutes: ['/profile', '/controls'] }),
+        element({ type: 'avatar' }),
+      ],
+    }),
+    bar({
+      name: 'Menu',
+      showLhSidemenuOnly: true,
+      showTop: false,
+      showScroll: false,
+      elements: [element({ type: 'heading', text: asMarkup(appName) })],
+    }),
+  ],
+  pages: [
+    entry('Our studio', 'location', '/location'),
+    entry('Book a class', 'calendar', '/bookables'),
+    entry('Memberships', 'ribbon', '/subscribables'),
+    entry('Shop', 'bag-handle', '/products'),
+    entry('Rewards', 'gift', '/rewards'),
+    entry('Messages', 'chatbubbles', '/support', { authStates: members }),
+    entry('Sign in', 'log-in', '/sign', { authStates: guests }),
+    entry('Controls', 'settings', '/controls', { requiredGroups: team }),
+  ],
+  utilities: [],
+  tabs: [
+    entry('Studio', 'location', '/location'),
+    entry('Book', 'calendar', '/bookables'),
+    entry('Shop', 'bag-handle', '/products'),
+    entry('Profile', 'person', '/profile', { authStates: members }),
+    entry('Sign in', 'log-in', '/sign', { authStates: guests }),
+  ],
+  appstoreScreenshots: [],
+  preloadPages: false,
+  hideStandardHeaderPages: false,
+});
+
+/** The links on a member's profile. */
+export const profileLinks = (): MenuEntry[] => [
+  entry('My bookings', 'calendar', '/bookings'),
+  entry('My purchases', 'receipt', '/purchases'),
+  entry('My memberships', 'ribbon', '/subscriptions'),
+  entry('Notifications', 'notifications', '/notifications'),
+];
+
+const variables: ThemeVariables = {
+  ...hardcodedBackups,
+  appprimary: '#1f5c57',
+  appprimarycontrast: '#ffffff',
+  appsecondary: '#c4583b',
+  appsecondarycontrast: '#ffffff',
+  apptertiary: '#e8efe9',
+  apptertiarycontrast: '#1f3533',
+  appdark: '#1f2a2a',
+  appdarkcontrast: '#ffffff',
+  appmedium: '#5f6f6e',
+  appmediumcontrast: '#ffffff',
+  applight: '#f4f6f4',
+  applightcontrast: '#1f2a2a',
+  fontname: 'Muli',
+  cardradius: 18,
+  buttonradius: 14,
+  sidemenuiconcolor: 'primary',
+  profileiconcolor: 'primary',
+  signinfeaturecolor: 'primary',
+  signinbackgroundcolor: 'light',
+  signinbackgroundopacity: 0.8,
+  imagedefaultresolution: '1000px',
+  booleanshowtabbar: true,
+  booleanutilitymenuhidden: true,
+};
+
+/** Shown at every location, also at those that come later. */
+const entry = (title: string, icon: string, route: string, rule: Partial<MenuEntry> = {}): MenuEntry => ({
+  ...newMenuEntry([]),
+  title,
+  icon,
+  route,
+  ...rule,
+});
+
+const bar = (fields: Partial<NavbarToolbar>): NavbarToolbar => ({ ...newToolbar(), ...fields });
+
+const element = (fields: Partial<ToolbarElement>): ToolbarElement => ({ ...newToolbarElement(), ...fields });
+
+const asMarkup = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
