@@ -1,14 +1,7 @@
 import { firstValueFrom, throwError } from 'rxjs';
 import type { Observable } from 'rxjs';
 import type { Data } from '#domain/documents';
-import type {
-  IntentCreateResponse,
-  StripeCharge,
-  StripeCustomer,
-  StripeInvoice,
-  StripeList,
-  StripePaymentMethod,
-} from '#domain/payments';
+import type { IntentCreateResponse, StripeCharge, StripeCustomer, StripeInvoice, StripeList, StripePaymentMethod } from '#domain/payments';
 
 export interface CloudCalls {
   get<T>(path: string): Observable<T>;

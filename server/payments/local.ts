@@ -2,9 +2,10 @@ import type { DatabaseSync } from 'node:sqlite';
 import { cardProblems, testCards } from '#domain/cards';
 import type { CardEntry, TestCard } from '#domain/cards';
 import { newId } from '#domain/documents';
+import type { IntentCreateResponse, StripePaymentMethod } from '#domain/payments';
 import type { Clock } from '../business.ts';
 import { CardProviderError } from './provider.ts';
-import type { CardProvider, IntentAnswer, SavedCard } from './provider.ts';
+import type { CardProvider } from './provider.ts';
 
 interface Intent {
   id: string;
@@ -20,7 +21,7 @@ interface Intent {
 }
 
 /** A card without its number: what it looks like, and how its bank behaves. */
-interface KeptCard extends SavedCard {
+interface KeptCard extends StripePaymentMethod {
   bank: Pick<TestCard, 'refusal' | 'asks'>;
 }
 
@@ -34,7 +35,7 @@ export interface Confirmation {
 
 export interface LocalCards extends CardProvider {
   /** What the sheet shows about the intent that this secret opens. */
-  intent(secret: string): { amount: number; currency: string; status: string; cards: SavedCard[] };
+  intent(secret: string): { amount: number; currency: string; status: string; cards: StripePaymentMethod[] };
   confirm(secret: string, confirmation: Confirmation): { status: string };
 }
 
@@ -92,7 +93,7 @@ export function localProvider(db: DatabaseSync, clock: Clock): LocalCards {
     },
   };
 
-  function open(customer: string, amount: number, currency: string): IntentAnswer {
+  function open(customer: string, amount: number, currency: string): IntentCreateResponse {
     const id = localId(amount ? 'pi' : 'seti');
     const secret = `${id}_secret_${newId()}`;
     const intent: Intent = { id, secret, customer, amount, currency, status: 'requires_payment_method' };
@@ -125,7 +126,7 @@ export function localProvider(db: DatabaseSync, clock: Clock): LocalCards {
 /** Whoever reads a record of such a payment sees what it was. */
 const localId = (kind: string) => `${kind}_local_test_${newId()}`;
 
-const shown = ({ id, card }: KeptCard): SavedCard => ({ id, card });
+const shown = ({ id, card }: KeptCard): StripePaymentMethod => ({ id, card });
 
 const notAuthenticated = {
   code: 'payment_intent_authentication_failure',

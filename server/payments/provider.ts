@@ -1,3 +1,5 @@
+import type { IntentCreateResponse, StripePaymentMethod } from '#domain/payments';
+
 /** What the business needs of whoever takes its card payments. Amounts are in hundredths of the currency. */
 export interface CardProvider {
   /** Makes a customer for this person and gives its id. */
@@ -5,10 +7,10 @@ export interface CardProvider {
   /** Null when the provider doesn't know this customer, or knows it as somebody else. */
   findCustomer(id: string, uid: string): Promise<CardCustomer | null>;
   /** The customer's saved cards, the newest first. */
-  savedCards(customerId: string): Promise<SavedCard[]>;
-  createPayment(customerId: string, amount: number, currency: string): Promise<IntentAnswer>;
+  savedCards(customerId: string): Promise<StripePaymentMethod[]>;
+  createPayment(customerId: string, amount: number, currency: string): Promise<IntentCreateResponse>;
   /** Saves a card without taking money. */
-  createSetup(customerId: string): Promise<IntentAnswer>;
+  createSetup(customerId: string): Promise<IntentCreateResponse>;
 }
 
 export interface Person {
@@ -20,22 +22,6 @@ export interface Person {
 export interface CardCustomer {
   id: string;
   defaultCard: string | null;
-}
-
-export interface SavedCard {
-  id: string;
-  card: { brand: string; last4: string; exp_month: number; exp_year: number };
-}
-
-/** What the app needs to open a payment sheet. */
-export interface IntentAnswer {
-  customerId: string;
-  paymentIntent?: { id: string; client_secret: string };
-  setupIntent?: { id: string; client_secret: string };
-  /** Opens the customer's saved cards to the sheet on a phone. */
-  ephemeralKey: { secret: string };
-  /** The same for the sheet in a browser. */
-  customerSession?: { client_secret: string };
 }
 
 /** The provider said no. `raw` is its own error, as callers read it. */

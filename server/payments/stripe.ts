@@ -1,6 +1,7 @@
 import Stripe from 'stripe';
+import type { IntentCreateResponse } from '#domain/payments';
 import { CardProviderError } from './provider.ts';
-import type { CardProvider, IntentAnswer } from './provider.ts';
+import type { CardProvider } from './provider.ts';
 
 /** Real payments, in the account that staff have connected. */
 export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = {}): CardProvider {
@@ -46,7 +47,7 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
     },
   };
 
-  async function sheetKeys(customer: string): Promise<Pick<IntentAnswer, 'ephemeralKey' | 'customerSession'>> {
+  async function sheetKeys(customer: string): Promise<Pick<IntentCreateResponse, 'ephemeralKey' | 'customerSession'>> {
     const [key, session] = await Promise.all([
       asked(stripe.ephemeralKeys.create({ customer }, { apiVersion: Stripe.API_VERSION })),
       asked(

@@ -1,12 +1,8 @@
 import { Component, computed, effect, input, linkedSignal, output, signal } from '@angular/core';
 import { brandName, cardBrand, cardLength, cardProblems, codeLength, spaced, testCards } from '#domain/cards';
 import type { CardEntry, CardField, TestCard } from '#domain/cards';
+import type { StripePaymentMethod } from '#domain/payments';
 import { cardImagePath } from './card-image';
-
-export interface SavedCard {
-  id: string;
-  card: { brand: string; last4: string; exp_month: number; exp_year: number };
-}
 
 /** The card fields of the rehearsal. */
 @Component({
@@ -96,7 +92,7 @@ export interface SavedCard {
   `,
 })
 export class LocalCardComponent {
-  readonly saved = input<SavedCard[]>([]);
+  readonly saved = input<StripePaymentMethod[]>([]);
   /** Whether this is a payment, where saving the card is a choice. */
   readonly pays = input(false);
   readonly changed = output<{ error: string | null; complete: boolean }>();

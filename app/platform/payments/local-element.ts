@@ -1,14 +1,14 @@
 import { ApplicationRef, EnvironmentInjector, createComponent, inputBinding, outputBinding } from '@angular/core';
 import { AlertController } from '@ionic/angular';
+import type { StripePaymentMethod } from '#domain/payments';
 import { environment } from '../../environment';
 import { LocalCardComponent } from './local-card.component';
-import type { SavedCard } from './local-card.component';
 import type { CardElement, CardElementOptions } from './payments';
 
 interface OpenIntent {
   amount: number;
   currency: string;
-  cards: SavedCard[];
+  cards: StripePaymentMethod[];
 }
 
 /** Stands in for the provider's fields while no money moves, and answers like them. */

@@ -1,0 +1,61 @@
+/** What the functions for card payments answer. Amounts are in hundredths of the currency, times in seconds since 1970. */
+
+export interface IntentCreateResponse {
+  customerId: string;
+  /** For an amount. */
+  paymentIntent?: { id: string; client_secret: string };
+  /** Without one, to save a card. */
+  setupIntent?: { id: string; client_secret: string };
+  /** Opens the customer's saved cards to the payment sheet of a phone. */
+  ephemeralKey: { secret: string };
+  /** The same in a browser. */
+  customerSession?: { client_secret: string };
+}
+
+export interface StripePaymentMethod {
+  id: string;
+  card: { brand: string; last4: string; exp_month: number; exp_year: number };
+  /** Chooses the card's picture. */
+  brand?: string;
+}
+
+export interface StripeCustomer {
+  /** Null until the person has paid or saved a card. */
+  id: string | null;
+  default_source: string | null;
+  /** The default card comes first. */
+  sources: { data: StripeSource[] };
+}
+
+/** Older ones are of the kind "source" and keep their brand and digits in `card`. */
+export interface StripeSource {
+  id: string;
+  object: string;
+  brand?: string;
+  last4?: string;
+  card?: { brand: string; last4: string };
+}
+
+export interface StripeList<T> {
+  data: T[];
+  has_more: boolean;
+}
+
+export interface StripeCharge {
+  id: string;
+  amount: number;
+  amount_refunded: number;
+  created: number;
+  status: string;
+  paid: boolean;
+  refunded: boolean;
+  failure_code?: string | null;
+  invoice: string | null;
+  metadata: { type?: 'booking' | 'product' };
+}
+
+export interface StripeInvoice {
+  date: number;
+  amount_paid: number;
+  lines: { data: { description: string; period: { start: number; end: number } }[] };
+}
