@@ -1,14 +1,21 @@
+import './core/start-address';
 import { provideHttpClient, withInterceptors } from '@angular/common/http';
 import { inject, provideAppInitializer } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { RouteReuseStrategy, provideRouter, withHashLocation } from '@angular/router';
 import { provideServiceWorker } from '@angular/service-worker';
 import { IonicRouteStrategy, provideIonicAngular } from '@ionic/angular';
+import { setAssetPath } from '@ionic/core/components';
+import { setAssetPath as setIconPath } from 'ionicons/components';
 import { tokenInterceptor } from './core/cloud-api';
 import { ThemeService } from './core/theme.service';
 import { environment } from './environment';
 import { AppComponent } from './shell/app.component';
 import { routes } from './shell/routes';
+
+// Icons are named in records, so they are fetched by name from svg/. Either library may be the one that draws them.
+setAssetPath(document.baseURI);
+setIconPath(document.baseURI);
 
 bootstrapApplication(AppComponent, {
   providers: [

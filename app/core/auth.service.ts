@@ -1,4 +1,4 @@
-import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
+import { Injectable, Injector, computed, effect, inject, signal, untracked } from '@angular/core';
 import { Router } from '@angular/router';
 import type { Data } from '#domain/documents';
 import { compareVersions, guestHomeRoute, memberHomeRoute, signupRule } from '#domain/home-route';
@@ -12,7 +12,10 @@ import { ACCOUNTS, DATABASE } from '../platform/hosts';
 import { devicePlatforms } from '../platform/phone/device';
 import { CloudApi } from './cloud-api';
 import { live } from './live';
+import { savedCards } from './saved-cards';
+import { inPreviewFrame, sentSignInRequest, takeSentSignIn } from './start-address';
 import { ThemeService } from './theme.service';
+import { UiFeedbackService } from './ui-feedback.service';
 
 export interface HomeRouteResult {
   /** The address to open. */
@@ -30,6 +33,8 @@ export class AuthService {
   private readonly theme = inject(ThemeService);
   private readonly locationService = inject(LocationService);
   private readonly cloud = inject(CloudApi);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly injector = inject(Injector);
 
   /** Undefined until the account of this device has been restored. */
   readonly account = signal<Account | null | undefined>(this.accounts.current);
@@ -58,6 +63,16 @@ export class AuthService {
   readonly loadingSubscriptions = computed(() => this.subscriptions() === null);
   readonly noSubscriptions = computed(() => this.mySubscriptions().length === 0);
 
+  private readonly cards = savedCards(this.userObject);
+  readonly myPaymentSources = this.cards.sources;
+  readonly loadingPaymentSources = this.cards.loading;
+  readonly checkLatestCards = this.cards.check;
+
+  /** Whether the account site signed this person in. */
+  readonly userWasAutosignedIn = signal(false);
+  /** Whether the app runs in the account site's preview frame. */
+  readonly emulator = inPreviewFrame;
+
   /** The address to open after the next sign-in: one that a guard refused, or one that a page asks for. */
   readonly signupRoute = signal<string | null>(null);
   /** What a guest did before having an account. It waits here for the sign-up. */
@@ -67,6 +82,9 @@ export class AuthService {
   constructor() {
     this.accounts.follow((account) => this.account.set(account));
     effect(() => console.debug(this.signedIn() ? `uid : ${untracked(this.uid)}` : 'uid: null'));
+    effect(() => {
+      if (this.checkedLoginStatus() && sentSignInRequest()) void untracked(() => this.checkForAutoLoginQueryParams());
+    });
   }
 
   private own<T>(collection: string) {
@@ -164,6 +182,29 @@ export class AuthService {
 
   deleteUser(uid: string) {
     return this.cloud.post('stripeExpressApp/user/delete', { uid });
+  }
+
+  /** Signs in whom the account site sends here, if it did. */
+  async checkForAutoLoginQueryParams() {
+    const request = takeSentSignIn();
+    if (request) await this.injector.get((await import('./auto-signin')).AutoSignin).signIn(request);
+  }
+
+  /** Goes on to what a guard had refused, or home from the sign page; any other page stays. */
+  async routeOnAutoSignin(uid: string) {
+    const refused = this.signupRoute();
+    if (refused) await this.open(refused);
+    else if (/^\/sign(in|up)?\b/.test(this.router.url)) await this.open((await this.returnHomeRoute(uid)).route);
+  }
+
+  /** Has the account site show this address in its preview frame. */
+  async postMessageToEmulatorIframe(emulateUrl: string) {
+    try {
+      parent.postMessage({ emulateUrl }, environment.accountSite);
+      await this.feedback.presentToast('Launching in emulator...', 1000);
+    } catch (error) {
+      console.error(error);
+    }
   }
 
   /** Ends the session and starts the app afresh, so that nothing of this person reaches the next. */

@@ -1,0 +1,48 @@
+import { Injectable, inject } from '@angular/core';
+import { Router } from '@angular/router';
+import { ToastController } from '@ionic/angular';
+import type { SentSignIn } from '#domain/start-address';
+import { ACCOUNTS } from '../platform/hosts';
+import { AuthService } from './auth.service';
+import { Overlays } from './overlays.service';
+
+/** Signs somebody in whom the account site sends here, without the sign page. */
+@Injectable({ providedIn: 'root' })
+export class AutoSignin {
+  private readonly accounts = inject(ACCOUNTS);
+  private readonly auth = inject(AuthService);
+  private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
+  private readonly toasts = inject(ToastController);
+
+  async signIn({ email, password }: SentSignIn): Promise<void> {
+    const signedIn = this.accounts.current;
+    if (signedIn) return this.auth.routeOnAutoSignin(signedIn.uid);
+    const account = await this.overlays
+      .busy(() => this.accounts.signIn(email, password))
+      .catch((error: unknown) => {
+        console.error(error);
+        return null;
+      });
+    if (account) {
+      this.auth.userWasAutosignedIn.set(true);
+      await this.auth.routeOnAutoSignin(account.uid);
+    } else {
+      await this.explain();
+      await this.router.navigateByUrl('/sign');
+    }
+  }
+
+  private async explain(): Promise<void> {
+    const toast = await this.toasts.create({
+      message:
+        'Auto Signin Failed. The users email or password is incorrect. This can occur when the requested user has been deleted or the ' +
+        'password has been changed from default. In this case you will need to sign in to the account manually or create a new account.',
+      position: 'middle',
+      color: 'dark',
+      duration: 6000,
+      buttons: [{ text: 'Ok', role: 'cancel' }],
+    });
+    await toast.present();
+  }
+}
