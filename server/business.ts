@@ -74,6 +74,8 @@ export interface Accounts {
   sendPasswordReset(email: string): Promise<void>;
   /** Who holds this token, with the roles of this moment; null when it is no longer good. */
   caller(token: string | null | undefined): Caller | null;
+  /** The same for a connection that outlives its token: tells at any time who holds it, until the session ends. */
+  holder(token: string | null | undefined): () => Caller | null;
 }
 
 export interface Files {

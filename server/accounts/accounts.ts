@@ -155,9 +155,14 @@ export class BusinessAccounts implements Accounts {
     });
   }
 
-  caller(token: string | null | undefined) {
-    const uid = token ? this.sessions.uidOf(token) : null;
-    return uid ? { uid, roles: this.rolesOf(uid) } : null;
+  caller = (token: string | null | undefined) => this.holder(token)();
+
+  holder(token: string | null | undefined) {
+    const session = token ? this.sessions.read(token) : null;
+    return () => {
+      const uid = session && this.sessions.uidOf(session);
+      return uid ? { uid, roles: this.rolesOf(uid) } : null;
+    };
   }
 
   rolesOf = (uid: string) => roleIds.filter((role) => this.business.documents.read(`users/${uid}/groups/${role}`));

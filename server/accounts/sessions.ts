@@ -64,14 +64,17 @@ export class Sessions {
     await documents.write([], () => db.prepare('DELETE FROM account_sessions WHERE secret = ?').run(hashOf(secret)));
   }
 
-  /** Whose token this is, while it and its session are good. */
-  uidOf(token: string): string | null {
+  /** The session that a good token belongs to. */
+  read(token: string): string | null {
     const [id = '', expires = '', signature = ''] = token.split('.');
     const expected = this.sign(`${id}.${expires}`);
     const given = Buffer.from(signature, 'base64url');
     if (given.length !== expected.length || !timingSafeEqual(given, expected) || Number(expires) < this.now()) return null;
-    return (this.owner.get(id)?.['uid'] as string | undefined) ?? null;
+    return id;
   }
+
+  /** Whose session this is, until it ends. */
+  uidOf = (id: string) => (this.owner.get(id)?.['uid'] as string | undefined) ?? null;
 
   private token(id: string) {
     const signed = `${id}.${this.now() + tokenMinutes * 60_000}`;

@@ -36,7 +36,8 @@ class Connection {
   private readonly databases: Databases;
   private readonly accounts: Business['accounts'];
   private readonly followed = new Map<number, () => void>();
-  private token: string | null = null;
+  /** Who is signed in here at this moment, also long after the token itself has run out. */
+  private caller: () => Caller | null = () => null;
 
   constructor(socket: WebSocket, databases: Databases, accounts: Business['accounts']) {
     this.socket = socket;
@@ -47,10 +48,6 @@ class Connection {
     socket.on('close', () => {
       for (const stop of this.followed.values()) stop();
     });
-  }
-
-  private get caller(): Caller | null {
-    return this.accounts.caller(this.token);
   }
 
   private receive(text: string) {
@@ -67,7 +64,7 @@ class Connection {
   private handle(request: Request) {
     switch (request.type) {
       case 'hello':
-        this.token = request.token;
+        this.caller = this.accounts.holder(request.token);
         return;
       case 'get': {
         const { store } = this.databases[request.db];

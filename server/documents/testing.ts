@@ -11,7 +11,7 @@ import { documentsSocket } from './socket.ts';
 export async function startDocuments(db = new DatabaseSync(':memory:')) {
   const http = fastify({ forceCloseConnections: true });
   const { documents, maker, start, close } = openDocuments(db, systemClock);
-  const accounts = { caller: () => null };
+  const accounts = { caller: () => null, holder: () => () => null };
   await documentsSocket({ db, http, documents, maker, accounts, clock: systemClock } as unknown as Business);
   start();
   await http.listen({ port: 0, host: '127.0.0.1' });
