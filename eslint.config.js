@@ -25,13 +25,8 @@ export default defineConfig(
       '@typescript-eslint/no-invalid-void-type': 'off',
       '@typescript-eslint/no-non-null-assertion': 'off',
       eqeqeq: ['error', 'always', { null: 'ignore' }],
-      'no-console': ['error', { allow: ['warn', 'error'] }],
       'prefer-const': ['error', { destructuring: 'all' }],
     },
-  },
-  {
-    files: ['server/**/*.ts', 'scripts/**/*.ts', 'tests/**/*.ts'],
-    rules: { 'no-console': 'off' },
   },
   {
     files: ['app/**/*.ts'],

@@ -1,0 +1,175 @@
+import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
+import { NavigationEnd, Router } from '@angular/router';
+import type { Data } from '#domain/documents';
+import { LogEntry, LogType, SessionLogRecord, logLine, logTypes, sortLogs } from '#domain/session-logs';
+import { withoutSignIn } from '#domain/start-address';
+import { copy } from '#domain/values';
+import { environment } from '../environment';
+import type { Tracker } from '../platform/analytics/tracker';
+import { DATABASE } from '../platform/hosts';
+import { devicePlatforms, isNative } from '../platform/phone/device';
+import { AuthService } from './auth.service';
+import { live } from './live';
+import { Overlays } from './overlays.service';
+
+/** A page that was visited. The header bar takes its title and its trail from these. */
+export interface PageMeta {
+  name: string;
+  description: string | null;
+  icon: string;
+  image: string | null;
+  route: string;
+}
+
+/** `trackedChanges/{id}`: what staff changed, with the record before and after. */
+export interface TrackedChangeRecord {
+  id: string;
+  type: string;
+  operation: string;
+  path: string;
+  old: Data | null;
+  new: Data | null;
+  date: Date;
+  staffUid: string | null;
+}
+
+const channels = { log: 'log', error: 'err', warn: 'warn', debug: 'debug' } as const satisfies Record<string, LogType>;
+
+/** What happens in this run of the app, and who changed what. */
+@Injectable({ providedIn: 'root' })
+export class AnalyticsService {
+  private readonly database = inject(DATABASE);
+  private readonly auth = inject(AuthService);
+  private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
+
+  readonly version = environment.version;
+  readonly pagesMeta = signal<PageMeta[]>([]);
+
+  /** Captured lines by type, each list in the order in which they came. */
+  readonly captured: Readonly<Record<LogType, LogEntry[]>> = { log: [], err: [], warn: [], debug: [], route: [], event: [] };
+
+  private readonly settings = live(() => this.database.doc<{ trackingId?: string }>('config/analytics/trackingId/trackingId'), null);
+  readonly trackingId = computed(() => this.settings()?.trackingId || null);
+  private readonly tracker = signal<Tracker | null>(null);
+  readonly gaActive = computed(() => this.tracker() !== null);
+
+  /** The change that was picked in a history list. */
+  trackedDetails: TrackedChangeRecord | null = null;
+  /** The rows that the next page is to export. */
+  csvDataExporterArray: Data[] = [];
+
+  constructor() {
+    effect(() => {
+      const id = this.trackingId();
+      if (id) void this.startTracker(id);
+    });
+  }
+
+  initialize(host: { console: Console }): void {
+    for (const [channel, type] of Object.entries(channels) as [keyof typeof channels, LogType][]) {
+      const output = host.console[channel].bind(host.console);
+      host.console[channel] = (...values: unknown[]) => {
+        output(...values);
+        this.capture(type, logLine(values));
+      };
+    }
+    this.router.events.subscribe((event) => {
+      if (!(event instanceof NavigationEnd)) return;
+      const address = withoutSignIn(event.urlAfterRedirects);
+      this.tracker()?.pageView(address);
+      this.capture('route', address || 'undefined route');
+    });
+    host.console.debug(devicePlatforms().join(','));
+    if (isNative()) void this.uploadAtPauses();
+  }
+
+  /** Pages call it whenever they are entered. */
+  logPage(name: string, description: string | null, icon: string, image: string | null, route: string): void {
+    this.pagesMeta.update((pages) => [...pages, { name, description, icon, image, route }]);
+  }
+
+  /** The title of the page on screen, as that page gave it. */
+  readonly returnPageTitle = computed(() => {
+    this.router.lastSuccessfulNavigation();
+    const address = this.router.url;
+    return this.pagesMeta().find(({ route }) => route.includes(address))?.name ?? '...';
+  });
+
+  async returnPagesForBreadcrumbs(): Promise<PageMeta[]> {
+    return this.pagesMeta();
+  }
+
+  sendEvent(category: string, action: string, label: string | null = null, value: number | null = null): void {
+    this.tracker()?.event(category, action, label, value);
+    this.capture('event', `${category} ${action} ${label} ${value}`);
+  }
+
+  sendError(message: string): void {
+    this.tracker()?.event('error', message, null, 0);
+  }
+
+  returnLogs(): LogEntry[] {
+    return sortLogs(logTypes.flatMap((type) => this.captured[type]));
+  }
+
+  async displayLogs(): Promise<void> {
+    const { LessionLogsModal } = await import('./session-logs.modal');
+    await this.overlays.openModal(LessionLogsModal, { display: 'mylogs' });
+  }
+
+  /** Adds this run's lines to what staff can read about the person. */
+  async uploadLogs(logs = this.returnLogs()): Promise<void> {
+    const uid = this.auth.uid();
+    if (!uid) return;
+    const record: SessionLogRecord = {
+      logs,
+      platforms: devicePlatforms(),
+      time: new Date(),
+      id: null,
+      type: 'analytics',
+      version: this.version,
+    };
+    await this.database.collection(`users/${uid}/logs`).add(record);
+  }
+
+  /**
+   * Notes what staff changed. Both records are copied at once, so the caller may go on changing them.
+   * Nobody has to wait for it, and it never fails: an edit that was saved stays saved.
+   */
+  async trackChange(type: string, path: string, operation: string, old: Data | null, changed: Data | null): Promise<void> {
+    try {
+      const values = {
+        type,
+        operation,
+        path,
+        old: copy(old ?? null),
+        new: copy(changed ?? null),
+        date: new Date(),
+        staffUid: this.auth.uid(),
+      };
+      await this.database.collection('trackedChanges').add(values);
+    } catch (error) {
+      console.error(`The change of ${path} is missing in the history.`, error);
+    }
+  }
+
+  private capture(type: LogType, log: string): void {
+    this.captured[type].push({ log, time: new Date(), type });
+  }
+
+  private async startTracker(id: string): Promise<void> {
+    const { startTracker } = await import('../platform/analytics/tracker');
+    const tracker = startTracker(id);
+    tracker.pageView(withoutSignIn(untracked(() => this.router.url)));
+    this.tracker.set(tracker);
+  }
+
+  private async uploadAtPauses(): Promise<void> {
+    const { App } = await import('@capacitor/app');
+    await App.addListener('pause', () => {
+      console.debug('pausing application');
+      this.uploadLogs().catch((error: unknown) => console.warn(error));
+    });
+  }
+}

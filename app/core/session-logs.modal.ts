@@ -1,0 +1,179 @@
+import { DatePipe } from '@angular/common';
+import { Component, DestroyRef, computed, inject, input, signal, untracked } from '@angular/core';
+import { Router } from '@angular/router';
+import {
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonIcon,
+  IonItem,
+  IonLabel,
+  IonList,
+  IonSegment,
+  IonSegmentButton,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { LogType, SessionLogRecord, logTypes, sortLogs } from '#domain/session-logs';
+import { AnalyticsService } from './analytics.service';
+import { Overlays } from './overlays.service';
+import { UiFeedbackService } from './ui-feedback.service';
+
+const kinds: Record<LogType, { label: string; icon: string; iconInAll?: string; color?: string }> = {
+  log: { label: 'Logs', icon: 'caret-forward', color: 'medium' },
+  err: { label: 'Errs', icon: 'close-circle', iconInAll: 'remove-circle', color: 'danger' },
+  warn: { label: 'Warns', icon: 'warning', color: 'warning' },
+  debug: { label: 'Debugs', icon: 'code', color: 'medium' },
+  route: { label: 'Routes', icon: 'pin', color: 'primary' },
+  event: { label: 'Events', icon: 'bulb', color: 'success' },
+};
+
+/** Captured lines: those of this run, or those that a member's device has sent. */
+@Component({
+  selector: 'session-logs-modal',
+  imports: [
+    DatePipe,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonSegment,
+    IonSegmentButton,
+    IonTitle,
+    IonToolbar,
+  ],
+  template: `
+    <ion-header>
+      <ion-toolbar>
+        <ion-buttons slot="start">
+          <ion-button aria-label="Close" (click)="overlays.closeModal()"><ion-icon slot="icon-only" name="arrow-down" /></ion-button>
+          <ion-button aria-label="Wrap lines" [attr.aria-pressed]="wrap()" (click)="flipWrap()">
+            <ion-icon slot="icon-only" name="list" />
+          </ion-button>
+        </ion-buttons>
+        <ion-title>Logs</ion-title>
+        @if (ofThisRun()) {
+          <ion-buttons slot="end">
+            <ion-button aria-label="Send" (click)="send()"><ion-icon slot="icon-only" name="send" /></ion-button>
+          </ion-buttons>
+        }
+      </ion-toolbar>
+      <ion-toolbar>
+        <ion-segment [scrollable]="true" [value]="mode()" (ionChange)="mode.set($any($event.detail.value))">
+          <ion-segment-button value="all"><ion-label>All</ion-label></ion-segment-button>
+          @for (type of types; track type) {
+            <ion-segment-button [value]="type"
+              ><ion-label>{{ kinds[type].label }}</ion-label></ion-segment-button
+            >
+          }
+        </ion-segment>
+      </ion-toolbar>
+    </ion-header>
+    <ion-content>
+      <ion-list lines="full">
+        @for (entry of shown(); track $index) {
+          <ion-item [button]="mode() !== 'all'" [detail]="false" (click)="mode() !== 'all' && flipWrap()">
+            <ion-icon
+              slot="start"
+              size="small"
+              [name]="icon(entry.type)"
+              [color]="kinds[entry.type].color"
+              [attr.aria-label]="entry.type"
+            />
+            <ion-label [class.ion-text-wrap]="wrap()" [class.ion-text-nowrap]="!wrap()">
+              {{ entry.log }}
+              @if (wrap()) {
+                <p class="ion-text-end">{{ entry.time | date: (ofThisRun() ? 'mediumTime' : 'medium') }}</p>
+              }
+            </ion-label>
+          </ion-item>
+        } @empty {
+          <ion-item lines="none"><ion-label color="medium">Nothing here</ion-label></ion-item>
+        }
+      </ion-list>
+    </ion-content>
+  `,
+  styles: `
+    ion-label {
+      font-family: ui-monospace, monospace;
+      font-size: 0.8125rem;
+      overflow-wrap: anywhere;
+    }
+    ion-item ion-icon {
+      margin-inline-end: 12px;
+    }
+  `,
+})
+export class LessionLogsModal {
+  /** "mylogs" for this run; anything else shows the record. */
+  readonly display = input('mylogs');
+  readonly logRecord = input<SessionLogRecord>();
+
+  private readonly analytics = inject(AnalyticsService);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly router = inject(Router);
+  protected readonly overlays = inject(Overlays);
+
+  protected readonly kinds = kinds;
+  protected readonly types = logTypes;
+  protected readonly mode = signal<'all' | LogType>('all');
+  protected readonly wrap = signal(false);
+  protected readonly ofThisRun = computed(() => this.display() === 'mylogs');
+
+  /** Lines come in at any time, also while something is drawn, so the lists are looked at now and then. */
+  private readonly looks = signal(0);
+  private readonly lists = computed(() => {
+    this.looks();
+    return (type: LogType) =>
+      this.ofThisRun() ? this.analytics.captured[type] : (this.logRecord()?.logs ?? []).filter((entry) => entry.type === type);
+  });
+  protected readonly all = computed(() => {
+    this.display();
+    this.logRecord();
+    return untracked(() => sortLogs(logTypes.flatMap(this.lists())));
+  });
+  protected readonly shown = computed(() => {
+    const mode = this.mode();
+    return mode === 'all' ? this.all() : [...this.lists()(mode)];
+  });
+
+  constructor() {
+    const timer = setInterval(() => this.looks.update((looks) => looks + 1), 1000);
+    inject(DestroyRef).onDestroy(() => clearInterval(timer));
+  }
+
+  protected icon(type: LogType): string {
+    return (this.mode() === 'all' && kinds[type].iconInAll) || kinds[type].icon;
+  }
+
+  protected flipWrap(): void {
+    this.wrap.update((wrap) => !wrap);
+  }
+
+  protected async send(): Promise<void> {
+    const { role } = await this.overlays.ask({
+      header: 'Send Debug Logs',
+      message: 'Force send logs to staff? This will not notify staff. If you want to notify staff send through feedback system.',
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'Feedback', role: 'feedback' },
+        { text: 'Send', role: 'send' },
+      ],
+    });
+    if (role === 'send') {
+      try {
+        await this.analytics.uploadLogs(this.all());
+      } catch (error) {
+        console.error(error);
+        return this.feedback.presentAlert('Not Sent', null, 'An unknown error occurred. Please try again.');
+      }
+    }
+    if (role === 'send' || role === 'feedback') await this.overlays.closeModal();
+    if (role === 'feedback') await this.router.navigateByUrl('/support');
+  }
+}
