@@ -175,7 +175,7 @@ export function returnAdjustedText(text: string | null, user: { firstName?: stri
   return (text ?? '').replace('{{firstName}}', () => plain(user?.firstName)).replace('{{lastName}}', () => plain(user?.lastName));
 }
 
-/** A page that was visited in this run. */
+/** A page that was visited in this run. The header bar takes its title and its trail from these. */
 export interface PageMeta {
   name: string;
   description: string | null;

@@ -1,6 +1,7 @@
 import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
 import { NavigationEnd, Router } from '@angular/router';
 import type { Data } from '#domain/documents';
+import type { PageMeta } from '#domain/header-bars';
 import { LogEntry, LogType, SessionLogRecord, logLine, logTypes, sortLogs } from '#domain/session-logs';
 import { withoutSignIn } from '#domain/start-address';
 import { copy } from '#domain/values';
@@ -11,15 +12,6 @@ import { devicePlatforms, isNative } from '../platform/phone/device';
 import { AuthService } from './auth.service';
 import { live } from './live';
 import { Overlays } from './overlays.service';
-
-/** A page that was visited. The header bar takes its title and its trail from these. */
-export interface PageMeta {
-  name: string;
-  description: string | null;
-  icon: string;
-  image: string | null;
-  route: string;
-}
 
 /** `trackedChanges/{id}`: what staff changed, with the record before and after. */
 export interface TrackedChangeRecord {
