@@ -1,0 +1,111 @@
+/** A script that staff wrote for a page. `inline` may be empty where the attributes name a source. */
+export interface CodeScript {
+  inline?: string | null;
+  attributes?: { attribute: string; value: string }[] | null;
+}
+
+interface Visit {
+  elements: HTMLScriptElement[];
+  left: boolean;
+}
+
+/** Scripts that the first picture of a page doesn't need wait this long, in milliseconds. */
+const pause = 500;
+
+/**
+ * Puts the scripts of pages and blocks into the document and takes them out again. Each page has its own, so that one that is
+ * left doesn't take along what the next one has just started.
+ */
+export class PageScripts {
+  private readonly document: Document;
+  /** Fetches what scripts may use; the first one waits for it. */
+  private readonly prepare: () => Promise<void>;
+  /** How long a script may hold up those after it, in milliseconds. */
+  private readonly patience: number;
+  /** What stays until the app is closed, by id. */
+  private readonly persistent = new Map<string, Promise<void>>();
+  private readonly pages = new Map<object, Visit>();
+
+  constructor(document: Document, prepare = async () => {}, patience = 5000) {
+    this.document = document;
+    this.prepare = prepare;
+    this.patience = patience;
+  }
+
+  /** Resolves when the scripts marked "preload" are in. The others follow a little later. */
+  async run(scripts: readonly CodeScript[], page: object): Promise<void> {
+    const visit = this.visit(page);
+    const [first, rest] = [true, false].map((early) => scripts.filter((script) => has(script, 'preload') === early));
+    await this.add(first, visit);
+    setTimeout(() => void this.add(rest, visit), pause);
+  }
+
+  /** Resolves when all are in, one after the other, or their page is left. */
+  async inject(scripts: readonly CodeScript[], page: object): Promise<void> {
+    await this.add(scripts, this.visit(page));
+  }
+
+  private async add(scripts: readonly CodeScript[], visit: Visit): Promise<void> {
+    if (scripts.length) await this.prepare();
+    for (const script of scripts) {
+      if (visit.left) return;
+      const waits = attribute(script, 'async') === 'false';
+      const id = attribute(script, 'id');
+      const stays = id && has(script, 'persistent');
+      let loaded = stays ? this.persistent.get(id) : undefined;
+      if (!loaded) {
+        const element = this.element(script);
+        loaded = this.loaded(element);
+        if (stays) this.persistent.set(id, loaded);
+        else visit.elements.push(element);
+        this.document.head.append(element);
+      }
+      if (waits) await loaded;
+    }
+  }
+
+  remove(page: object): void {
+    const visit = this.pages.get(page);
+    if (!visit) return;
+    visit.left = true;
+    for (const element of visit.elements) element.remove();
+    this.pages.delete(page);
+  }
+
+  private visit(page: object): Visit {
+    let visit = this.pages.get(page);
+    if (!visit) this.pages.set(page, (visit = { elements: [], left: false }));
+    return visit;
+  }
+
+  private element({ inline, attributes }: CodeScript): HTMLScriptElement {
+    const element = this.document.createElement('script');
+    element.id = `sc${Date.now()}`;
+    if (inline) element.text = inline;
+    for (const { attribute, value } of attributes ?? []) {
+      try {
+        element.setAttribute(attribute, value ?? '');
+      } catch {
+        console.warn(`A script has an attribute with the impossible name "${attribute}".`);
+      }
+    }
+    return element;
+  }
+
+  /** A script that never says so counts as loaded after a while, and so does one that can't be had. */
+  private loaded(element: HTMLScriptElement): Promise<void> {
+    if (!element.src) return Promise.resolve();
+    return new Promise((resolve) => {
+      const timer = setTimeout(resolve, this.patience);
+      const done = () => {
+        clearTimeout(timer);
+        resolve();
+      };
+      element.addEventListener('load', done, { once: true });
+      element.addEventListener('error', done, { once: true });
+    });
+  }
+}
+
+const has = (script: CodeScript, name: string) => !!script.attributes?.some(({ attribute }) => attribute === name);
+const attribute = (script: CodeScript, name: string) => script.attributes?.find((entry) => entry.attribute === name)?.value;

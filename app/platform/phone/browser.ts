@@ -1,0 +1,10 @@
+import { Browser } from '@capacitor/browser';
+
+const allowed = ['http:', 'https:', 'mailto:', 'tel:', 'sms:', 'geo:'];
+
+/** Opens an address outside of the app: in a new tab, and on a phone in a browser above the app. */
+export async function openInBrowser(address: string): Promise<void> {
+  const url = URL.parse(address, document.baseURI);
+  if (url && allowed.includes(url.protocol)) await Browser.open({ url: url.href });
+  else console.warn(`The app doesn't open "${address}".`);
+}
