@@ -1,5 +1,5 @@
 import { Injectable, computed, effect, inject } from '@angular/core';
-import { CatalogueGroup, checkGroupName, reservedGroups, visibleGroups } from '#domain/groups';
+import { CatalogueGroup, allGroups, checkGroupName, reservedGroups, visibleGroups } from '#domain/groups';
 import { DATABASE } from '../platform/hosts';
 import { AuthService } from './auth.service';
 import { live } from './live';
@@ -18,12 +18,12 @@ export class GroupsService {
   readonly reserveddefaults = reservedGroups;
 
   readonly visibleGroups = computed(() => visibleGroups(this.groups(), this.auth.mygroups()));
-  readonly allgroups = computed<CatalogueGroup[]>(() => [
-    ...this.groups(),
-    ...this.subscribables(),
-    ...this.notificationtopics(),
-    ...this.reserveddefaults,
-  ]);
+  private readonly sources = computed(() => ({
+    groups: this.groups(),
+    subscribables: this.subscribables(),
+    notificationtopics: this.notificationtopics(),
+  }));
+  readonly allgroups = computed(() => allGroups(this.sources()));
 
   constructor() {
     effect(() => {
@@ -45,10 +45,6 @@ export class GroupsService {
   }
 
   checkIfGroupNameIsUsed(name: string | null | undefined) {
-    return checkGroupName(name, {
-      subscribables: this.subscribables(),
-      groups: this.groups(),
-      notificationtopics: this.notificationtopics(),
-    });
+    return checkGroupName(name, this.sources());
   }
 }
