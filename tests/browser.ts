@@ -1,0 +1,69 @@
+import assert from 'node:assert/strict';
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { after, test } from 'node:test';
+import type { Browser } from 'playwright-core';
+import type { Settings } from '../server/settings.ts';
+import { startBrowser } from './chromium.ts';
+import { openApp, openBusiness, type OpenBusiness, type Person, type Screen, type Who } from './person.ts';
+
+/** What a journey starts with: a new business, and people who open its app. */
+export interface Start {
+  business: OpenBusiness;
+  /** Somebody in front of the app, signed in unless it is a guest. 360 wide is a phone, from 800 on a desktop. */
+  person(who?: Who, screen?: Screen): Promise<Person>;
+}
+
+/**
+ * A way that somebody takes through the app, in a real browser:
+ *
+ *     journey('a member changes their name', async ({ person }) => {
+ *       const anna = await person('member', { width: 360 });
+ *       await anna.tap('Profile');
+ *       await anna.fill('First name', 'Anna');
+ *       await anna.tap('Save');
+ *       await anna.see('Profile updated');
+ *     });
+ *
+ * What goes wrong unseen, in the console or on the network, fails it too. A failure leaves pictures in test-results/.
+ */
+export function journey(name: string, take: (start: Start) => Promise<void>, settings: Partial<Settings> = {}) {
+  test(name, { timeout: 120_000 }, async () => {
+    const business = await openBusiness(settings);
+    const people: Person[] = [];
+    try {
+      await take({
+        business,
+        async person(who = 'guest', screen = {}) {
+          const person = await openApp(await browser(), business, who, screen);
+          people.push(person);
+          return person;
+        },
+      });
+      for (const person of people) assert.deepEqual(person.problems, [], 'Something failed that the person did not see.');
+    } catch (error) {
+      await keepPictures(name, people);
+      throw error;
+    } finally {
+      await Promise.all(people.map((person) => person.page.context().close()));
+      await business.business.close();
+    }
+  });
+}
+
+let running: Promise<Browser> | undefined;
+const browser = () => (running ??= startBrowser());
+after(async () => (await running)?.close());
+
+async function keepPictures(journey: string, people: Person[]) {
+  const folder = join(import.meta.dirname, '../test-results');
+  await mkdir(folder, { recursive: true });
+  const name = journey.replace(/\W+/g, '-');
+  for (const [index, { page }] of people.entries()) {
+    const path = join(folder, `${name}-${index + 1}.png`);
+    await page.screenshot({ path }).then(
+      () => console.log(`A picture of the screen is in ${path}`),
+      () => undefined,
+    );
+  }
+}

@@ -1,0 +1,154 @@
+import assert from 'node:assert/strict';
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Browser, BrowserContextOptions, Locator, Page } from 'playwright-core';
+import { createAccounts } from '../app/platform/accounts/client.ts';
+import { systemClock } from '../server/clock.ts';
+import type { Settings } from '../server/settings.ts';
+import { testBusiness } from './business.ts';
+
+/** How long a person waits for something to appear. */
+const patience = 10_000;
+
+export type Who = 'guest' | 'member' | 'staff' | 'manager' | 'owner';
+
+export interface Screen {
+  width?: number;
+  height?: number;
+  /** Where the app is opened, as "#/profile". */
+  at?: string;
+}
+
+/** A business whose time goes on, as the browser's does. */
+export const openBusiness = (settings: Partial<Settings> = {}) => testBusiness(settings, systemClock);
+
+export type OpenBusiness = Awaited<ReturnType<typeof openBusiness>>;
+
+/** Opens the app as this person sees it, in a browser profile of their own. */
+export async function openApp(
+  browser: Browser,
+  business: OpenBusiness,
+  who: Who,
+  screen: Screen = {},
+  options: BrowserContextOptions = {},
+): Promise<Person> {
+  const { width = 360, at = '' } = screen;
+  const { height = width < 800 ? 740 : 900 } = screen;
+  const context = await browser.newContext({
+    viewport: { width, height },
+    ...(width < 800 && { hasTouch: true, isMobile: true }),
+    serviceWorkers: 'block',
+    storageState: { cookies: [], origins: [{ origin: business.url, localStorage: await session(business, who) }] },
+    ...options,
+  });
+  // Pages change at once instead of sliding, so that nothing is pressed on its way out.
+  await context.addInitScript('window.Ionic = { config: { animated: false } }');
+  const page = await context.newPage();
+  page.setDefaultTimeout(patience);
+  const person = new Person(page);
+  await page.goto(`${business.url}/${at}`);
+  return person;
+}
+
+/** What the app would have kept on this device after a sign-in. */
+async function session(business: OpenBusiness, who: Who) {
+  if (who === 'guest') return [];
+  const { email, password } = who === 'owner' ? await business.owner() : await business.member(...(who === 'member' ? [] : [who]));
+  const kept = new Map<string, string>();
+  const storage = {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => void kept.set(key, value),
+    removeItem: (key: string) => void kept.delete(key),
+  };
+  await createAccounts({ baseUrl: business.url, storage }).signIn(email, password);
+  return [...kept].map(([name, value]) => ({ name, value }));
+}
+
+const controls = ['button', 'link', 'tab', 'menuitem', 'option', 'radio', 'checkbox', 'switch', 'combobox'] as const;
+
+const escape = (text: string) => text.replace(/[.*+?^${}()|[\]\\/]/g, '\\$&');
+
+/** "Day" is a part of "Day, Choose", not of "Monday". */
+const asWords = (name: string) => new RegExp(`(?<![\\p{L}\\p{N}])${escape(name)}(?![\\p{L}\\p{N}])`, 'iu');
+
+/** Somebody who reads the screen and uses what is on it. Whole names go before parts of them. */
+export class Person {
+  readonly page: Page;
+  /** What failed in the page. A journey that makes something fail on purpose takes it out with `expectProblem`. */
+  readonly problems: string[] = [];
+
+  constructor(page: Page) {
+    this.page = page;
+    page.on('pageerror', (error) => this.problems.push(String(error.stack ?? error)));
+    page.on('console', (message) => {
+      if (message.type() === 'error') this.problems.push(`${message.text()} ${message.location().url}`.trim());
+    });
+    page.on('requestfailed', (request) => {
+      const reason = request.failure()?.errorText ?? '';
+      if (reason !== 'net::ERR_ABORTED') this.problems.push(`${request.method()} ${request.url()}: ${reason}`);
+    });
+  }
+
+  /** Presses a button, a link, a row or whatever else has this name. */
+  async tap(name: string) {
+    const named = (name: string | RegExp) =>
+      controls.map((role) => this.page.getByRole(role, { name, exact: true })).reduce((all, one) => all.or(one));
+    // A select's own button lies under what is seen of it, and says "Day, Monday".
+    const select = this.page
+      .locator('ion-select')
+      .filter({ has: this.page.getByRole('button', { name: new RegExp(`^${escape(name)}(,|$)`) }) });
+    await (await this.find(name, named(name), select, named(asWords(name)), this.page.getByText(name, { exact: true }))).click();
+  }
+
+  /** Types into the field with this label. */
+  async fill(label: string, text: string) {
+    await (await this.field(label)).fill(text);
+  }
+
+  field(label: string): Promise<Locator> {
+    const typedInto = this.page.locator('input, textarea, [contenteditable]');
+    return this.find(
+      label,
+      this.page.getByLabel(label, { exact: true }).and(typedInto),
+      this.page.getByLabel(asWords(label)).and(typedInto),
+      this.page.getByPlaceholder(label),
+    );
+  }
+
+  /** Waits until this text can be read. */
+  async see(text: string | RegExp) {
+    await this.find(String(text), this.page.getByText(text));
+  }
+
+  /** Waits until this text can't be read any more. */
+  async seeNoMore(text: string | RegExp) {
+    const shown = this.page.getByText(text).filter({ visible: true });
+    for (const end = Date.now() + patience; await shown.count(); await pause(50)) {
+      if (Date.now() > end) assert.fail(`"${text}" is still on the screen.`);
+    }
+  }
+
+  /** Opens an address of the app, as "#/profile". */
+  async open(hash: string) {
+    await this.page.evaluate((to) => void (location.hash = to), hash);
+  }
+
+  /** Waits for a failure that belongs to the journey. */
+  async expectProblem(what: RegExp) {
+    for (const end = Date.now() + patience; ; await pause(50)) {
+      const found = this.problems.findIndex((problem) => what.test(problem));
+      if (found >= 0) return void this.problems.splice(found, 1);
+      if (Date.now() > end) assert.fail(`Nothing failed with ${what}.`);
+    }
+  }
+
+  /** The first of these that is on the screen, as soon as there is one. */
+  private async find(name: string, ...places: Locator[]): Promise<Locator> {
+    for (const end = Date.now() + patience; ; await pause(50)) {
+      for (const place of places) {
+        const visible = place.filter({ visible: true });
+        if (await visible.count()) return visible.first();
+      }
+      if (Date.now() > end) assert.fail(`"${name}" is not on the screen. There is:\n${await this.page.locator('body').ariaSnapshot()}`);
+    }
+  }
+}
