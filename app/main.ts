@@ -19,7 +19,8 @@ setIconPath(document.baseURI);
 
 bootstrapApplication(AppComponent, {
   providers: [
-    provideIonicAngular({ useSetInputAPI: true }),
+    // One look on every device: half as much to design, and to check
+    provideIonicAngular({ mode: 'ios', useSetInputAPI: true }),
     provideRouter(routes, withHashLocation()),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
     provideHttpClient(withInterceptors([tokenInterceptor])),

@@ -10,7 +10,7 @@ import { TabbarComponent } from './tabbar.component';
   imports: [IonButton, IonContent, IonIcon, NavbarComponent, TabbarComponent],
   template: `
     <app-navbar />
-    <ion-content class="ion-padding">
+    <ion-content>
       <div class="empty">
         <ion-icon name="construct-outline" aria-hidden="true" />
         <h1>This page is on its way</h1>
