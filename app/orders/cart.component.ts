@@ -1,0 +1,95 @@
+import { TitleCasePipe } from '@angular/common';
+import { Component, inject } from '@angular/core';
+import { Router } from '@angular/router';
+import {
+  IonButton,
+  IonContent,
+  IonFooter,
+  IonHeader,
+  IonIcon,
+  IonItem,
+  IonLabel,
+  IonList,
+  IonNote,
+  IonThumbnail,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { Overlays } from '../core/overlays.service';
+import { ThemeService } from '../core/theme.service';
+import { OrderService } from './order.service';
+
+/** The cart, over whichever page the person is on. */
+@Component({
+  selector: 'app-cart',
+  imports: [
+    IonButton,
+    IonContent,
+    IonFooter,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonNote,
+    IonThumbnail,
+    IonTitle,
+    IonToolbar,
+    TitleCasePipe,
+  ],
+  template: `
+    <ion-header>
+      <ion-toolbar><ion-title>Cart</ion-title></ion-toolbar>
+    </ion-header>
+    <ion-content>
+      @if (orders.cart().length) {
+        <ion-list>
+          @for (line of orders.cart(); track line.id ?? line) {
+            <ion-item>
+              <ion-thumbnail slot="start"
+                ><img [src]="line.product['imageUrls']?.[0] || theme.images().inappicon || 'assets/icon.svg'" alt=""
+              /></ion-thumbnail>
+              <ion-label>
+                <h2>{{ line.product['title'] | titlecase }}</h2>
+                <p>Quantity: {{ line.quantity }}</p>
+              </ion-label>
+              <ion-note slot="end">\${{ line.price }}</ion-note>
+            </ion-item>
+          }
+          <ion-item lines="none">
+            <ion-label><strong>Total</strong></ion-label>
+            <ion-note slot="end" color="dark"
+              ><strong>\${{ orders.total() }}</strong></ion-note
+            >
+          </ion-item>
+        </ion-list>
+      } @else {
+        <div class="empty">
+          <ion-icon name="cart-outline" aria-hidden="true" />
+          <h1>Nothing in Cart</h1>
+          <p>What you add in the shop waits for you here.</p>
+        </div>
+      }
+    </ion-content>
+    @if (orders.cart().length) {
+      <ion-footer>
+        <ion-toolbar>
+          <ion-button expand="block" color="primary" class="ion-margin-horizontal" (click)="toCheckout()">
+            <ion-icon slot="start" name="cart" aria-hidden="true" />Checkout
+          </ion-button>
+        </ion-toolbar>
+      </ion-footer>
+    }
+  `,
+})
+export class CartComponent {
+  protected readonly orders = inject(OrderService);
+  protected readonly theme = inject(ThemeService);
+  private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
+
+  protected async toCheckout(): Promise<void> {
+    await this.overlays.closeModal();
+    await this.router.navigateByUrl('/checkout');
+  }
+}
