@@ -15,7 +15,8 @@
  *
  * What failed in the page, in its console or on the network is printed.
  */
-import { resolve } from 'node:path';
+import { existsSync } from 'node:fs';
+import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { parseArgs } from 'node:util';
 import type { Data } from '#domain/documents';
@@ -33,7 +34,12 @@ const { values, positionals, tokens } = parseArgs({
   },
 });
 
-const [browser, business] = await Promise.all([startBrowser(), openBusiness({ appDir: values.app ?? 'dist/app' })]);
+// A build into another folder (npx ng build --output-path …) puts the app one level deeper.
+const app = values.app ?? 'dist/app';
+const appDir = [join(app, 'browser'), app].find((folder) => existsSync(join(folder, 'index.html')));
+if (!appDir) throw new Error(`There is no built app in ${app}.`);
+
+const [browser, business] = await Promise.all([startBrowser(), openBusiness({ appDir })]);
 if (values.seed) await seed(business, values.seed);
 const width = Number(values.width ?? 360);
 const person = await openApp(
