@@ -1,0 +1,103 @@
+import { distance, type LocationAddress, type Point } from '#domain/locations';
+import type { Place } from './places.ts';
+
+export interface FoundPlace extends Point {
+  /** "Bendigo, Australia" */
+  name: string;
+}
+
+/** Turns words into places and places into addresses. */
+export interface Geocoder {
+  find(text: string): Promise<FoundPlace[]>;
+  /** Parts that nobody knows are null; null when nothing is near. */
+  addressAt(point: Point): Promise<LocationAddress | null>;
+}
+
+const countryNames = new Intl.DisplayNames('en', { type: 'region' });
+
+/** Without "é" and capitals, so that people find places as they type them. */
+const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+
+/** Knows towns but no streets, and needs no network once it has its list. */
+export function townGeocoder(towns: () => Promise<readonly Place[]>): Geocoder {
+  let labels: { label: string; place: Place }[] | null = null;
+
+  return {
+    async find(text) {
+      const known = await towns();
+      const words = plain(text)
+        .split(/[\s,]+/)
+        .filter(Boolean);
+      if (!words.length) return [];
+      labels ??= known.map((place) => ({ label: ` ${plain(`${place.name} ${countryNames.of(place.country)}`)}`, place }));
+      const startsAlike = ({ label }: { label: string }) => Number(label.startsWith(` ${words[0]}`));
+      return labels
+        .filter(({ label }) => words.every((word) => label.includes(` ${word}`)))
+        .sort((a, b) => startsAlike(b) - startsAlike(a) || b.place.people - a.place.people)
+        .slice(0, 6)
+        .map(({ place }) => ({ name: `${place.name}, ${countryNames.of(place.country)}`, lat: place.lat, lng: place.lng }));
+    },
+
+    async addressAt({ lat, lng }) {
+      let nearest: Place | null = null;
+      let least = Infinity;
+      for (const place of await towns()) {
+        const kilometres = distance(lat, lng, place.lat, place.lng);
+        if (kilometres < least) [nearest, least] = [place, kilometres];
+      }
+      if (!nearest || least > 500) return null;
+      return {
+        streetAddress: null,
+        city: least < 30 ? nearest.name : null,
+        state: null,
+        postcode: null,
+        country: countryNames.of(nearest.country) ?? null,
+      };
+    },
+  };
+}
+
+interface ServiceAnswer {
+  lat: string;
+  lon: string;
+  display_name: string;
+  address?: Partial<Record<'house_number' | 'road' | 'city' | 'town' | 'village' | 'suburb' | 'state' | 'postcode' | 'country', string>>;
+}
+
+/** Asks a search service that speaks the usual "/search" and "/reverse", and the other geocoder where that fails. */
+export function serviceGeocoder(service: string, otherwise: Geocoder): Geocoder {
+  async function ask<T>(call: string, query: Record<string, string>): Promise<T> {
+    const answer = await fetch(`${service}/${call}?${new URLSearchParams({ format: 'jsonv2', ...query })}`, {
+      signal: AbortSignal.timeout(8000),
+    });
+    if (!answer.ok) throw new Error(`The map search answered ${answer.status}`);
+    return answer.json() as Promise<T>;
+  }
+
+  return {
+    async find(text) {
+      try {
+        const found = await ask<ServiceAnswer[]>('search', { q: text, limit: '6' });
+        return found.map(({ display_name, lat, lon }) => ({ name: display_name, lat: Number(lat), lng: Number(lon) }));
+      } catch {
+        return otherwise.find(text);
+      }
+    },
+
+    async addressAt(point) {
+      try {
+        const { address } = await ask<ServiceAnswer>('reverse', { lat: String(point.lat), lon: String(point.lng), addressdetails: '1' });
+        if (!address) return null;
+        return {
+          streetAddress: [address.house_number, address.road].filter(Boolean).join(' ') || null,
+          city: address.city ?? address.town ?? address.village ?? address.suburb ?? null,
+          state: address.state ?? null,
+          postcode: address.postcode ?? null,
+          country: address.country ?? null,
+        };
+      } catch {
+        return otherwise.addressAt(point);
+      }
+    },
+  };
+}
