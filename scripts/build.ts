@@ -24,9 +24,9 @@ export async function buildApp(settings: Settings) {
 }
 
 /** The constants that the app knows about its build. The app has sound values for those that are missing. */
-function buildRecord({ appName, tuvoId }: Settings) {
+function buildRecord({ appName, tuvoId, mapTiles, mapCredit, mapSearch }: Settings) {
   const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')) as { version: string };
-  return { production: true, appName, tuvoId, version };
+  return { production: true, appName, tuvoId, version, mapTiles, mapCredit, mapSearch };
 }
 
 function fingerprint(record: object): string {

@@ -18,6 +18,12 @@ export interface Settings {
   appName: string;
   /** This app's id in the maker's database. */
   tuvoId: string;
+  /** Map tiles, as "https://tiles.example.com/{z}/{x}/{y}.png"; without them the app draws its own map. */
+  mapTiles: string | null;
+  /** Whom the map names as the source of its tiles. */
+  mapCredit: string;
+  /** Base address of a map search with "/search" and "/reverse"; without one the app knows towns, but no streets. */
+  mapSearch: string | null;
 }
 
 export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
@@ -33,5 +39,8 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     ownerPassword: env['OWNER_PASSWORD'] || null,
     appName: env['APP_NAME'] || 'Studio',
     tuvoId: env['TUVO_ID'] || 'app000000000000000000000000a',
+    mapTiles: env['MAP_TILES'] || null,
+    mapCredit: env['MAP_CREDIT'] || '',
+    mapSearch: env['MAP_SEARCH']?.replace(/\/+$/, '') || null,
   };
 }
