@@ -13,6 +13,8 @@ export interface Environment {
   functionsURL: string;
   /** Where the backend answers. The browser's own origin, unless the app runs on a phone. */
   backendURL: string;
+  /** The two addresses of this app on the web. A browser keeps a sign-in for each, so that staff can be a member next door. */
+  hostingURLs: readonly [string, string];
   /** The only site that may be told what the preview frame shows. */
   accountSite: string;
   /** Address pattern of map tiles; without one the app draws its own map. */
@@ -44,6 +46,7 @@ export const environment: Environment = {
   },
   commitHash: '',
   functionsURL: `${backendURL}/functions`,
+  hostingURLs: [backendURL, neighbour(backendURL)],
   accountSite: backendURL,
   mapTiles: null,
   mapCredit: '',
@@ -52,3 +55,11 @@ export const environment: Environment = {
   ...BUILD,
   backendURL,
 };
+
+/** This machine has two names. */
+function neighbour(address: string): string {
+  const url = new URL(address);
+  if (url.hostname === 'localhost') url.hostname = '127.0.0.1';
+  else if (url.hostname === '127.0.0.1') url.hostname = 'localhost';
+  return url.origin;
+}

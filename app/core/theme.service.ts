@@ -1,4 +1,4 @@
-import { DOCUMENT, Injectable, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
+import { DOCUMENT, Injectable, Injector, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
 import { Router } from '@angular/router';
 import { StatusBar, Style } from '@capacitor/status-bar';
 import { MenuController } from '@ionic/angular';
@@ -34,6 +34,7 @@ export class ThemeService {
   private readonly menus = inject(MenuController);
   private readonly page = inject(DOCUMENT);
   private readonly router = inject(Router);
+  private readonly injector = inject(Injector);
 
   /** The theme document as stored; null while there is none. */
   readonly stored = signal<ThemeSettings | null>(null);
@@ -102,7 +103,8 @@ export class ThemeService {
       this.database.doc<ThemeSettings>('theme/theme').follow(
         (settings) => {
           this.stored.set(settings);
-          resolve();
+          if (settings?.preloadPages) void this.preloadOwnPages().finally(resolve);
+          else resolve();
         },
         (error) => {
           console.error(error);
@@ -110,6 +112,15 @@ export class ThemeService {
         },
       );
     });
+  }
+
+  /** Staff can have the pages that they wrote themselves there before the first screen. */
+  private async preloadOwnPages(): Promise<void> {
+    const { PagesService } = await import('./pages.service');
+    await this.injector
+      .get(PagesService)
+      .loadPagesSync()
+      .catch((error: unknown) => console.error(error));
   }
 
   private list<K extends 'pages' | 'utilities' | 'tabs' | 'homepages' | 'toolbars' | 'appstoreScreenshots'>(name: K) {

@@ -1,4 +1,4 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, Injector, computed, inject } from '@angular/core';
 import { Router, NavigationEnd, NavigationCancel, NavigationError, Event } from '@angular/router';
 import { SwUpdate } from '@angular/service-worker';
 import { App } from '@capacitor/app';
@@ -6,6 +6,7 @@ import { SplashScreen } from '@capacitor/splash-screen';
 import { IonApp, IonRouterOutlet, IonSplitPane } from '@ionic/angular';
 import { filter, firstValueFrom } from 'rxjs';
 import { environment } from '../environment';
+import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import { Overlays } from '../core/overlays.service';
 import { ThemeService } from '../core/theme.service';
@@ -35,6 +36,7 @@ export class AppComponent {
   private readonly router = inject(Router);
   private readonly overlays = inject(Overlays);
   private readonly updates = inject(SwUpdate);
+  private readonly injector = inject(Injector);
 
   protected readonly android = devicePlatforms().includes('android');
   protected readonly ios = devicePlatforms().includes('ios');
@@ -42,10 +44,18 @@ export class AppComponent {
   readonly signedIn = computed(() => this.auth.uid() !== null);
 
   constructor() {
+    inject(AnalyticsService).initialize(window);
     console.log(`platform ready - v.${environment.version}`);
     this.accounts.follow((account) => void this.enter(account));
     this.offerUpdates();
     if (isNative()) void App.addListener('backButton', () => void this.goBack());
+    void this.startBackground();
+  }
+
+  private async startBackground(): Promise<void> {
+    await this.settled();
+    const { startBackground } = await import('./background');
+    startBackground(this.injector);
   }
 
   /** Takes whoever opened the app at its door to their home. A deep link is left alone. */

@@ -1,0 +1,81 @@
+import { Injectable, inject } from '@angular/core';
+import type { Data } from '#domain/documents';
+import { copy } from '#domain/values';
+import { DATABASE } from '../platform/hosts';
+import { AnalyticsService } from './analytics.service';
+import { Overlays } from './overlays.service';
+import { UiFeedbackService } from './ui-feedback.service';
+
+/** A record of a collection that staff keep. */
+type Item = Data & { id: string };
+
+/** Duplicates the items of any collection, and puts one in the place of another. `path` is the collection's, with a "/" at its end. */
+@Injectable({ providedIn: 'root' })
+export class MergeAssetService {
+  private readonly analytics = inject(AnalyticsService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly overlays = inject(Overlays);
+
+  async duplicateItem(item: Item, path: string, type: string, nameField: string): Promise<void> {
+    const id = this.database.newId();
+    const duplicate = { ...copy(item), id, [nameField]: `${item[nameField] ?? ''} [duplicate]` };
+    const done = await this.succeeds(this.database.doc(path + id).set(duplicate));
+    if (done) void this.analytics.trackChange(type, path + id, 'duplicate', null, duplicate);
+  }
+
+  async mergeItem(item: Item, all: readonly Item[], type: string, path: string, nameField: string): Promise<void> {
+    if (all.length < 2) return this.feedback.presentToast(`Must have more than 1 ${type} in the collection to merge.`, 2000, 'middle');
+    const target = await this.chooseTarget(item, all, type, nameField);
+    if (!target) return;
+
+    const { role } = await this.overlays.ask({
+      header: 'Confirm',
+      message: `Are you sure you want to merge "${item[nameField]}" into "${target[nameField]}"`,
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'Merge', role: 'merge' },
+        { text: 'Merge and Delete', role: 'delete' },
+      ],
+    });
+    if (role !== 'merge' && role !== 'delete') return;
+
+    const merged = { ...copy(item), id: target.id, [nameField]: target[nameField] };
+    if (type === 'pages') this.renewScriptIds(merged);
+    const batch = this.database.batch().set(path + target.id, merged);
+    if (role === 'delete') batch.delete(path + item.id);
+    if (!(await this.succeeds(batch.commit()))) return;
+
+    void this.analytics.trackChange(type, path + target.id, 'merge', target, merged);
+    if (role === 'delete') void this.analytics.trackChange(type, path + item.id, 'merged', item, null);
+    await this.feedback.presentToast(role === 'delete' ? 'Merged and deleted' : 'Merged', 1000);
+  }
+
+  private async chooseTarget(item: Item, all: readonly Item[], type: string, nameField: string): Promise<Item | undefined> {
+    const others = all.filter(({ id }) => id !== item.id);
+    const { role } = await this.overlays.ask({
+      header: 'Merge',
+      message: `Select a ${type} to merge "${item[nameField]}" into;`,
+      buttons: [...others.map((other) => ({ text: `${other[nameField] ?? ''}`, role: other.id })), { text: 'Cancel', role: 'cancel' }],
+    });
+    return others.find(({ id }) => id === role);
+  }
+
+  /** Two pages would else share the scripts that stay in the app. */
+  private renewScriptIds(page: Data): void {
+    for (const script of page['scripts'] ?? []) {
+      for (const entry of script.attributes ?? []) if (entry.attribute === 'id') entry.value += `-${this.database.newId()}`;
+    }
+  }
+
+  private async succeeds(write: Promise<void>): Promise<boolean> {
+    try {
+      await write;
+      return true;
+    } catch (error) {
+      console.error(error);
+      await this.feedback.presentAlert('Not Saved', null, (error as Error).message);
+      return false;
+    }
+  }
+}
