@@ -1,0 +1,128 @@
+import { Signal, WritableSignal, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
+import type { Data } from '#domain/documents';
+import { copy } from '#domain/values';
+import { AnalyticsService } from '../core/analytics.service';
+import { live } from '../core/live';
+import type { Batch } from '../platform/documents/database';
+import { DATABASE } from '../platform/hosts';
+import { changedFields, takeOver } from './edits';
+
+export interface DraftOptions<T extends Data> {
+  /** The collection that holds the record. */
+  collection: string;
+  /** The record's id; null or "add" for a new one. */
+  id: () => string | null | undefined;
+  /** A new record. It also fills in what a stored one lacks. */
+  fresh: () => T;
+  /** What the change log calls this kind of record. */
+  changeType: string;
+  /** What belongs to a new record, and is written with it or not at all. */
+  alongside?: (batch: Batch, id: string) => void;
+}
+
+/** "new" until it is added; "missing" when no record has this id; "deleted" when somebody else deleted it meanwhile. */
+export type DraftState = 'loading' | 'new' | 'ready' | 'missing' | 'deleted' | 'failed';
+
+export interface Draft<T extends Data = Data> {
+  /** The working copy. Forms are made over it: `form(draft.record)`. */
+  readonly record: WritableSignal<T>;
+  readonly id: Signal<string | null>;
+  /** The record's document, also while it is new. */
+  readonly path: Signal<string | null>;
+  readonly state: Signal<DraftState>;
+  /** Whether there is anything to save. */
+  readonly changed: Signal<boolean>;
+  /** Writes a new record and gives its id. */
+  add(): Promise<string>;
+  /** Writes the fields that this person changed, and nothing else. */
+  save(): Promise<void>;
+  delete(): Promise<void>;
+  /** Back to what is stored. */
+  discard(): void;
+}
+
+/**
+ * A working copy beside the stored record. What others store meanwhile arrives in the fields that this person hasn't
+ * touched. Every write rejects when it fails, and keeps the edits.
+ */
+export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
+  const database = inject(DATABASE);
+  const analytics = inject(AnalyticsService);
+
+  const id = linkedSignal(() => {
+    const given = options.id();
+    return given && given !== 'add' ? given : null;
+  });
+  const path = computed(() => (id() ? `${options.collection}/${id()}` : null));
+  const followed = live(() => (path() ? database.doc<T>(path()!) : null));
+  const record = signal(options.fresh());
+  /** The stored record, as far as this page knows. */
+  const stored = signal<T | null>(null);
+
+  effect(() => {
+    const arrived = followed();
+    if (!arrived) return;
+    untracked(() => {
+      const complete = { ...options.fresh(), ...arrived };
+      const known = stored();
+      record.update((edited) => copy(known ? takeOver(edited, known, complete) : complete));
+      stored.set(complete);
+    });
+  });
+
+  const state = computed<DraftState>(() => {
+    if (!id()) return 'new';
+    if (followed() === null) return stored() ? 'deleted' : 'missing';
+    if (stored()) return 'ready';
+    return followed.error() ? 'failed' : 'loading';
+  });
+
+  const track = (operation: string, old: T | null, changed: T | null) =>
+    void analytics.trackChange(options.changeType, path()!, operation, old, changed);
+
+  return {
+    record,
+    id: id.asReadonly(),
+    path,
+    state,
+    changed: computed(() => changedFields(record(), stored() ?? options.fresh()).length > 0),
+
+    async add() {
+      const newId = database.newId();
+      const added = copy({ ...record(), id: newId });
+      const batch = database.batch().set(`${options.collection}/${newId}`, added);
+      options.alongside?.(batch, newId);
+      await batch.commit();
+      record.update((edited) => ({ ...edited, id: newId }));
+      stored.set(added);
+      id.set(newId);
+      track('add', null, added);
+      return newId;
+    },
+
+    async save() {
+      const before = stored();
+      if (!path() || !before) throw new Error('There is no record to save.');
+      const after = copy(record());
+      const changes = changedFields(after, before);
+      const document = database.doc(path()!);
+      if (state() === 'deleted') await document.set(after);
+      else if (changes.length) await document.update(changes.map(([key, value]) => [[key], value]));
+      else return;
+      // Others' changes may have arrived while this was written: only the fields that were written are known to be stored
+      stored.update((known) => ({ ...known!, ...Object.fromEntries(changes) }));
+      track('edit', before, after);
+    },
+
+    async delete() {
+      const before = stored();
+      if (!path() || !before) throw new Error('There is no record to delete.');
+      await database.doc(path()!).delete();
+      track('delete', before, null);
+    },
+
+    discard() {
+      record.set(copy(stored() ?? options.fresh()));
+    },
+  };
+}

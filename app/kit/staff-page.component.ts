@@ -1,0 +1,115 @@
+import { Component, inject, input, model } from '@angular/core';
+import {
+  IonBackButton,
+  IonBadge,
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonIcon,
+  IonLabel,
+  IonSegment,
+  IonSegmentButton,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { Overlays } from '../core/overlays.service';
+import type { Help } from './editor-help.modal';
+
+export interface Tab {
+  value: string;
+  label: string;
+}
+
+/**
+ * The frame of a staff page: back, logo, help, title, tabs, and the content in its column.
+ * What is marked `actions` stands beside the title.
+ */
+@Component({
+  selector: 'app-staff-page',
+  imports: [
+    IonBackButton,
+    IonBadge,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonLabel,
+    IonSegment,
+    IonSegmentButton,
+    IonTitle,
+    IonToolbar,
+  ],
+  template: `
+    <ion-header>
+      <ion-toolbar>
+        <ion-buttons slot="start"><ion-back-button text="" aria-label="Back" [defaultHref]="backTo()" /></ion-buttons>
+        <ion-title><img src="assets/logo-text-dark.png" alt="" /></ion-title>
+        @if (help()) {
+          <ion-buttons slot="end">
+            <ion-button aria-label="Help" [id]="helpId()" (click)="showHelp()">
+              <ion-icon slot="icon-only" name="help-circle-outline" aria-hidden="true" />
+            </ion-button>
+          </ion-buttons>
+        }
+      </ion-toolbar>
+      <ion-toolbar>
+        <h1>
+          {{ heading() }} <ion-badge color="light">{{ badge() }}</ion-badge>
+        </h1>
+        <ion-buttons slot="end"><ng-content select="[actions]" /></ion-buttons>
+      </ion-toolbar>
+      @if (tabs().length) {
+        <ion-toolbar>
+          <ion-segment scrollable [value]="tab()" (ionChange)="tab.set($any($event.detail.value))">
+            @for (choice of tabs(); track choice.value) {
+              <ion-segment-button [value]="choice.value">
+                <ion-label>{{ choice.label }}</ion-label>
+              </ion-segment-button>
+            }
+          </ion-segment>
+        </ion-toolbar>
+      }
+    </ion-header>
+    <ion-content>
+      <div class="page"><ng-content /></div>
+    </ion-content>
+  `,
+  styles: `
+    :host {
+      display: contents;
+    }
+    img {
+      height: 22px;
+      vertical-align: middle;
+    }
+    h1 {
+      margin: 0;
+      padding: 4px 16px 8px;
+      font-size: 1.375rem;
+      font-weight: 700;
+    }
+    ion-badge {
+      vertical-align: middle;
+      font-size: 0.7rem;
+      font-weight: 600;
+    }
+  `,
+})
+export class StaffPageComponent {
+  private readonly overlays = inject(Overlays);
+
+  readonly heading = input.required<string>();
+  readonly badge = input('Editor');
+  readonly backTo = input.required<string>();
+  readonly help = input<Help>();
+  readonly helpId = input<string>();
+  readonly tabs = input<readonly Tab[]>([]);
+  readonly tab = model<string>();
+
+  protected async showHelp() {
+    const { EditorHelpModal } = await import('./editor-help.modal');
+    await this.overlays.openModal(EditorHelpModal, { heading: this.heading(), badge: this.badge(), help: this.help() });
+  }
+}
