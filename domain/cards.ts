@@ -42,12 +42,6 @@ export const testCards: readonly TestCard[] = [
     label: 'No funds',
     refusal: { code: 'card_declined', decline_code: 'insufficient_funds', message: 'Your card has insufficient funds.' },
   },
-  {
-    number: '4000000000000069',
-    brand: 'visa',
-    label: 'Expired',
-    refusal: { code: 'expired_card', message: 'Your card has expired.' },
-  },
 ];
 
 export type CardBrand = 'visa' | 'mastercard' | 'amex' | 'unknown';

@@ -21,7 +21,9 @@ import type { CardElement, SheetKind, SheetRequest } from './payments';
   encapsulation: ViewEncapsulation.None,
   styleUrl: './card-sheet.modal.css',
   template: `
-    <form novalidate (submit)="send($event)">
+    <form novalidate (submit)="$event.preventDefault(); send()">
+      <!-- takes the Enter key, also for an entry that still has to be marked as incomplete -->
+      <button type="submit" hidden></button>
       <header>
         <div>
           <p>{{ request().merchantName }}</p>
@@ -39,7 +41,7 @@ import type { CardElement, SheetKind, SheetRequest } from './payments';
       </div>
       <footer>
         <p role="alert">{{ error() }}</p>
-        <ion-button type="submit" expand="block" [disabled]="!complete() || sending()">
+        <ion-button expand="block" [disabled]="!complete() || sending()" (click)="send()">
           @if (sending()) {
             <ion-spinner aria-label="One moment" />
           } @else {
@@ -94,8 +96,7 @@ export class CardSheetModal {
     });
   }
 
-  protected async send(event: Event) {
-    event.preventDefault();
+  protected async send() {
     const element = this.element();
     if (!element || this.sending()) return;
     this.error.set(null);

@@ -4,6 +4,8 @@ import type { CardEntry, CardField, TestCard } from '#domain/cards';
 import type { StripePaymentMethod } from '#domain/payments';
 import { cardImagePath } from './card-image';
 
+let count = 0;
+
 /** The card fields of the rehearsal. */
 @Component({
   selector: 'app-local-card',
@@ -16,13 +18,13 @@ import { cardImagePath } from './card-image';
         <legend>Pay with</legend>
         @for (one of saved(); track one.id) {
           <label>
-            <input type="radio" name="saved" [checked]="savedCard() === one.id" (change)="savedCard.set(one.id)" />
+            <input type="radio" [name]="id" [checked]="savedCard() === one.id" (change)="savedCard.set(one.id)" />
             <img [src]="picture(one.card.brand)" alt="" />
             <span>{{ brandName(one.card.brand) }} ending in {{ one.card.last4 }}</span>
           </label>
         }
         <label>
-          <input type="radio" name="saved" [checked]="!savedCard()" (change)="savedCard.set(null)" />
+          <input type="radio" [name]="id" [checked]="!savedCard()" (change)="savedCard.set(null)" />
           <img [src]="picture('')" alt="" />
           <span>Another card</span>
         </label>
@@ -38,50 +40,50 @@ import { cardImagePath } from './card-image';
 
       <div class="fields">
         <div class="field wide">
-          <label for="card-number">Card number</label>
+          <label [for]="id + 'number'">Card number</label>
           <input
-            id="card-number"
+            [id]="id + 'number'"
             inputmode="numeric"
             autocomplete="off"
             placeholder="1234 1234 1234 1234"
             [value]="spaced(number())"
             [attr.aria-invalid]="!!problem('number')"
-            aria-describedby="card-number-problem"
+            [attr.aria-describedby]="id + 'number-problem'"
             (input)="number.set(typed($event, cardLength, spaced))"
             (blur)="leave('number')"
           />
           <img [src]="picture(brand())" alt="" />
-          <p id="card-number-problem" class="problem" aria-live="polite">{{ problem('number') }}</p>
+          <p [id]="id + 'number-problem'" class="problem" aria-live="polite">{{ problem('number') }}</p>
         </div>
         <div class="field">
-          <label for="card-expiry">Expiration date</label>
+          <label [for]="id + 'expiry'">Expiration date</label>
           <input
-            id="card-expiry"
+            [id]="id + 'expiry'"
             inputmode="numeric"
             autocomplete="off"
             placeholder="MM / YY"
             [value]="asExpiry(expiry())"
             [attr.aria-invalid]="!!problem('expiry')"
-            aria-describedby="card-expiry-problem"
+            [attr.aria-describedby]="id + 'expiry-problem'"
             (input)="expiry.set(typed($event, four, asExpiry))"
             (blur)="leave('expiry')"
           />
-          <p id="card-expiry-problem" class="problem" aria-live="polite">{{ problem('expiry') }}</p>
+          <p [id]="id + 'expiry-problem'" class="problem" aria-live="polite">{{ problem('expiry') }}</p>
         </div>
         <div class="field">
-          <label for="card-code">Security code</label>
+          <label [for]="id + 'code'">Security code</label>
           <input
-            id="card-code"
+            [id]="id + 'code'"
             inputmode="numeric"
             autocomplete="off"
             [placeholder]="codeLength(number()) === 4 ? 'CVVV' : 'CVC'"
             [value]="code()"
             [attr.aria-invalid]="!!problem('code')"
-            aria-describedby="card-code-problem"
+            [attr.aria-describedby]="id + 'code-problem'"
             (input)="code.set(typed($event, four, asTyped))"
             (blur)="leave('code')"
           />
-          <p id="card-code-problem" class="problem" aria-live="polite">{{ problem('code') }}</p>
+          <p [id]="id + 'code-problem'" class="problem" aria-live="polite">{{ problem('code') }}</p>
         </div>
       </div>
 
@@ -97,7 +99,8 @@ export class LocalCardComponent {
   readonly pays = input(false);
   readonly changed = output<{ error: string | null; complete: boolean }>();
 
-  protected readonly savedCard = linkedSignal(() => this.saved()[0]?.id ?? null);
+  protected readonly id = `card-${++count}-`;
+  protected readonly savedCard = linkedSignal<string | null>(() => this.saved()[0]?.id ?? null);
   protected readonly number = signal('');
   protected readonly expiry = signal('');
   protected readonly code = signal('');
