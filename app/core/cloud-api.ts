@@ -4,6 +4,7 @@ import { Observable, catchError, from, switchMap, throwError } from 'rxjs';
 import type { Data } from '#domain/documents';
 import { environment } from '../environment';
 import { ACCOUNTS } from '../platform/hosts';
+import { carriesToken } from './token-rule';
 
 /** How a call failed, as callers read it. */
 export interface ApiError {
@@ -32,12 +33,16 @@ export class CloudApi {
 }
 
 function readFailure({ status, message, error }: HttpErrorResponse): Observable<never> {
-  return throwError((): ApiError => ({ status, message, error: error && typeof error === 'object' ? error : { text: String(error ?? '') } }));
+  return throwError((): ApiError => ({
+    status,
+    message,
+    error: error && typeof error === 'object' ? error : { text: String(error ?? '') },
+  }));
 }
 
 /** Sends the person's token to the cloud functions, and to nobody else. */
 export const tokenInterceptor: HttpInterceptorFn = (request, next) => {
-  if (request.url.includes('oauthCallback') || !request.url.startsWith(`${environment.functionsURL}/`)) return next(request);
+  if (!carriesToken(request.url, [environment.functionsURL])) return next(request);
   return from(inject(ACCOUNTS).token()).pipe(
     switchMap((token) => next(token ? request.clone({ setHeaders: { Authorization: `Bearer ${token}` } }) : request)),
   );
