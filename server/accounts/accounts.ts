@@ -52,6 +52,11 @@ export class BusinessAccounts implements Accounts {
         expires INTEGER NOT NULL
       ) STRICT;`);
     this.sessions = new Sessions(business);
+    // As a reaction, so that no picture stays behind when the process ends in the middle.
+    business.documents.react('files of a deleted person', 'users/{uid}', async ({ params, after }) => {
+      const { uid } = params;
+      if (!after && !this.byId(uid!)) await business.files.deleteUnder(`users/${uid}/`);
+    });
   }
 
   async create({ email, password, record, roles = [] }: Parameters<Accounts['create']>[0]): Promise<string> {
@@ -98,13 +103,12 @@ export class BusinessAccounts implements Accounts {
   }
 
   async delete(uid: string) {
-    const { db, documents, files } = this.business;
+    const { db, documents } = this.business;
     const paths = [`users/${uid}`, ...documents.below(`users/${uid}`)];
     await documents.write(
       paths.map((path) => ({ type: 'delete', path })),
       () => db.prepare('DELETE FROM accounts WHERE uid = ?').run(uid),
     );
-    await files.deleteUnder(`users/${uid}/`);
   }
 
   /** Says nothing about whether there is such an account. */

@@ -1,0 +1,180 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { testBusiness } from '../../tests/business.ts';
+
+type TestBusiness = Awaited<ReturnType<typeof testBusiness>>;
+
+/** The links of the mails to somebody, the newest last. */
+function links({ db }: TestBusiness, to: string): string[] {
+  const texts = db
+    .prepare('SELECT message FROM outbox ORDER BY id')
+    .all()
+    .map((row) => row['message'] as string);
+  return texts.filter((text) => text.includes(`"${to}"`)).map((text) => /http[^\s"\\]+\/accounts\/\w+\?code=[\w-]+/.exec(text)![0]);
+}
+
+/** What a person does with such a link: opens it, and sends the form. */
+async function useLink(link: string, fields: Record<string, string> = {}) {
+  const { origin, pathname, searchParams } = new URL(link);
+  const opened = await fetch(link);
+  const sent = await fetch(origin + pathname, {
+    method: 'POST',
+    body: new URLSearchParams({ code: searchParams.get('code')!, ...fields }),
+  });
+  return { opened: opened.status, sent: sent.status, text: await sent.text() };
+}
+
+test('an account and its record are made together, or not at all', async () => {
+  await using business = await testBusiness();
+  const made = await business.post('/accounts/create', { email: ' Anna@Example.com ', password: 'secret' });
+  assert.deepEqual(made.body.account, { uid: made.body.account.uid, email: 'anna@example.com', emailVerified: false });
+
+  const { uid } = made.body.account;
+  const record = business.documents.read(`users/${uid}`);
+  assert.deepEqual(record, {
+    id: uid,
+    uid,
+    email: 'anna@example.com',
+    signedUp: business.clock.now(),
+    stripeCustomerId: null,
+    activeLocation: null,
+  });
+
+  const refused = [
+    { email: 'anna@example.com', password: 'another', status: 409 },
+    { email: 'anna@example', password: 'secret', status: 400 },
+    { email: 'bob@example.com', password: 'short', status: 400 },
+    { email: 'bob@example.com\r\nBcc: all@example.com', password: 'secret', status: 400 },
+    { email: 'bob@example.com', status: 400 },
+  ];
+  for (const { status, ...body } of refused)
+    assert.equal((await business.post('/accounts/create', body)).status, status, JSON.stringify(body));
+  assert.equal(business.documents.query({ collection: 'users', where: [], order: [] }).length, 2, 'the owner and Anna');
+});
+
+test('a session lives until it is ended, on every connection', async () => {
+  await using business = await testBusiness();
+  const email = 'anna@example.com';
+  const { body: session } = await business.post('/accounts/create', { email, password: 'secret' });
+  const holder = business.accounts.holder(session.token);
+  assert.equal(business.accounts.caller(session.token)?.uid, session.account.uid);
+  assert.equal(business.accounts.caller(session.token.replace(/.$/, session.token.endsWith('A') ? 'B' : 'A')), null);
+
+  business.clock.move({ minutes: 61 });
+  assert.equal(business.accounts.caller(session.token), null);
+  assert.ok(holder());
+  const renewed = await business.post('/accounts/renew', { secret: session.secret });
+  assert.ok(business.accounts.caller(renewed.body.token));
+
+  await business.post('/accounts/sign-out', { secret: session.secret });
+  assert.equal(holder(), null);
+  assert.equal(business.accounts.caller(renewed.body.token), null);
+  const ended = await business.post('/accounts/renew', { secret: session.secret });
+  assert.deepEqual([ended.status, ended.body.sessionEnded], [401, true]);
+});
+
+test('a forgotten password is replaced once, and ends every session', async () => {
+  await using business = await testBusiness();
+  const anna = await business.member();
+  const other = await business.signIn(anna);
+  await business.post('/accounts/send-password', { email: anna.email });
+  const [link] = links(business, anna.email);
+
+  assert.equal((await useLink(link!, { password: 'five5' })).sent, 400);
+  assert.ok(business.accounts.caller(anna.token), 'a refused password changes nothing');
+  assert.deepEqual(await useLink(link!, { password: 'brand new' }).then(({ opened, sent }) => [opened, sent]), [200, 200]);
+
+  assert.equal(business.accounts.caller(anna.token), null);
+  assert.equal(business.accounts.caller(other.token), null);
+  await assert.rejects(business.signIn(anna), /isn't right/);
+  await business.signIn({ ...anna, password: 'brand new' });
+  assert.deepEqual(await useLink(link!, { password: 'once more' }).then(({ opened, sent }) => [opened, sent]), [410, 410]);
+
+  await business.post('/accounts/send-password', { email: anna.email });
+  business.clock.move({ minutes: 61 });
+  assert.equal((await useLink(links(business, anna.email)[1]!, { password: 'too late' })).sent, 410);
+});
+
+test('an account that staff made is nobody’s until its owner chooses a password', async () => {
+  await using business = await testBusiness();
+  const email = 'anna@example.com';
+  const uid = await business.accounts.create({ email, record: { passwordUnknown: true } });
+  const unknown = () => business.call('stripeExpressApp/users/checkPasswordUnknown', { email }).then(({ body }) => body);
+  assert.equal(await unknown(), true);
+  for (const password of ['', 'nobody', 'null']) await assert.rejects(business.signIn({ email, password }), /isn't right/);
+
+  await business.post('/accounts/send-password', { email });
+  business.clock.move({ days: 3 });
+  await useLink(links(business, email)[0]!, { password: 'secret' });
+  assert.equal((await business.signIn({ email, password: 'secret' })).uid, uid);
+  assert.equal(await unknown(), false);
+  assert.equal(business.documents.read(`users/${uid}`)?.['passwordUnknown'], false);
+});
+
+test('an address is confirmed by its owner, and again after a change', async () => {
+  await using business = await testBusiness();
+  const anna = await business.member();
+  const verified = () => business.accounts.byId(anna.uid)!.emailVerified;
+  await business.post('/accounts/send-address', {}, anna);
+  const [link] = links(business, anna.email);
+  assert.equal((await fetch(link!)).status, 200);
+  assert.equal(verified(), false, 'opening the link alone confirms nothing');
+  await useLink(link!);
+  assert.equal(verified(), true);
+
+  await business.post('/accounts/send-password', { email: anna.email });
+  const changed = await business.call('stripeExpressApp/users/changeEmail', { uid: anna.uid, newEmail: 'New@example.com' }, anna);
+  assert.equal(changed.status, 200);
+  assert.equal(business.documents.read(`users/${anna.uid}`)?.['email'], 'new@example.com');
+  assert.equal(verified(), false);
+  assert.equal((await useLink(links(business, anna.email)[1]!, { password: 'stolen' })).sent, 410, 'the old mailbox opens nothing');
+
+  const owner = business.accounts.find('owner@example.com')!;
+  const taken = await business.call('stripeExpressApp/users/changeEmail', { uid: anna.uid, newEmail: owner.email }, anna);
+  assert.equal(taken.status, 409);
+  assert.equal(business.documents.read(`users/${anna.uid}`)?.['email'], 'new@example.com');
+});
+
+test('a deleted account takes everything of the person along, and nothing of anybody else', async () => {
+  await using business = await testBusiness();
+  const [anna, bob] = [await business.member(), await business.member()];
+  for (const { uid } of [anna, bob]) {
+    await business.documents.write([
+      { type: 'set', path: `users/${uid}/cart/one`, data: { id: 'one' } },
+      { type: 'set', path: `users/${uid}/notes/one/replies/two`, data: { id: 'two' } },
+    ]);
+  }
+  const save = (uid: string) =>
+    business.files.save({ path: `users/${uid}/1700000000000`, type: 'image/png', bytes: new Uint8Array([1]), owner: uid });
+  const [annas, bobs] = [await save(anna.uid), await save(bob.uid)];
+
+  assert.equal((await business.call('stripeExpressApp/user/delete', { uid: anna.uid }, anna)).status, 200);
+  assert.equal(business.documents.read(`users/${anna.uid}`), null);
+  assert.deepEqual(business.documents.below(`users/${anna.uid}`), []);
+  assert.equal(business.documents.below(`users/${bob.uid}`).length, 2);
+  await business.documents.settled();
+  assert.deepEqual([(await fetch(annas.url)).status, (await fetch(bobs.url)).status], [404, 200]);
+  assert.equal(business.accounts.caller(anna.token), null);
+  await assert.rejects(business.signIn(anna), /isn't right/);
+  assert.ok(business.accounts.caller(bob.token));
+});
+
+test('guessing is slowed down, for existing and made-up addresses alike', async () => {
+  await using business = await testBusiness();
+  const anna = await business.member();
+  const guess = (email: string, password = 'wrong!') => business.post('/accounts/sign-in', { email, password });
+
+  const answers = await Promise.all([anna.email, 'nobody@example.com'].flatMap((email) => Array.from({ length: 11 }, () => guess(email))));
+  const statuses = answers.map(({ status }) => status);
+  const expected = [...Array<number>(10).fill(401), 429];
+  assert.deepEqual([statuses.slice(0, 11).sort(), statuses.slice(11).sort()], [expected, expected]);
+  assert.equal(new Set(answers.map(({ text }) => text)).size, 2, 'one answer for wrong, one for too often');
+
+  assert.equal((await guess(anna.email, anna.password)).status, 429);
+  business.clock.move({ minutes: 16 });
+  for (let i = 0; i < 20; i++) assert.equal((await guess(anna.email, anna.password)).status, 200, 'signing in is no guess');
+
+  const forgot = async (email: string) => (await business.post('/accounts/send-password', { email })).text;
+  assert.equal(await forgot(anna.email), await forgot('nobody@example.com'));
+  assert.equal(links(business, 'nobody@example.com').length, 0);
+});
