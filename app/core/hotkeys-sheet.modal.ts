@@ -38,6 +38,9 @@ import { Overlays } from './overlays.service';
       min-width: 92px;
       margin-inline-end: 16px;
     }
+    kbd + kbd {
+      margin-inline-start: 4px;
+    }
     kbd {
       padding: 3px 8px;
       border: 1px solid var(--ion-color-medium);

@@ -1,0 +1,142 @@
+import { Injectable, effect, inject, signal } from '@angular/core';
+import { SwPush } from '@angular/service-worker';
+import { PushNotifications } from '@capacitor/push-notifications';
+import { ToastController } from '@ionic/angular';
+import { firstValueFrom } from 'rxjs';
+import type { Data } from '#domain/documents';
+import { openAppToken, tokenOf } from '#domain/push-tokens';
+import { environment } from '../environment';
+import { DATABASE } from '../platform/hosts';
+import { devicePlatforms, isNative } from '../platform/phone/device';
+import { AuthService } from './auth.service';
+import { live } from './live';
+
+/** A message for an app that is open in a browser without a push service. */
+interface OpenAppMessage {
+  id: string;
+  title: string;
+  text: string;
+  data: Data;
+}
+
+/** Registers this device for the business's messages, and opens what a tapped one is about. */
+@Injectable({ providedIn: 'root' })
+export class FcmService {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly toasts = inject(ToastController);
+  private readonly webPush = inject(SwPush);
+
+  /** Null until a browser has said that it has one for this app. */
+  serviceWorkerPresent: boolean | null = null;
+
+  private readonly openAppToken = signal<string | null>(null);
+  private readonly openAppMessages = live(() => {
+    const [uid, token] = [this.auth.uid(), this.openAppToken()];
+    return uid && token ? this.database.collection<OpenAppMessage>(`users/${uid}/pushTokens/${token}/messages`) : null;
+  }, []);
+  private readonly shown = new Set<string>();
+  private monitoring = false;
+  private listening = false;
+
+  constructor() {
+    effect(() => {
+      for (const message of this.openAppMessages()) void this.show(message);
+    });
+  }
+
+  /** Asks for permission, then lets the business know how to reach this device. */
+  async getToken(): Promise<void> {
+    if (isNative()) {
+      // The token comes as an event
+      this.monitorTokenRefresh();
+      const { receive } = await PushNotifications.requestPermissions();
+      if (receive === 'granted') await PushNotifications.register();
+      return;
+    }
+    this.serviceWorkerPresent = !!(await navigator.serviceWorker?.getRegistration()) && this.webPush.isEnabled;
+    if (!this.serviceWorkerPresent || !('Notification' in window)) return this.listenWhileOpen();
+    if ((await Notification.requestPermission()) !== 'granted') return;
+    try {
+      await this.saveToken(await this.subscribe());
+    } catch (error) {
+      console.warn('This browser has no push service. Messages arrive while the app is open.', error);
+      await this.listenWhileOpen();
+    }
+  }
+
+  async clearBadges(): Promise<void> {
+    if (isNative()) await PushNotifications.removeAllDeliveredNotifications();
+  }
+
+  /** Saves every new token that the device is given. */
+  monitorTokenRefresh(): void {
+    if (this.monitoring) return;
+    this.monitoring = true;
+    if (isNative()) void PushNotifications.addListener('registration', ({ value }) => void this.saveToken(value));
+    else if (this.webPush.isEnabled) {
+      this.webPush.subscription.subscribe((subscription) => subscription && void this.saveToken(toToken(subscription)));
+    }
+  }
+
+  listenToNotifications(): void {
+    if (this.listening) return;
+    this.listening = true;
+    if (isNative()) {
+      void PushNotifications.addListener('pushNotificationReceived', (notification) => console.log(notification.title));
+      void PushNotifications.addListener('pushNotificationActionPerformed', ({ notification }) => void this.follow(notification.data));
+    } else if (this.webPush.isEnabled) {
+      this.webPush.notificationClicks.subscribe(({ notification }) => void this.follow(notification.data));
+    }
+  }
+
+  async saveToken(token: string): Promise<void> {
+    const uid = this.auth.uid();
+    if (!uid) return;
+    const record = { token, userId: uid, platforms: devicePlatforms(), time: new Date() };
+    await this.database.doc(`users/${uid}/pushTokens/${token}`).set(record);
+  }
+
+  private async subscribe(): Promise<string> {
+    const { publicKey } = (await (await fetch(`${environment.backendURL}/push/key`)).json()) as { publicKey: string };
+    const ask = () => this.webPush.requestSubscription({ serverPublicKey: publicKey });
+    const subscription = await ask().catch(async (error: unknown) => {
+      // A subscription that was made for another key stands in the way
+      if (!(await firstValueFrom(this.webPush.subscription))) throw error;
+      await this.webPush.unsubscribe();
+      return ask();
+    });
+    return toToken(subscription);
+  }
+
+  private async listenWhileOpen(): Promise<void> {
+    const kept = localStorage.getItem('openAppToken') ?? openAppToken(this.database.newId());
+    localStorage.setItem('openAppToken', kept);
+    await this.saveToken(kept);
+    this.openAppToken.set(kept);
+  }
+
+  private async show({ id, title, text, data }: OpenAppMessage): Promise<void> {
+    if (this.shown.has(id)) return;
+    this.shown.add(id);
+    const toast = await this.toasts.create({
+      header: title,
+      message: text,
+      position: 'top',
+      color: 'dark',
+      duration: 8000,
+      buttons: [...(data?.['route'] ? [{ text: 'Open', role: 'open' }] : []), { icon: 'close', role: 'cancel' }],
+    });
+    toast.addEventListener('click', () => void toast.dismiss(undefined, 'open'));
+    await toast.present();
+    await this.database.doc(`users/${this.auth.uid()}/pushTokens/${this.openAppToken()}/messages/${id}`).delete();
+    if ((await toast.onDidDismiss()).role === 'open') await this.follow(data);
+  }
+
+  /** Opens the address that a message names. It is home from then on. */
+  private async follow(data: Data | null | undefined): Promise<void> {
+    if (typeof data?.['route'] === 'string') await this.auth.open(data['route']);
+  }
+}
+
+const toToken = (subscription: PushSubscription) => tokenOf(subscription.toJSON() as Parameters<typeof tokenOf>[0]);
