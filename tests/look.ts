@@ -20,6 +20,7 @@ import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { parseArgs } from 'node:util';
 import type { Data } from '#domain/documents';
+import { readSettings } from '../server/settings.ts';
 import { startBrowser } from './chromium.ts';
 import { openApp, openBusiness, type OpenBusiness, type Who } from './person.ts';
 
@@ -35,7 +36,7 @@ const { values, positionals, tokens } = parseArgs({
 });
 
 // A build into another folder (npx ng build --output-path …) puts the app one level deeper.
-const app = values.app ?? 'dist/app';
+const app = values.app ?? readSettings().appDir;
 const appDir = [join(app, 'browser'), app].find((folder) => existsSync(join(folder, 'index.html')));
 if (!appDir) throw new Error(`There is no built app in ${app}.`);
 

@@ -3,7 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Browser, BrowserContextOptions, Locator, Page } from 'playwright-core';
 import { createAccounts } from '../app/platform/accounts/client.ts';
 import { systemClock } from '../server/clock.ts';
-import type { Settings } from '../server/settings.ts';
+import { readSettings, type Settings } from '../server/settings.ts';
 import { testBusiness } from './business.ts';
 
 /** How long a person waits for something to appear. */
@@ -18,8 +18,9 @@ export interface Screen {
   at?: string;
 }
 
-/** A business whose time goes on, as the browser's does. */
-export const openBusiness = (settings: Partial<Settings> = {}) => testBusiness(settings, systemClock);
+/** A business whose time goes on, as the browser's does. The setting APP_DIR names another build of the app. */
+export const openBusiness = ({ appDir = readSettings().appDir, ...settings }: Partial<Settings> = {}) =>
+  testBusiness({ ...settings, appDir }, systemClock);
 
 export type OpenBusiness = Awaited<ReturnType<typeof openBusiness>>;
 
@@ -49,10 +50,12 @@ export async function openApp(
   return person;
 }
 
+const roles = { member: [], staff: ['staff'], manager: ['staff', 'manager'] } as const;
+
 /** What the app would have kept on this device after a sign-in. */
 async function session(business: OpenBusiness, who: Who) {
   if (who === 'guest') return [];
-  const { email, password } = who === 'owner' ? await business.owner() : await business.member(...(who === 'member' ? [] : [who]));
+  const { email, password } = await (who === 'owner' ? business.owner() : business.member(...roles[who]));
   const kept = new Map<string, string>();
   const storage = {
     getItem: (key: string) => kept.get(key) ?? null,
@@ -130,6 +133,13 @@ export class Person {
   /** Opens an address of the app, as "#/profile". */
   async open(hash: string) {
     await this.page.evaluate((to) => void (location.hash = to), hash);
+  }
+
+  /** Waits until the app shows this address, as "#/profile". */
+  async isAt(hash: string) {
+    for (const end = Date.now() + patience; new URL(this.page.url()).hash !== hash; await pause(50)) {
+      if (Date.now() > end) assert.fail(`The app is at ${new URL(this.page.url()).hash}, not at ${hash}.`);
+    }
   }
 
   /** Waits for a failure that belongs to the journey. */
