@@ -57,6 +57,7 @@ function runBuild(record: object): Promise<void> {
     cwd: root,
     stdio: ['ignore', 'pipe', 'pipe'],
   });
+  process.once('exit', () => build.kill());
   let report = '';
   build.stdout.on('data', (text) => (report += text));
   build.stderr.on('data', (text) => (report += text));

@@ -56,8 +56,8 @@ async function serveApp(http: FastifyInstance, root: string) {
     preCompressed: true,
     cacheControl: false,
     setHeaders(reply, path) {
-      // A name with a hash in it never stands for anything else. All other files are asked for afresh.
-      const forever = /-[A-Z0-9]{8}\.\w+(\.br|\.gz)?$/.test(path);
+      // The build names its files after their content, so these never change. All others are asked for afresh.
+      const forever = /^\/(?!assets\/).*-[\w-]{8}\.\w+(\.br|\.gz)?$/.test(path.slice(root.length));
       reply.header('cache-control', forever ? 'public, max-age=31536000, immutable' : 'no-cache');
     },
   });

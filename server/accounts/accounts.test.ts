@@ -144,8 +144,7 @@ test('a deleted account takes everything of the person along, and nothing of any
       { type: 'set', path: `users/${uid}/notes/one/replies/two`, data: { id: 'two' } },
     ]);
   }
-  const save = (uid: string) =>
-    business.files.save({ path: `users/${uid}/1700000000000`, type: 'image/png', bytes: new Uint8Array([1]), owner: uid });
+  const save = (uid: string) => business.files.save({ path: `users/${uid}/1700000000000`, type: 'image/png', bytes: new Uint8Array([1]) });
   const [annas, bobs] = [await save(anna.uid), await save(bob.uid)];
 
   assert.equal((await business.call('stripeExpressApp/user/delete', { uid: anna.uid }, anna)).status, 200);
