@@ -1,4 +1,5 @@
 import type { AddressInfo } from 'node:net';
+import { createDatabase, type Connection } from '../app/platform/documents/client.ts';
 import { openBusiness } from '../server/open.ts';
 import { readSettings, type Settings } from '../server/settings.ts';
 import type { Business, Clock } from '../server/business.ts';
@@ -54,7 +55,13 @@ export interface Person {
 export async function testBusiness<C extends Clock = TestClock>(settings: Partial<Settings> = {}, clock = new TestClock() as Clock as C) {
   const owner = { email: 'owner@example.com', password: 'owner-password' };
   const business: Business = await openBusiness(
-    { ...readSettings({}), dataDir: null, ownerEmail: owner.email, ownerPassword: owner.password, ...settings },
+    {
+      ...readSettings({ APP_DIR: process.env['APP_DIR'] }),
+      dataDir: null,
+      ownerEmail: owner.email,
+      ownerPassword: owner.password,
+      ...settings,
+    },
     clock,
   );
   await business.http.listen({ port: 0, host: '127.0.0.1' });
@@ -77,6 +84,7 @@ export async function testBusiness<C extends Clock = TestClock>(settings: Partia
   }
 
   let members = 0;
+  const connections: Connection[] = [];
 
   return {
     ...business,
@@ -92,8 +100,17 @@ export async function testBusiness<C extends Clock = TestClock>(settings: Partia
       await business.accounts.create({ ...person, roles });
       return signIn(person);
     },
+    /** The documents as this person's app has them; a guest's without one. */
+    connect(person?: Person): Connection {
+      const connection = createDatabase({ url, token: () => person?.token ?? null });
+      connections.push(connection);
+      return connection;
+    },
     /** Calls a cloud function. */
     call: (path: string, body: unknown, person?: Person) => post(`/functions/${path}`, body, person),
-    [Symbol.asyncDispose]: () => business.close(),
+    async [Symbol.asyncDispose]() {
+      for (const connection of connections) connection.close();
+      await business.close();
+    },
   };
 }

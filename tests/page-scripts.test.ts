@@ -1,0 +1,74 @@
+import assert from 'node:assert/strict';
+import { readFile } from 'node:fs/promises';
+import { stripTypeScriptTypes } from 'node:module';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import type { PageScripts } from '../app/core/page-scripts.ts';
+import { startBrowser } from './chromium.ts';
+
+test('scripts of pages run in their order and leave with their page', async () => {
+  const browser = await startBrowser();
+  try {
+    const page = await browser.newPage();
+    await page.route('https://studio.example/**', async (route) => {
+      const name = new URL(route.request().url()).pathname.slice(1);
+      if (name === 'missing.js') return route.fulfill({ status: 404 });
+      if (name === 'slow.js') await new Promise((resolve) => setTimeout(resolve, 200));
+      return route.fulfill(name ? { contentType: 'text/javascript', body: `ran.push('${name}')` } : { contentType: 'text/html', body: '' });
+    });
+    await page.goto('https://studio.example/');
+    const source = stripTypeScriptTypes(await readFile(join(import.meta.dirname, '../app/core/page-scripts.ts'), 'utf8'));
+    await page.addScriptTag({ type: 'module', content: `${source}; globalThis.ran = []; globalThis.scripts = new PageScripts(document)` });
+
+    const steps = await page.evaluate(async () => {
+      const { scripts, ran } = globalThis as unknown as { scripts: PageScripts; ran: string[] };
+      const script = (inline: string, attributes: Record<string, string> = {}) => ({
+        inline: inline && `ran.push('${inline}')`,
+        attributes: Object.entries(attributes).map(([attribute, value]) => ({ attribute, value })),
+      });
+      const later = () => new Promise((resolve) => setTimeout(resolve, 700));
+      const [first, second, third] = [{}, {}, {}];
+      const steps: Record<string, unknown> = {};
+      const take = (name: string) => (steps[name] = ran.splice(0).join(' '));
+
+      // Neither a missing source nor an inline script, which never says that it has loaded, holds up the others
+      const waits = { preload: '', async: 'false' };
+      await scripts.run(
+        [
+          script('rest'),
+          script('', { src: 'missing.js', ...waits }),
+          script('inline', waits),
+          script('', { src: 'slow.js', ...waits }),
+          script('after', { preload: '', 'not a name': '' }),
+        ],
+        first,
+      );
+      take('before the page shows');
+      await later();
+      take('a little later');
+
+      const chat = script('chat', { id: 'my-persistent-chat', persistent: '' });
+      await scripts.inject([chat, script('mine', { id: 'not-persistent' })], first);
+      await scripts.inject([chat, script('next')], second);
+      take('the one that stays runs once');
+      scripts.remove(first);
+      steps['left in the document'] = [...document.head.querySelectorAll('script[id]')].map(({ id }) => id.replace(/\d+/, '')).join(' ');
+
+      void scripts.run([script('too late')], third);
+      scripts.remove(third);
+      await later();
+      take('after a page was left at once');
+      return steps;
+    });
+
+    assert.deepEqual(steps, {
+      'before the page shows': 'inline slow.js after',
+      'a little later': 'rest',
+      'the one that stays runs once': 'chat mine next',
+      'left in the document': 'my-persistent-chat sc',
+      'after a page was left at once': '',
+    });
+  } finally {
+    await browser.close();
+  }
+});

@@ -1,0 +1,39 @@
+import assert from 'node:assert/strict';
+import { journey } from './browser.ts';
+
+journey('the account site signs somebody in, and the pass phrase is nowhere to be found', async ({ business, person }) => {
+  const { email, password } = await business.member();
+  const sent = (secret: string) => `autoSigninEmail=${encodeURIComponent(email)}&autoSigninPassword=${secret}&emulator=true`;
+
+  const guest = await person('guest', { width: 1400, at: `#/checkout?${sent(password)}` });
+  await guest.page.waitForURL(/#\/checkout/);
+  assert.ok(!guest.page.url().includes(password));
+
+  await guest.page.waitForFunction(() => 'tuvo' in globalThis);
+  await guest.page.keyboard.press('Shift+D');
+  await guest.see('/checkout?emulator=true');
+  const logs = await guest.page.locator('session-logs-modal').innerText();
+  assert.ok(!logs.includes(password) && !logs.includes('autoSignin'), logs);
+
+  const stranger = await person('guest', { at: `#/signin?${sent('wrong')}` });
+  await stranger.see(/Auto Signin Failed/);
+  await stranger.page.waitForURL(/#\/sign$/);
+  await stranger.expectProblem(/accounts\/sign-in/);
+  await stranger.expectProblem(/password isn't right/);
+});
+
+journey('a message reaches the open app and leads to what it is about', async ({ business, person }) => {
+  const anna = await person('member');
+  const [{ id: uid }] = business.documents.query({
+    collection: 'users',
+    where: [{ field: 'email', op: '==', value: 'member1@example.com' }],
+    order: [],
+  });
+  for (const tokens = `users/${uid}/pushTokens`; !business.documents.query({ collection: tokens, where: [], order: [] }).length;) {
+    await anna.page.waitForTimeout(100);
+  }
+  await business.outbox.send({ kind: 'push', to: uid, title: 'Class moved', text: 'Yoga starts at ten.', data: { route: '/profile' } });
+  await anna.see('Yoga starts at ten.');
+  await anna.tap('Open');
+  await anna.page.waitForURL(/#\/profile$/);
+});
