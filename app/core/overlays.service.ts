@@ -13,9 +13,9 @@ import {
 
 /** What a component can be given: the values of its signal inputs. */
 export type InputsOf<C> = {
-  [K in keyof C as C[K] extends InputSignal<unknown> | InputSignalWithTransform<unknown, never> | ModelSignal<unknown>
-    ? K
-    : never]?: C[K] extends InputSignalWithTransform<unknown, infer W> ? W : C[K] extends InputSignal<infer V> ? V : never;
+  [
+    K in keyof C as C[K] extends InputSignal<unknown> | InputSignalWithTransform<unknown, never> | ModelSignal<unknown> ? K : never
+  ]?: C[K] extends InputSignalWithTransform<unknown, infer W> ? W : C[K] extends InputSignal<infer V> ? V : never;
 };
 
 export interface Closed<D> {
@@ -40,7 +40,17 @@ export class Overlays {
     return modal.onDidDismiss<D>() as Promise<Closed<D>>;
   }
 
-  async openPopover<C, D = unknown>(component: Type<C>, inputs: InputsOf<C> = {}, options: Partial<PopoverOptions> = {}): Promise<Closed<D>> {
+  /** A modal as tall as what it holds: from below on a phone, in the middle of a larger screen. */
+  openSheet<C, D = unknown>(component: Type<C>, inputs: InputsOf<C> = {}): Promise<Closed<D>> {
+    const phone = matchMedia('(max-width: 767px)').matches;
+    return this.openModal<C, D>(component, inputs, { cssClass: 'sheet', ...(phone && { breakpoints: [0, 1], initialBreakpoint: 1 }) });
+  }
+
+  async openPopover<C, D = unknown>(
+    component: Type<C>,
+    inputs: InputsOf<C> = {},
+    options: Partial<PopoverOptions> = {},
+  ): Promise<Closed<D>> {
     const popover = await this.popovers.create({ component, componentProps: inputs, ...options });
     await popover.present();
     return popover.onDidDismiss<D>() as Promise<Closed<D>>;
@@ -63,7 +73,14 @@ export class Overlays {
 
   /** True when the person chose the button that does it. */
   async confirm(header: string, message: string, yes: string, no = 'Cancel'): Promise<boolean> {
-    const { role } = await this.ask({ header, message, buttons: [{ text: no, role: 'cancel' }, { text: yes, role: 'confirm' }] });
+    const { role } = await this.ask({
+      header,
+      message,
+      buttons: [
+        { text: no, role: 'cancel' },
+        { text: yes, role: 'confirm' },
+      ],
+    });
     return role === 'confirm';
   }
 

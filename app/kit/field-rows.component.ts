@@ -1,40 +1,97 @@
-import { Component, computed, input } from '@angular/core';
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, Directive, TemplateRef, computed, contentChildren, inject, input } from '@angular/core';
 import { FieldTree, FormField } from '@angular/forms/signals';
-import { IonInput, IonItem, IonList, IonNote, IonTextarea, IonToggle } from '@ionic/angular';
+import { IonIcon, IonInput, IonItem, IonList, IonNote, IonTextarea, IonToggle } from '@ionic/angular';
 import type { Data } from '#domain/documents';
+import { ChoiceFieldComponent } from './choice-field.component';
 import { FieldRow, fieldAt } from './field-rows';
+
+/** A line that the page draws itself: `<ng-template appRow="hours" let-field>`. */
+@Directive({ selector: 'ng-template[appRow]' })
+export class RowDirective {
+  readonly key = input.required<string>({ alias: 'appRow' });
+  readonly template = inject<TemplateRef<{ $implicit: FieldTree<unknown> }>>(TemplateRef);
+}
 
 /** Draws the lines of an editor over a form. */
 @Component({
   selector: 'app-field-rows',
-  imports: [FormField, IonInput, IonItem, IonList, IonNote, IonTextarea, IonToggle],
+  imports: [ChoiceFieldComponent, FormField, IonIcon, IonInput, IonItem, IonList, IonNote, IonTextarea, IonToggle, NgTemplateOutlet],
   template: `
     <ion-list>
       @for (row of shown(); track row.key + row.label) {
         @let field = $any(fieldAt(form(), row.key));
-        <ion-item>
+        @let error = field().errors()[0];
+        <div class="row">
           @switch (row.control) {
             @case ('toggle') {
-              <ion-toggle [formField]="field">{{ row.label }}</ion-toggle>
+              <ion-item lines="none">
+                <ion-toggle [formField]="field">{{ row.label }}</ion-toggle>
+              </ion-item>
+            }
+            @case ('choice') {
+              <app-choice-field
+                [label]="row.label"
+                [choices]="row.choices"
+                [several]="!!row.several"
+                [search]="!!row.search"
+                [placeholder]="row.placeholder ?? '...'"
+                [formField]="field"
+              />
+            }
+            @case ('own') {
+              <ng-container *ngTemplateOutlet="templates().get(row.key) ?? null; context: { $implicit: field }" />
             }
             @case ('textarea') {
-              <ion-textarea labelPlacement="stacked" autoGrow [label]="row.label" [placeholder]="row.placeholder" [formField]="field" />
+              <ion-item lines="none">
+                <ion-textarea labelPlacement="stacked" autoGrow [label]="row.label" [placeholder]="row.placeholder" [formField]="field" />
+              </ion-item>
             }
-            @case ('text') {
-              <ion-input labelPlacement="stacked" [label]="row.label" [placeholder]="row.placeholder" [formField]="field" />
+            @default {
+              <ion-item lines="none">
+                <ion-input
+                  labelPlacement="stacked"
+                  [type]="$any(row.control)"
+                  [inputmode]="row.control === 'number' ? 'decimal' : undefined"
+                  [label]="row.label"
+                  [placeholder]="$any(row).placeholder"
+                  [formField]="field"
+                />
+                @if (error) {
+                  <ion-icon slot="end" color="danger" name="alert-circle" [attr.aria-label]="error.message" />
+                }
+              </ion-item>
             }
           }
-        </ion-item>
-        @if (row.help) {
-          <ion-note>{{ row.help }}</ion-note>
-        }
+          @if (error && field().touched()) {
+            <ion-note color="danger">{{ error.message }}</ion-note>
+          } @else if (row.help) {
+            <ion-note>{{ row.help }}</ion-note>
+          }
+        </div>
       }
     </ion-list>
+  `,
+  styles: `
+    .row + .row {
+      border-top: 1px solid var(--ion-border-color);
+    }
+    ion-note {
+      display: block;
+      padding: 0 16px 12px;
+      font-size: 0.8125rem;
+    }
+    ion-note:not([color]) {
+      color: var(--muted);
+    }
   `,
 })
 export class FieldRowsComponent<T extends Data> {
   readonly rows = input.required<readonly FieldRow<T>[]>();
   readonly form = input.required<FieldTree<T>>();
+
+  private readonly own = contentChildren(RowDirective);
+  protected readonly templates = computed(() => new Map(this.own().map(({ key, template }) => [key(), template])));
 
   protected readonly fieldAt = (form: FieldTree<T>, key: string) => fieldAt(form as unknown as FieldTree<Data>, key);
   protected readonly shown = computed(() => {

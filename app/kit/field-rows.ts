@@ -1,10 +1,14 @@
-import type { FieldTree } from '@angular/forms/signals';
+import type { FieldTree, SchemaFn, SchemaPath } from '@angular/forms/signals';
+import { email, required } from '@angular/forms/signals';
 import type { Data } from '#domain/documents';
 
 export interface Choice {
   value: unknown;
   label: string;
 }
+
+/** Fixed choices, or a function where they arrive later. */
+export type Choices = readonly Choice[] | (() => readonly Choice[]);
 
 interface Row<T extends Data> {
   label: string;
@@ -14,30 +18,34 @@ interface Row<T extends Data> {
   help?: string;
   /** Shown only while this holds for the record. */
   when?: (record: T) => boolean;
+  required?: boolean;
 }
 
 /** One line of an editor: what it is called, which control, which field. */
 export type FieldRow<T extends Data = Data> = Row<T> &
   (
-    | { control: 'text' | 'email' | 'tel' | 'number' | 'textarea'; placeholder?: string; required?: boolean }
+    | { control: 'text' | 'email' | 'tel' | 'number' | 'textarea'; placeholder?: string }
     | { control: 'toggle' }
     /** One of a few, or with `several` any of them. With `search` for long lists. */
-    | {
-        control: 'choice';
-        choices: readonly Choice[] | (() => readonly Choice[]);
-        several?: boolean;
-        search?: boolean;
-        placeholder?: string;
-      }
+    | { control: 'choice'; choices: Choices; several?: boolean; search?: boolean; placeholder?: string }
     | { control: 'icon' | 'sound' | 'image' | 'images' }
+    /** Drawn by the page: `<ng-template appRow="key" let-field>` inside the rows. */
+    | { control: 'own' }
   );
 
 /** A form's field by its name in the record. */
-export function fieldAt(form: FieldTree<Data>, key: string): FieldTree<unknown> {
-  return key
-    .split('.')
-    .reduce<FieldTree<unknown>>(
-      (field, part) => (field as unknown as Record<string, FieldTree<unknown>>)[part],
-      form as FieldTree<unknown>,
-    );
+export const fieldAt = (form: FieldTree<Data>, key: string) => reach(form, key) as FieldTree<unknown>;
+
+const reach = (from: unknown, key: string) => key.split('.').reduce((at, part) => (at as Data)[part], from);
+
+/** What the rows ask of a record: `form(draft.record, rulesOf(rows))`. A row that isn't shown asks for nothing. */
+export function rulesOf<T extends Data>(rows: readonly FieldRow<T>[]): SchemaFn<T> {
+  return (record) => {
+    for (const row of rows) {
+      const field = reach(record, row.key) as SchemaPath<string>;
+      const shown = (of: { valueOf(path: SchemaPath<T>): T }) => !row.when || row.when(of.valueOf(record as unknown as SchemaPath<T>));
+      if (row.required) required(field, { message: `${row.label} is missing`, when: shown });
+      if (row.control === 'email') email(field, { message: 'This is no e-mail address', when: shown });
+    }
+  };
 }

@@ -1,0 +1,63 @@
+import { Component, computed, inject, input, model } from '@angular/core';
+import type { FormValueControl } from '@angular/forms/signals';
+import { IonIcon, IonItem, IonLabel } from '@ionic/angular';
+import { Overlays } from '../core/overlays.service';
+import { ChoiceSheetModal, listOf, valuesOf } from './choice-sheet.modal';
+import type { Choices } from './field-rows';
+
+/** A line that shows what is chosen, and opens the choices. Holds one value, or with `several` a list of them. */
+@Component({
+  selector: 'app-choice-field',
+  imports: [IonIcon, IonItem, IonLabel],
+  template: `
+    <ion-item lines="none" button [detail]="false" [disabled]="disabled()" aria-haspopup="dialog" (click)="open()">
+      <ion-label>{{ label() }}</ion-label>
+      <span slot="end" [class.muted]="!chosen()">{{ chosen() || placeholder() }}</span>
+      <ion-icon slot="end" name="chevron-expand" aria-hidden="true" />
+    </ion-item>
+  `,
+  styles: `
+    span {
+      max-width: 50%;
+      font-size: 0.9375rem;
+      margin-inline-start: 12px;
+      text-align: end;
+      overflow-wrap: anywhere;
+    }
+    ion-icon {
+      margin-inline-start: 8px;
+      font-size: 18px;
+      color: var(--muted);
+    }
+  `,
+})
+export class ChoiceFieldComponent implements FormValueControl<unknown> {
+  private readonly overlays = inject(Overlays);
+
+  readonly value = model<unknown>(null);
+  readonly disabled = input(false);
+  readonly label = input.required<string>();
+  readonly choices = input.required<Choices>();
+  readonly several = input(false);
+  readonly search = input(false);
+  readonly placeholder = input<string | undefined>('...');
+
+  protected readonly chosen = computed(() => {
+    const labels = new Map(valuesOf(this.choices()).map(({ value, label }) => [value, label]));
+    const value = this.value() ?? null;
+    if (!this.several()) return labels.get(value) ?? (value === null ? '' : String(value));
+    return listOf(value)
+      .map((entry) => labels.get(entry) ?? 'deleted')
+      .join(', ');
+  });
+
+  protected open() {
+    return this.overlays.openSheet(ChoiceSheetModal, {
+      heading: this.label(),
+      choices: this.choices(),
+      chosen: this.value,
+      several: this.several(),
+      search: this.search(),
+    });
+  }
+}

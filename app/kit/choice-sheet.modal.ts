@@ -1,0 +1,121 @@
+import { Component, WritableSignal, computed, inject, input, signal } from '@angular/core';
+import { IonButton, IonButtons, IonHeader, IonIcon, IonSearchbar, IonTitle, IonToolbar } from '@ionic/angular';
+import { Overlays } from '../core/overlays.service';
+import type { Choice, Choices } from './field-rows';
+
+/** More than this can't be taken in at a glance. */
+const few = 12;
+
+/** What there is to choose from. It writes into its opener's value at once, so however it is closed, what was tapped is chosen. */
+@Component({
+  selector: 'app-choice-sheet',
+  imports: [IonButton, IonButtons, IonHeader, IonIcon, IonSearchbar, IonTitle, IonToolbar],
+  template: `
+    <ion-header>
+      <ion-toolbar>
+        <ion-title>{{ heading() }}</ion-title>
+        <ion-buttons slot="end"><ion-button strong (click)="overlays.closeModal()">Done</ion-button></ion-buttons>
+      </ion-toolbar>
+      @if (search() || all().length > few) {
+        <ion-toolbar>
+          <ion-searchbar aria-label="Search" placeholder="Search" [value]="wanted()" (ionInput)="wanted.set($event.detail.value ?? '')" />
+        </ion-toolbar>
+      }
+    </ion-header>
+    <div class="choices" [attr.role]="several() ? 'group' : 'radiogroup'" [attr.aria-label]="heading()">
+      @for (choice of found(); track choice.value) {
+        @let on = isChosen(choice);
+        <button type="button" [attr.role]="several() ? 'checkbox' : 'radio'" [attr.aria-checked]="on" (click)="choose(choice)">
+          {{ choice.label }}
+          <ion-icon [name]="on ? 'checkmark-circle' : 'ellipse-outline'" [color]="on ? 'primary' : 'medium'" aria-hidden="true" />
+        </button>
+      } @empty {
+        <p class="muted">{{ wanted() ? 'Nothing with this name' : 'None' }}</p>
+      }
+    </div>
+  `,
+  styles: `
+    :host {
+      display: flex;
+      flex-direction: column;
+    }
+    .choices {
+      overflow-y: auto;
+      padding-bottom: calc(12px + var(--ion-safe-area-bottom, 0px));
+    }
+    button {
+      display: flex;
+      align-items: center;
+      justify-content: space-between;
+      gap: 12px;
+      width: 100%;
+      min-height: 52px;
+      padding: 8px 20px;
+      border: 0;
+      border-bottom: 1px solid var(--ion-border-color);
+      background: none;
+      color: inherit;
+      font: inherit;
+      text-align: start;
+      cursor: pointer;
+      content-visibility: auto;
+      contain-intrinsic-height: auto 53px;
+    }
+    button:last-child {
+      border-bottom: 0;
+    }
+    button:focus-visible {
+      outline-offset: -3px;
+    }
+    ion-icon {
+      flex: none;
+      font-size: 24px;
+    }
+    p {
+      padding: 24px 20px;
+      text-align: center;
+    }
+  `,
+})
+export class ChoiceSheetModal {
+  protected readonly overlays = inject(Overlays);
+  protected readonly few = few;
+
+  readonly heading = input('');
+  readonly choices = input<Choices>([]);
+  readonly chosen = input.required<WritableSignal<unknown>>();
+  readonly several = input(false);
+  readonly search = input(false);
+
+  protected readonly wanted = signal('');
+  protected readonly all = computed(() => {
+    const choices = valuesOf(this.choices());
+    // What was chosen once and is no longer offered can still be taken out
+    const lost = this.listed().filter((value) => !choices.some((choice) => choice.value === value));
+    return [...choices, ...lost.map((value) => ({ value, label: 'deleted' }))];
+  });
+  protected readonly found = computed(() => {
+    const wanted = this.wanted().trim().toLowerCase();
+    return this.all().filter(({ label }) => label.toLowerCase().includes(wanted));
+  });
+  private readonly listed = computed(() => (this.several() ? listOf(this.chosen()()) : []));
+
+  protected isChosen({ value }: Choice): boolean {
+    return this.several() ? this.listed().includes(value) : (this.chosen()() ?? null) === value;
+  }
+
+  protected choose({ value }: Choice) {
+    if (!this.several()) {
+      this.chosen().set(value);
+      return this.overlays.closeModal();
+    }
+    const others = this.listed().filter((entry) => entry !== value);
+    this.chosen().set(others.length < this.listed().length ? others : [...others, value]);
+    return undefined;
+  }
+}
+
+export const valuesOf = (choices: Choices) => (typeof choices === 'function' ? choices() : choices);
+
+/** Some records hold a single value where a list belongs. */
+export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : value == null || value === '' ? [] : [value]);

@@ -1,0 +1,146 @@
+import { Component, computed, inject, input, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import {
+  IonBadge,
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonFooter,
+  IonHeader,
+  IonIcon,
+  IonItem,
+  IonList,
+  IonTitle,
+  IonToggle,
+  IonToolbar,
+} from '@ionic/angular';
+import { arrayUnion, type Data } from '#domain/documents';
+import { menuEntryFor, pageElementFor, titleOf } from '#domain/navigation-helper';
+import { live } from '../core/live';
+import { Overlays } from '../core/overlays.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { DATABASE } from '../platform/hosts';
+import { ChoiceFieldComponent } from './choice-field.component';
+
+type Stored = Data & { id: string };
+
+const places = [
+  { value: 'pages', label: 'Left Hand Sidemenu Link' },
+  { value: 'utilities', label: 'Right Hand Sidemenu Link' },
+  { value: 'tabs', label: 'Tabbar' },
+  { value: 'page-element', label: 'Page Element' },
+];
+
+/** Puts what staff are editing where members find it: into a menu, the tab bar or a section of a page. */
+@Component({
+  selector: 'app-navigation-helper',
+  imports: [
+    ChoiceFieldComponent,
+    IonBadge,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonFooter,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonList,
+    IonTitle,
+    IonToggle,
+    IonToolbar,
+  ],
+  template: `
+    <ion-header>
+      <ion-toolbar>
+        <ion-buttons slot="start">
+          <ion-button aria-label="Close" (click)="overlays.closeModal()"><ion-icon slot="icon-only" name="close" /></ion-button>
+        </ion-buttons>
+        <ion-title>Navigation Helper <ion-badge color="light">Beta</ion-badge></ion-title>
+      </ion-toolbar>
+    </ion-header>
+    <ion-content>
+      <p class="ion-padding-horizontal">
+        Add <strong>{{ title() }}</strong> {{ type() }} to navigation?
+      </p>
+      <ion-list>
+        <app-choice-field label="Where" [choices]="places" [(value)]="place" />
+        @if (onPage()) {
+          <app-choice-field label="Page" [choices]="pageChoices()" [value]="pageId()" (valueChange)="choosePage($event)" />
+          @if (pageId()) {
+            <app-choice-field label="Section" [choices]="sectionChoices()" [(value)]="sectionId" />
+          }
+          @if (section()) {
+            <ion-item lines="none">
+              <ion-toggle class="ion-text-wrap" [checked]="opensSection()" (ionChange)="opensSection.set($event.detail.checked)">
+                Take me to page section editor to check when added?
+              </ion-toggle>
+            </ion-item>
+          }
+        }
+      </ion-list>
+    </ion-content>
+    <ion-footer>
+      <ion-toolbar>
+        <ion-button expand="block" class="ion-margin-horizontal" [disabled]="adding() || (onPage() && !section())" (click)="add()">
+          <ion-icon slot="start" name="add-circle" aria-hidden="true" />Add
+        </ion-button>
+      </ion-toolbar>
+    </ion-footer>
+  `,
+})
+export class NavigationHelperComponent {
+  readonly type = input('');
+  readonly feature = input<Data | null>(null);
+  readonly route = input('');
+
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly router = inject(Router);
+  protected readonly overlays = inject(Overlays);
+
+  protected readonly places = places;
+  protected readonly place = signal<unknown>('pages');
+  protected readonly pageId = signal<unknown>(null);
+  protected readonly sectionId = signal<unknown>(null);
+  protected readonly opensSection = signal(false);
+  protected readonly adding = signal(false);
+
+  protected readonly onPage = computed(() => this.place() === 'page-element');
+  private readonly pages = live(() => this.database.collection<Stored>('contentContainers').where('displayProperty', '==', 'stack'), []);
+  private readonly sections = live(
+    () => (this.pageId() ? this.database.collection<Stored>('content').where('topicId', '==', this.pageId()).orderBy('index') : null),
+    [],
+  );
+  protected readonly section = computed(() => this.sections().find(({ id }) => id === this.sectionId()));
+  protected readonly pageChoices = computed(() => this.pages().map(({ id, title }) => ({ value: id, label: title as string })));
+  protected readonly sectionChoices = computed(() =>
+    this.sections().map(({ id, heading, ctas }, place) => ({
+      value: id,
+      label: `Section #${place + 1} "${heading}" - ${ctas?.length ?? 0} elements.`,
+    })),
+  );
+
+  private readonly edited = computed(() => ({ type: this.type(), feature: this.feature(), route: this.route() }));
+  protected readonly title = computed(() => titleOf(this.edited()));
+
+  protected choosePage(id: unknown): void {
+    this.pageId.set(id);
+    this.sectionId.set(null);
+  }
+
+  protected async add(): Promise<void> {
+    const section = this.onPage() ? this.section() : undefined;
+    this.adding.set(true);
+    try {
+      // Added to the list as it is stored by then, so that nothing is lost that others add meanwhile
+      if (section) await this.database.doc(`content/${section.id}`).update({ ctas: arrayUnion(pageElementFor(this.edited())) });
+      else await this.database.doc('theme/theme').merge({ [this.place() as string]: arrayUnion(menuEntryFor(this.edited())) });
+    } catch (error) {
+      this.adding.set(false);
+      return this.feedback.presentAlert('Not Added', null, (error as Error).message);
+    }
+    await this.feedback.presentToast('Added', 1000);
+    await this.overlays.closeModal();
+    if (section && this.opensSection()) await this.router.navigateByUrl(`/contentManager/${section.id}`);
+  }
+}
