@@ -12,6 +12,7 @@ import { ACCOUNTS, DATABASE } from '../platform/hosts';
 import { devicePlatforms } from '../platform/phone/device';
 import { CloudApi } from './cloud-api';
 import { live } from './live';
+import { Overlays } from './overlays.service';
 import { savedCards } from './saved-cards';
 import { inPreviewFrame, sentSignInRequest, takeSentSignIn } from './start-address';
 import { ThemeService } from './theme.service';
@@ -34,6 +35,7 @@ export class AuthService {
   private readonly locationService = inject(LocationService);
   private readonly cloud = inject(CloudApi);
   private readonly feedback = inject(UiFeedbackService);
+  private readonly overlays = inject(Overlays);
   private readonly injector = inject(Injector);
 
   /** Undefined until the account of this device has been restored. */
@@ -195,6 +197,12 @@ export class AuthService {
     const refused = this.signupRoute();
     if (refused) await this.open(refused);
     else if (/^\/sign(in|up)?\b/.test(this.router.url)) await this.open((await this.returnHomeRoute(uid)).route);
+  }
+
+  /** Lets staff put what they are editing into the app's navigation. */
+  async launchNavigationHelper(type: string, feature: Data | null, route: string) {
+    const { NavigationHelperComponent } = await import('../kit/navigation-helper.component');
+    void this.overlays.openModal(NavigationHelperComponent, { type, feature, route });
   }
 
   /** Has the account site show this address in its preview frame. */
