@@ -15,6 +15,9 @@ export type Request =
   | { type: 'write'; n: number; db: DatabaseName; writes: Write[]; read?: [path: string, version: number][] }
   | { type: 'ping' };
 
+/** Records hold whole copies of others, so they can be large. */
+export const largestMessage = 32 * 1024 * 1024;
+
 export type DatabaseName = 'business' | 'maker';
 
 /** A document's path or a query. */

@@ -17,7 +17,7 @@ export const connection = createDatabase({ url: baseUrl, token });
 export const ACCOUNTS = new InjectionToken<Accounts>('accounts', {
   providedIn: 'root',
   factory: () => {
-    accounts.follow(() => connection.accountChanged());
+    accounts.follow((account) => connection.accountChanged(account?.uid ?? null));
     return accounts;
   },
 });

@@ -8,7 +8,6 @@ import { DocumentError } from '#domain/documents';
 export class Commits {
   private readonly db: DatabaseSync;
   private open: PromiseWithResolvers<void> | null = null;
-  private readonly before: (() => void)[] = [];
   private readonly after: ((saved: boolean) => void)[] = [];
   private readonly sql: Record<'begin' | 'mark' | 'keep' | 'undo' | 'commit', StatementSync>;
 
@@ -39,11 +38,6 @@ export class Commits {
     return done;
   }
 
-  /** Adds to each transaction before it ends. */
-  beforeCommit(add: () => void) {
-    this.before.push(add);
-  }
-
   afterCommit(run: (saved: boolean) => void) {
     this.after.push(run);
   }
@@ -61,7 +55,6 @@ export class Commits {
     if (!open) return;
     let failure: DocumentError | null = null;
     try {
-      for (const add of this.before) add();
       this.sql.commit.run();
     } catch (error) {
       console.error('Writing to the database failed:', error);

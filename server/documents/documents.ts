@@ -8,11 +8,25 @@ import type { Change, Clock, Documents } from '../business.ts';
 import { Commits } from './commits.ts';
 import { Reactions } from './reactions.ts';
 
-export interface Stored extends Entry {
+/** A document as it is stored and sent. Its text is only read when somebody looks into it. */
+export class Stored implements Entry {
+  readonly path: string;
+  readonly id: string;
   /** Differs after every change. */
-  version: number;
-  /** The data as it is stored and sent. */
-  text: string;
+  readonly version: number;
+  readonly text: string;
+  private read: Data | undefined;
+
+  constructor(collection: string, id: string, version: number, text: string) {
+    this.path = `${collection}/${id}`;
+    this.id = id;
+    this.version = version;
+    this.text = text;
+  }
+
+  get data(): Data {
+    return (this.read ??= decode(this.text) as Data);
+  }
 }
 
 export interface Changed {
@@ -91,28 +105,30 @@ export class Store implements Documents {
     return row ? stored(row) : null;
   }
 
-  search(spec: QuerySpec): Stored[] {
+  search(spec: QuerySpec, allows: (entry: Entry) => boolean = () => true): Stored[] {
     const rules = queryRules(spec);
     const rows = (spec.group ? this.sql.inGroup : this.sql.inCollection).iterate(spec.collection) as Iterable<Row>;
     const found: Stored[] = [];
     for (const row of rows) {
       const entry = stored(row);
-      if (rules.matches(entry)) found.push(entry);
+      if (allows(entry) && rules.matches(entry)) found.push(entry);
     }
     return limited(found.sort(rules.compare), spec);
   }
 
-  write(writes: Write[], alongside?: () => void): Promise<void> {
+  /** `check` may refuse each change by throwing. */
+  async write(writes: Write[], alongside?: () => void, check?: (change: Changed) => void): Promise<void> {
     const remember = this.reactions.repeats(writes);
-    if (remember === true) return Promise.resolve();
-    const changes = this.plan(writes.map(checkWrite));
+    if (remember === true) return;
+    const planned = this.plan(writes.map(checkWrite));
+    if (check) planned.forEach(check);
+    const changes = planned.filter(({ before, after }) => before?.text !== after?.text);
     return this.commits.run(() => {
-      for (const change of changes) {
-        this.store(change);
-        this.reactions.note(change);
-      }
+      for (const change of changes) this.store(change);
       alongside?.();
       remember?.();
+      // Last, since what was thrown above takes everything back.
+      for (const change of changes) this.reactions.note(change);
       this.changes.push(...changes);
     });
   }
@@ -152,12 +168,11 @@ export class Store implements Documents {
         changes.set(path, (change = { path, collection: splitPath(path).collection, before, after: before }));
       }
       const data = applyWrite(change.after?.data ?? null, write);
-      const text = data && encode(data);
       // A random version needs no memory of earlier ones.
       const version = Math.floor(Math.random() * Number.MAX_SAFE_INTEGER);
-      change.after = text === null ? null : { path, id: splitPath(path).id, version, text, data: decode(text) as Data };
+      change.after = data && new Stored(change.collection, splitPath(path).id, version, encode(data));
     }
-    return [...changes.values()].filter(({ before, after }) => before?.text !== after?.text);
+    return [...changes.values()];
   }
 
   private store({ path, before, after }: Changed) {
@@ -168,10 +183,4 @@ export class Store implements Documents {
   }
 }
 
-const stored = ({ collection, id, version, data }: Row): Stored => ({
-  path: `${collection}/${id}`,
-  id,
-  version,
-  text: data,
-  data: decode(data) as Data,
-});
+const stored = ({ collection, id, version, data }: Row) => new Stored(collection, id, version, data);

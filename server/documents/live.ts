@@ -1,12 +1,12 @@
 import type { QuerySpec } from '#domain/documents';
-import type { Followable } from '#domain/messages';
 import { lastSegment } from '#domain/paths';
 import { queryRules, type QueryRules } from '#domain/queries';
 import { encode } from '#domain/values';
 import type { Changed, Store, Stored } from './documents.ts';
+import type { View } from './gate.ts';
 
 /** Gets messages that are made once for everybody who follows the same. */
-export type Follower = (message: Buffer) => void;
+export type Follower = (message: Buffer, stream: Stream) => void;
 
 /** What is followed in one database. Each query is worked out once, however many follow it. */
 export class Live {
@@ -21,25 +21,25 @@ export class Live {
   }
 
   /** The follower hears of changes from now on; the answer itself is the stream's `answer()`. */
-  follow(what: Followable, follower: Follower): { stream: Stream; stop(): void } {
-    // Followers are told what is on disk, each change once.
+  follow(view: View, follower: Follower): { stream: Stream; stop(): void } {
+    // What happened before is part of the answer, not a change to it.
     this.store.commit();
-    const key = encode(what);
+    const key = streamKey(view);
     let stream = this.streams.get(key);
     if (!stream) {
-      stream = typeof what === 'string' ? new DocumentStream(this.store, what) : new QueryStream(this.store, what);
+      stream =
+        typeof view.what === 'string' ? new DocumentStream(this.store, view, view.what) : new QueryStream(this.store, view, view.what);
       this.streams.set(key, stream);
       const others = this.byPlace.get(stream.place);
       if (others) others.add(stream);
       else this.byPlace.set(stream.place, new Set([stream]));
     }
     const followed = stream;
-    followed.followers.add(follower);
+    followed.join(follower);
     return {
       stream: followed,
       stop: () => {
-        followed.followers.delete(follower);
-        if (followed.followers.size > 0 || this.streams.get(key) !== followed) return;
+        if (!followed.leave(follower) || this.streams.get(key) !== followed) return;
         this.streams.delete(key);
         const others = this.byPlace.get(followed.place);
         others?.delete(followed);
@@ -61,98 +61,127 @@ export class Live {
     }
     for (const [stream, its] of touched) {
       const message = stream.update(its);
-      if (message) for (const follower of [...stream.followers]) follower(message);
+      if (message) stream.tell(message);
     }
   }
 }
 
 const groupPlace = (name: string) => `*/${name}`;
 
+export const streamKey = ({ key, what }: View) => `${key} ${encode(what)}`;
+
+export function recordList(records: Stored[], { show }: View): string {
+  return `[${records.map((record) => `[${encode(record.path)},${show ? show(record) : record.text}]`).join()}]`;
+}
+
 let streamCount = 0;
 
 export abstract class Stream {
   readonly number = ++streamCount;
-  readonly followers = new Set<Follower>();
   /** Where a document has to change to concern this stream. */
   abstract readonly place: string;
+  protected readonly store: Store;
+  protected readonly view: View;
+  /** Somebody who follows the same twice is told once. */
+  private readonly followers = new Map<Follower, number>();
   private kept: Buffer | null = null;
+
+  constructor(store: Store, view: View) {
+    this.store = store;
+    this.view = view;
+  }
+
+  join(follower: Follower) {
+    this.followers.set(follower, (this.followers.get(follower) ?? 0) + 1);
+  }
+
+  /** True when nobody is left. */
+  leave(follower: Follower): boolean {
+    const times = this.followers.get(follower) ?? 0;
+    if (times > 1) this.followers.set(follower, times - 1);
+    else this.followers.delete(follower);
+    return this.followers.size === 0;
+  }
+
+  tell(message: Buffer) {
+    for (const follower of [...this.followers.keys()]) follower(message, this);
+  }
 
   /** All records of this moment. */
   answer(): Buffer {
-    return (this.kept ??= Buffer.from(`{"stream":${this.number},"records":${list(this.load())}}`));
+    // Followers are told what is on disk, each change once.
+    this.store.commit();
+    return (this.kept ??= Buffer.from(`{"stream":${this.number},"records":${recordList(this.load(), this.view)}}`));
   }
 
   update(changes: Changed[]): Buffer | null {
     const { put, drop } = this.difference(changes);
     if (put.length === 0 && drop.length === 0) return null;
     this.kept = null;
-    return Buffer.from(`{"stream":${this.number},"put":${list(put)},"drop":${encode(drop)}}`);
+    return Buffer.from(`{"stream":${this.number},"put":${recordList(put, this.view)},"drop":${encode(drop)}}`);
+  }
+
+  protected allows(record: Stored): boolean {
+    return this.view.allows?.(record) ?? true;
   }
 
   protected abstract load(): Stored[];
   protected abstract difference(changes: Changed[]): { put: Stored[]; drop: string[] };
 }
 
-const list = (records: Stored[]) => `[${records.map(({ path, text }) => `[${encode(path)},${text}]`).join()}]`;
-
 class DocumentStream extends Stream {
   readonly place: string;
-  private readonly store: Store;
 
-  constructor(store: Store, path: string) {
-    super();
-    this.store = store;
+  constructor(store: Store, view: View, path: string) {
+    super(store, view);
     this.place = path;
   }
 
   protected load() {
     const found = this.store.find(this.place);
-    return found ? [found] : [];
+    return found && this.allows(found) ? [found] : [];
   }
 
   protected difference(changes: Changed[]) {
     const after = changes.at(-1)?.after;
-    return after ? { put: [after], drop: [] } : { put: [], drop: [this.place] };
+    return after && this.allows(after) ? { put: [after], drop: [] } : { put: [], drop: [this.place] };
   }
 }
 
 class QueryStream extends Stream {
   readonly place: string;
-  private readonly store: Store;
   private readonly spec: QuerySpec;
   private readonly rules: QueryRules;
   /** With a limit: what the followers have, as one record's coming or going can bring or drop another. */
   private shown = new Map<string, number>();
 
-  constructor(store: Store, spec: QuerySpec) {
-    super();
-    this.store = store;
+  constructor(store: Store, view: View, spec: QuerySpec) {
+    super(store, view);
     this.spec = spec;
     this.rules = queryRules(spec);
     this.place = spec.group ? groupPlace(spec.collection) : spec.collection;
   }
 
   protected load() {
-    const records = this.store.search(this.spec);
+    const records = this.store.search(this.spec, this.view.allows);
     if (this.spec.limit !== undefined) this.shown = new Map(records.map(({ path, version }) => [path, version]));
     return records;
   }
 
   protected difference(changes: Changed[]) {
+    const matches = (record: Stored | null) => record !== null && this.allows(record) && this.rules.matches(record);
     const put = new Map<string, Stored>();
     const drop = new Set<string>();
     for (const { path, before, after } of changes) {
-      const was = put.has(path) || (before !== null && this.rules.matches(before));
-      put.delete(path);
-      if (after && this.rules.matches(after)) {
+      const was = put.delete(path) || matches(before);
+      if (after && matches(after)) {
         put.set(path, after);
         drop.delete(path);
       } else if (was) drop.add(path);
     }
     if (this.spec.limit === undefined || put.size + drop.size === 0) return { put: [...put.values()], drop: [...drop] };
     const shown = this.shown;
-    const now = this.load();
-    const fresh = now.filter(({ path, version }) => shown.get(path) !== version);
+    const fresh = this.load().filter(({ path, version }) => shown.get(path) !== version);
     return { put: fresh, drop: [...shown.keys()].filter((path) => !this.shown.has(path)) };
   }
 }

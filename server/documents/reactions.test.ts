@@ -54,6 +54,20 @@ test('what was left to do when the process ended is done after the next start', 
   await third.documents.settled();
 });
 
+test('what was taken back is not reacted to', async () => {
+  const { documents, start } = openDocuments(new DatabaseSync(':memory:'), new TestClock());
+  const seen: string[] = [];
+  documents.react('log', 'orders/{id}', ({ path }) => void seen.push(path));
+  start();
+  const refuse = () => {
+    throw new Error('No');
+  };
+  await assert.rejects(documents.write(set('orders/a', { n: 1 }), refuse), /No/);
+  await documents.write(set('orders/b', { n: 1 }));
+  await documents.settled();
+  assert.deepEqual([seen, documents.read('orders/a')], [['orders/b'], null]);
+});
+
 test('a handler that fails is tried again without writing twice, and holds up nobody else', async (t) => {
   const errors = quiet(t);
   const clock = new TestClock();

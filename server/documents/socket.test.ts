@@ -1,26 +1,185 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { startDocuments } from './testing.ts';
+import { setTimeout as pause } from 'node:timers/promises';
+import { arrayUnion, increment, type Data } from '#domain/documents';
+import type { Doc, Query } from '../../app/platform/documents/database.ts';
+import { testBusiness } from '../../tests/business.ts';
+
+/** What a live query reports, so that a test can wait for the next report. */
+function watch<T>(source: { follow: Query<T>['follow'] | Doc<T>['follow'] }) {
+  const reports: unknown[] = [];
+  let arrived = () => {};
+  const note = (report: unknown) => {
+    reports.push(report);
+    arrived();
+  };
+  const stop = source.follow(note, (error) => note(error.message));
+  const next = async () => {
+    while (reports.length === 0) await new Promise<void>((resolve) => (arrived = resolve));
+    return reports.shift();
+  };
+  return { next, stop, reports };
+}
 
 test('what one client writes, another one sees', async () => {
-  await using service = await startDocuments();
-  const [one, two] = [service.connect().business, service.connect().business];
-  const seen: unknown[] = [];
-  const arrived = Promise.withResolvers<void>();
-  two
-    .collection('bookings')
-    .where('status', '==', 'open')
-    .orderBy('date')
-    .follow((records) => {
-      seen.push(records);
-      if (seen.length === 3) arrived.resolve();
-    });
-  await two.doc('bookings/x').get();
+  await using business = await testBusiness();
+  const [one, two] = [business.connect(await business.owner()).business, business.connect(await business.owner()).business];
+  const open = watch(two.collection('bookings').where('status', '==', 'open').orderBy('date'));
   const date = new Date('2026-05-01T10:00:00Z');
-  await one.doc('bookings/b').set({ status: 'open', date });
-  await one.doc('bookings/a').set({ status: 'open', date: new Date(0) });
-  await one.doc('bookings/c').set({ status: 'closed', date });
-  await arrived.promise;
   const b = { status: 'open', date, id: 'b' };
-  assert.deepEqual(seen, [[], [b], [{ status: 'open', date: new Date(0), id: 'a' }, b]]);
+  assert.deepEqual(await open.next(), []);
+  await one.doc('bookings/b').set({ status: 'open', date });
+  assert.deepEqual(await open.next(), [b]);
+  await one.doc('bookings/c').set({ status: 'closed', date });
+  await one.doc('bookings/a').set({ status: 'open', date: new Date(0) });
+  assert.deepEqual(await open.next(), [{ status: 'open', date: new Date(0), id: 'a' }, b]);
+  await one.doc('bookings/b').update({ status: 'closed' });
+  assert.deepEqual(await open.next(), [{ status: 'open', date: new Date(0), id: 'a' }]);
+  await one.doc('bookings/a').delete();
+  assert.deepEqual(await open.next(), []);
+});
+
+test('a limited live query brings in the next record when one leaves', async () => {
+  await using business = await testBusiness();
+  const { business: documents } = business.connect(await business.owner());
+  const orders = documents.collection('orders');
+  for (const n of [1, 2, 3, 4]) void orders.doc(`o${n}`).set({ n });
+  const names = async (latest: ReturnType<typeof watch>) => ((await latest.next()) as Data[]).map(({ id }) => id);
+  const last = watch(orders.orderBy('n').limitToLast(2));
+  const first = watch(orders.orderBy('n', 'desc').limit(2));
+  assert.deepEqual(
+    [await names(last), await names(first)],
+    [
+      ['o3', 'o4'],
+      ['o4', 'o3'],
+    ],
+  );
+  await orders.doc('o4').delete();
+  assert.deepEqual(
+    [await names(last), await names(first)],
+    [
+      ['o2', 'o3'],
+      ['o3', 'o2'],
+    ],
+  );
+  await orders.doc('o1').update({ n: 9 });
+  assert.deepEqual(
+    [await names(last), await names(first)],
+    [
+      ['o3', 'o1'],
+      ['o1', 'o3'],
+    ],
+  );
+});
+
+test('a read sees the writes before it, which took their copy when they were called', async () => {
+  await using business = await testBusiness();
+  const { business: documents } = business.connect(await business.owner());
+  const doc = documents.doc('pages/a');
+  const data = { list: [1], at: new Date(5), gone: undefined, nothing: null, 'a.b/c d': { __proto__x: 1 } };
+  void doc.set(data);
+  data.list.push(2);
+  void doc.update([
+    [['a.b/c d', 'e.f'], 'typed'],
+    ['count', increment(2)],
+  ]);
+  void doc.merge({ count: increment(3), list: arrayUnion(1, 7) });
+  assert.deepEqual(await doc.get(), {
+    ...{ id: 'a', list: [1, 7], at: new Date(5), nothing: null },
+    ...{ 'a.b/c d': { __proto__x: 1, 'e.f': 'typed' }, count: 5 },
+  });
+  const added = await documents.collection('pages').add({ title: 'x' });
+  assert.match(added.id, /^[A-Za-z0-9]{20}$/);
+  assert.deepEqual(business.documents.read(added.path), { title: 'x', id: added.id });
+  await documents.doc('content/c').set({ title: 'y' });
+  assert.deepEqual(await documents.collection('content').where('id', '==', 'c').asStored().get(), [{ title: 'y' }]);
+});
+
+test('a batch happens whole or not at all', async () => {
+  await using business = await testBusiness();
+  const { business: documents } = business.connect(await business.owner());
+  const batch = documents.batch().set('pages/a', { n: 1 }).update('pages/missing', { n: 1 });
+  await assert.rejects(batch.commit(), { code: 'missing' });
+  assert.equal(await documents.doc('pages/a').get(), null);
+});
+
+test('transactions that meet are made one after the other', async () => {
+  await using business = await testBusiness();
+  const owner = await business.owner();
+  await business.documents.write([{ type: 'set', path: 'products/p', data: { stock: 10 } }]);
+  const buy = async () => {
+    const { business: documents } = business.connect(owner);
+    await documents.transaction(async (transaction) => {
+      const { stock } = (await transaction.get('products/p')) ?? {};
+      transaction.update('products/p', { stock: stock - 1 });
+    });
+  };
+  await Promise.all([buy(), buy(), buy(), buy()]);
+  assert.equal(business.documents.read('products/p')?.['stock'], 6);
+});
+
+test('nonsense gets an answer and disturbs nobody', async () => {
+  await using business = await testBusiness();
+  const socket = new WebSocket(`${business.url.replace('http', 'ws')}/documents`);
+  await new Promise((resolve) => (socket.onopen = resolve));
+  const say = (message: unknown) => {
+    socket.send(typeof message === 'string' ? message : JSON.stringify(message));
+    return new Promise<Data>((resolve) => (socket.onmessage = ({ data }) => resolve(JSON.parse(data))));
+  };
+  const query = { collection: 'pages', where: [], order: [] };
+  const get = (what: unknown) => ({ type: 'get', n: 1, db: 'business', what });
+  const cases: [message: unknown, answer: RegExp][] = [
+    ['{"type":', /no JSON/],
+    ['null', /no request/],
+    [{ type: 'dance', n: 1 }, /no known type/],
+    [get('pages/../config'), /no path/],
+    [get('pages'), /isn't the path of a document/],
+    [get({ ...query, collection: 'pages/a' }), /isn't the path of a collection/],
+    [get({ ...query, where: [{ field: 'a', op: '~', value: 1 }] }), /"~" is no comparison/],
+    [get({ ...query, where: [{ field: 'a', op: 'in', value: 1 }] }), /needs a list/],
+    [get({ ...query, limit: -1 }), /whole number/],
+    [{ ...get('pages/a'), db: 'constructor' }, /no database/],
+    [{ type: 'write', n: 2, db: 'business', writes: 7 }, /nothing to write/],
+    [{ type: 'write', n: 3, db: 'business', writes: [{ type: 'set', path: 'pages/a', data: [] }] }, /no record/],
+    [{ type: 'hello', client: 7, token: { a: 1 } }, /./],
+  ];
+  for (const [message, answer] of cases.slice(0, -1)) assert.match((await say(message))['error'].message, answer, JSON.stringify(message));
+  assert.deepEqual((await say(get('theme/images')))['records'], []);
+  socket.close();
+});
+
+test('a lost connection comes back, and nothing is lost or done twice', async () => {
+  await using business = await testBusiness();
+  const owner = await business.owner();
+  const connection = business.connect(owner);
+  const documents = connection.business;
+  const page = watch(documents.doc('pages/a'));
+  assert.equal(await page.next(), null);
+  const cut = () => business.http.websocketServer.clients.forEach((client) => client.terminate());
+  const writes: Promise<void>[] = [];
+  for (let i = 0; i < 30; i++) {
+    writes.push(documents.doc('pages/a').merge({ count: increment(1) }));
+    if (i % 10 === 5) {
+      await pause(i === 15 ? 0 : 2);
+      cut();
+    }
+  }
+  await Promise.all(writes);
+  assert.equal(business.documents.read('pages/a')?.['count'], 30);
+  while (((await page.next()) as Data)['count'] !== 30);
+});
+
+test('without a connection a write waits, then fails and says so, and is not made later', async () => {
+  await using business = await testBusiness();
+  const { port } = new URL(business.url);
+  const owner = await business.owner();
+  await business.http.close();
+  const { createDatabase } = await import('../../app/platform/documents/client.ts');
+  const connection = createDatabase({ url: `http://127.0.0.1:${port}`, token: () => owner.token, patience: 100 });
+  const states: boolean[] = [];
+  connection.followConnected((connected) => states.push(connected));
+  await assert.rejects(connection.business.doc('pages/a').set({ n: 1 }), { code: 'offline', message: /Nothing was saved/ });
+  await assert.rejects(connection.business.doc('pages/a').get(), { code: 'offline' });
+  assert.deepEqual(states, [true, false]);
+  connection.close();
 });

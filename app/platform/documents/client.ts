@@ -1,45 +1,38 @@
 import { DocumentError, newId, type Write } from '#domain/documents';
-import type { Answer, DatabaseName, Followable, Request, SentRecord } from '#domain/messages';
+import { largestMessage, type Answer, type DatabaseName, type Followable, type Request, type SentRecord } from '#domain/messages';
 import { decode, encode } from '#domain/values';
 import type { Database, Stop } from './database.ts';
 import { openNamespace } from './references.ts';
 
+export interface ConnectionOptions {
+  /** The backend's address, as "https://…". */
+  url: string;
+  /** A good token of the account that is signed in, or null. */
+  token?: () => string | null | Promise<string | null>;
+  /** How long, in milliseconds, a read or write waits for a lost connection. */
+  patience?: number;
+}
+
+/**
+ * One connection to both databases. It comes back by itself, and everything that is followed goes on.
+ *
+ * Reads and writes made without a connection wait for it, and none is made twice. After `patience` they fail
+ * as "offline": the message says whether nothing was saved, or whether that can't be known. A write that has
+ * failed is not made later on.
+ */
 export interface Connection {
   /** The business's own documents. */
   readonly business: Database;
   /** The maker's documents. */
   readonly maker: Database;
+  /** False once the connection has been missing for a moment that a person would notice. */
   readonly connected: boolean;
   /** Reports at once, and after every change. */
   followConnected(next: (connected: boolean) => void): Stop;
-  /** To be called when somebody signed in or out: what comes next is done as the new account. */
-  accountChanged(): void;
+  /** To be called when somebody signed in or out: what comes next is done as that account. */
+  accountChanged(uid?: string | null): void;
   close(): void;
 }
-
-export interface ConnectionOptions {
-  /** The backend's address, as "https://…". */
-  url: string;
-  /** A good token of the account that is signed in. */
-  token?: () => string | null | Promise<string | null>;
-  /** How long, in milliseconds, a read or write waits for a lost connection before it fails as "offline". */
-  patience?: number;
-}
-
-/** What a read gives: the records in order, and for a single document its version. */
-export interface Found {
-  records: SentRecord[];
-  version: number;
-}
-
-/** What the databases need of the connection. */
-export interface Channel {
-  get(db: DatabaseName, what: Followable): Promise<Found>;
-  write(db: DatabaseName, writes: Write[], read?: [string, number][]): Promise<void>;
-  follow(db: DatabaseName, what: Followable, next: (change: StreamChange) => void, failed: (error: Error) => void): Stop;
-}
-
-export type StreamChange = { records: SentRecord[] } | { put: SentRecord[]; drop: string[] };
 
 export function createDatabase(options: ConnectionOptions): Connection {
   const client = new Client(options);
@@ -50,55 +43,116 @@ export function createDatabase(options: ConnectionOptions): Connection {
       return client.connected;
     },
     followConnected: (next) => client.followConnected(next),
-    accountChanged: () => client.accountChanged(),
+    accountChanged: (uid) => client.accountChanged(uid),
     close: () => client.close(),
   };
 }
 
-interface Waiting {
-  text: string;
-  resolve: (answer: Answer) => void;
-  reject: (error: Error) => void;
+/** What a read gives: the records in order, and for a single document its version. */
+export interface Found {
+  records: SentRecord[];
+  version: number;
 }
 
-interface Following {
-  request: Request & { type: 'follow' };
-  stream: number | null;
-  next: (change: StreamChange) => void;
-  failed: (error: Error) => void;
+export type StreamChange = { records: SentRecord[] } | { put: SentRecord[]; drop: string[] };
+
+/** What the databases need of the connection. */
+export interface Channel {
+  get(db: DatabaseName, what: Followable): Promise<Found>;
+  write(db: DatabaseName, writes: Write[], read?: [string, number][]): Promise<void>;
+  /** Goes on after a failure, once what failed is allowed. */
+  follow(db: DatabaseName, what: Followable, next: (change: StreamChange) => void, failed: (error: Error) => void): Stop;
 }
+
+interface Sendable {
+  text: string;
+  /** Over the connection of this moment. */
+  sent: boolean;
+}
+
+interface Waiting extends Sendable {
+  kind: 'get' | 'write';
+  since: number;
+  /** Whose it is, as writes are never made in somebody else's name. */
+  account: number;
+  /** Was sent at some time, so that it may have been done. */
+  tried: boolean;
+  resolve(answer: Answer): void;
+  reject(error: Error): void;
+}
+
+interface Following extends Sendable {
+  kind: 'follow';
+  stream: number | null;
+  /** The next full answer is the first one. */
+  fresh: boolean;
+  next(change: StreamChange): void;
+  failed(error: Error): void;
+}
+
+const second = 1000;
+const firstPause = 250;
+const longestPause = 10 * second;
+/** After this long without a word from the backend, or without getting through to it, the line counts as dead. */
+const quiet = 15 * second;
+/** For the answer when the app comes back to the screen: a phone's line is often gone by then. */
+const soon = 3 * second;
+const noticeable = 2 * second;
 
 class Client implements Channel {
-  connected = false;
+  connected = true;
   private readonly options: ConnectionOptions;
+  private readonly patience: number;
   private readonly id = newId();
-  private count = 0;
-  private socket: WebSocket | null = null;
-  private readonly waiting = new Map<number, Waiting>();
-  private readonly following = new Map<number, Following>();
   private readonly listeners = new Set<(connected: boolean) => void>();
+  /** Everything without an end, in the order in which it was asked. */
+  private readonly open = new Map<number, Waiting | Following>();
+  private stopped: number[] = [];
+  private count = 0;
+
+  private socket: WebSocket | null = null;
+  /** Whether the backend knows whose requests come next. */
+  private ready = false;
+  private account = 0;
+  private uid: string | null | undefined;
+  private greeted = false;
+  private greeting = 0;
+
+  /** Since when nothing can be sent. */
+  private lostAt: number | null = Date.now();
+  private heardAt = 0;
+  /** Until when the backend has to say something. */
+  private answerBy: number | null = null;
+  private pause = firstPause;
+  private retry: ReturnType<typeof setTimeout> | undefined;
+  private readonly watch: ReturnType<typeof setInterval>;
   private closed = false;
 
   constructor(options: ConnectionOptions) {
     this.options = options;
+    this.patience = options.patience ?? 30 * second;
+    this.watch = setInterval(() => this.look(), Math.min(second, this.patience / 4));
+    // Node has neither; in a browser both are the moments at which a phone finds out that it was away.
+    globalThis.addEventListener?.('online', this.wake);
+    globalThis.document?.addEventListener('visibilitychange', this.wake);
     this.connect();
   }
 
-  get(db: DatabaseName, what: Followable) {
-    return this.ask({ type: 'get', n: ++this.count, db, what }) as Promise<Found & Answer>;
+  async get(db: DatabaseName, what: Followable) {
+    return (await this.ask('get', (n) => ({ type: 'get', n, db, what }))) as Answer & Found;
   }
 
   async write(db: DatabaseName, writes: Write[], read?: [string, number][]) {
-    await this.ask({ type: 'write', n: ++this.count, db, writes, ...(read && { read }) });
+    await this.ask('write', (n) => ({ type: 'write', n, db, writes, ...(read && { read }) }));
   }
 
   follow(db: DatabaseName, what: Followable, next: Following['next'], failed: Following['failed']): Stop {
     const n = ++this.count;
-    const request = { type: 'follow', n, db, what } as const;
-    this.following.set(n, { request, stream: null, next, failed });
-    if (this.connected) this.send(encode(request));
+    this.add(n, { kind: 'follow', text: encode({ type: 'follow', n, db, what }), sent: false, stream: null, fresh: true, next, failed });
     return () => {
-      if (this.following.delete(n) && this.connected) this.send(encode({ type: 'stop', n }));
+      const following = this.open.get(n);
+      if (this.open.delete(n) && following?.sent) this.stopped.push(n);
+      this.flush();
     };
   }
 
@@ -108,42 +162,158 @@ class Client implements Channel {
     return () => this.listeners.delete(next);
   }
 
-  accountChanged() {
-    this.socket?.close();
+  accountChanged(uid?: string | null) {
+    if (uid !== undefined && uid === this.uid) return;
+    this.uid = uid;
+    // What was asked before the first greeting was meant for whoever would be signed in.
+    if (this.greeted) this.account++;
+    this.greeted = false;
+    if (this.socket?.readyState === WebSocket.OPEN) void this.greet(this.socket);
+    else this.giveUp((waiting) => waiting.kind === 'write' && waiting.account !== this.account);
   }
 
   close() {
     this.closed = true;
-    this.socket?.close();
+    clearInterval(this.watch);
+    clearTimeout(this.retry);
+    globalThis.removeEventListener?.('online', this.wake);
+    globalThis.document?.removeEventListener('visibilitychange', this.wake);
+    this.drop();
+    this.giveUp(() => true);
+    this.open.clear();
   }
 
-  private ask(request: Request & { n: number }): Promise<Answer> {
-    const text = encode(request);
+  private ask(kind: Waiting['kind'], request: (n: number) => Request): Promise<Answer> {
+    const n = ++this.count;
+    const text = encode(request(n));
+    if (text.length > largestMessage / 3 && new TextEncoder().encode(text).length > largestMessage) {
+      throw new DocumentError('invalid', `This is too large to be saved: more than ${largestMessage / 1024 / 1024} MB.`);
+    }
+    if (this.closed) throw new DocumentError('offline', 'The connection is closed.');
     return new Promise((resolve, reject) => {
-      this.waiting.set(request.n, { text, resolve, reject });
-      if (this.connected) this.send(text);
+      this.add(n, { kind, text, sent: false, since: Date.now(), account: this.account, tried: false, resolve, reject });
     });
   }
 
-  private send(text: string) {
-    this.socket?.send(text);
+  private add(n: number, entry: Waiting | Following) {
+    this.open.set(n, entry);
+    if (this.ready) this.send(entry);
+  }
+
+  private send(entry: Waiting | Following) {
+    entry.sent = true;
+    if ('tried' in entry) entry.tried = true;
+    this.socket?.send(entry.text);
+  }
+
+  private flush() {
+    if (!this.ready) return;
+    for (const n of this.stopped) this.socket?.send(encode({ type: 'stop', n }));
+    this.stopped = [];
+    for (const entry of this.open.values()) if (!entry.sent) this.send(entry);
   }
 
   private connect() {
+    clearTimeout(this.retry);
     const socket = new WebSocket(`${this.options.url.replace(/^http/, 'ws')}/documents`);
     this.socket = socket;
-    socket.onopen = async () => {
-      const token = (await this.options.token?.()) ?? null;
-      this.send(encode({ type: 'hello', client: this.id, token }));
-      for (const { text } of this.waiting.values()) this.send(text);
-      for (const { request } of this.following.values()) this.send(encode(request));
-      this.report(true);
+    this.heardAt = Date.now();
+    this.answerBy = null;
+    socket.onopen = () => {
+      for (const entry of this.open.values()) {
+        entry.sent = false;
+        if (entry.kind === 'follow') entry.stream = null;
+      }
+      this.stopped = [];
+      void this.greet(socket);
     };
-    socket.onmessage = ({ data }) => this.receive(decode(String(data)) as Answer);
-    socket.onclose = () => {
-      this.report(false);
-      if (!this.closed) setTimeout(() => this.connect(), 500);
+    socket.onmessage = ({ data }) => {
+      this.heardAt = Date.now();
+      this.answerBy = null;
+      this.receive(decode(String(data)) as Answer);
     };
+    socket.onclose = () => this.lost(socket);
+  }
+
+  /** Tells the backend who is here, and then everything that has been waiting for that. */
+  private async greet(socket: WebSocket) {
+    this.ready = false;
+    this.lostAt ??= Date.now();
+    const greeting = ++this.greeting;
+    let token: string | null = null;
+    try {
+      token = (await this.options.token?.()) ?? null;
+    } catch (error) {
+      // It is no use to go on as a guest when it isn't known whether somebody is signed in.
+      console.error('The account is not known yet:', error);
+      return this.lost(socket);
+    }
+    if (socket !== this.socket || greeting !== this.greeting || socket.readyState !== WebSocket.OPEN) return;
+    // What was under way when the connection broke may have been done. Nobody else may do it again.
+    this.giveUp((waiting) => waiting.kind === 'write' && waiting.account !== this.account && !waiting.sent);
+    socket.send(encode({ type: 'hello', client: this.id, token }));
+    this.greeted = true;
+    this.ready = true;
+    this.lostAt = null;
+    this.pause = firstPause;
+    this.report(true);
+    this.flush();
+  }
+
+  private lost(socket: WebSocket) {
+    if (socket !== this.socket) return;
+    this.drop();
+    if (this.closed) return;
+    this.lostAt ??= Date.now();
+    this.retry = setTimeout(() => this.connect(), this.pause * (0.5 + Math.random()));
+    this.pause = Math.min(this.pause * 2, longestPause);
+  }
+
+  /** Doesn't wait for a dead line to say that it is dead. */
+  private drop() {
+    const socket = this.socket;
+    this.socket = null;
+    this.ready = false;
+    if (!socket) return;
+    socket.onopen = socket.onmessage = socket.onclose = null;
+    socket.close();
+  }
+
+  private readonly wake = () => {
+    if (this.closed || globalThis.document?.hidden) return;
+    if (this.ready) return this.probe(soon);
+    this.pause = firstPause;
+    if (this.socket?.readyState === WebSocket.OPEN) return;
+    this.drop();
+    this.connect();
+  };
+
+  private probe(patience: number) {
+    this.answerBy = Date.now() + patience;
+    this.socket?.send(encode({ type: 'ping' }));
+  }
+
+  /** Once a second. */
+  private look() {
+    const now = Date.now();
+    const { lostAt } = this;
+    const silence = now - this.heardAt;
+    if (lostAt === null) {
+      if (this.answerBy === null && silence > quiet) this.probe(quiet);
+      else if (this.answerBy !== null && now > this.answerBy && this.socket) this.lost(this.socket);
+      return;
+    }
+    if (this.socket && silence > quiet) this.lost(this.socket);
+    if (now - lostAt > Math.min(noticeable, this.patience)) this.report(false);
+    this.giveUp((waiting) => now - Math.max(waiting.since, lostAt) > this.patience);
+  }
+
+  private giveUp(which: (waiting: Waiting) => boolean) {
+    for (const [n, entry] of this.open) {
+      if (entry.kind === 'follow' || !which(entry)) continue;
+      this.open.delete(n);
+      entry.reject(new DocumentError('offline', offlineMessage(entry)));
+    }
   }
 
   private report(connected: boolean) {
@@ -154,19 +324,41 @@ class Client implements Channel {
 
   private receive(answer: Answer) {
     if ('pong' in answer) return;
-    if ('n' in answer) {
-      const following = this.following.get(answer.n);
-      if (following) {
-        if ('stream' in answer) following.stream = answer.stream;
-        if ('error' in answer) following.failed(new DocumentError(answer.error.code, answer.error.message));
-        return;
+    if (!('n' in answer)) return this.pass(answer);
+    const entry = this.open.get(answer.n);
+    if (!entry) return;
+    if (entry.kind === 'follow') {
+      if ('stream' in answer) {
+        entry.stream = answer.stream;
+        entry.fresh = true;
+      } else if ('error' in answer) {
+        entry.stream = null;
+        entry.failed(new DocumentError(answer.error.code, answer.error.message));
       }
-      const waiting = this.waiting.get(answer.n);
-      this.waiting.delete(answer.n);
-      if ('error' in answer) waiting?.reject(new DocumentError(answer.error.code, answer.error.message));
-      else waiting?.resolve(answer);
       return;
     }
-    for (const following of this.following.values()) if (following.stream === answer.stream) following.next(answer);
+    this.open.delete(answer.n);
+    if ('error' in answer) entry.reject(new DocumentError(answer.error.code, answer.error.message));
+    else entry.resolve(answer);
   }
+
+  /** A full answer is for those who have just begun, or else for everybody. */
+  private pass(change: StreamChange & { stream: number }) {
+    const followings = [...this.open.values()].filter((entry) => entry.kind === 'follow' && entry.stream === change.stream) as Following[];
+    const fresh = 'records' in change ? followings.filter((following) => following.fresh) : [];
+    for (const following of fresh.length > 0 ? fresh : followings) {
+      following.fresh = false;
+      try {
+        following.next(change);
+      } catch (error) {
+        console.error(error);
+      }
+    }
+  }
+}
+
+function offlineMessage({ kind, tried }: Waiting): string {
+  if (kind === 'get') return 'There is no connection. Please try again.';
+  if (!tried) return 'There is no connection. Nothing was saved; please try again.';
+  return 'The connection was lost while this was being saved. Please look whether it is there before you try again.';
 }

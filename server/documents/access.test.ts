@@ -1,0 +1,158 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Data } from '#domain/documents';
+import { secretIsSet } from '#domain/secrets';
+import { testBusiness } from '../../tests/business.ts';
+
+const denied = { code: 'denied' };
+
+/** A business with two members, somebody on the staff and a manager, each with their documents, and a guest's. */
+async function people() {
+  const business = await testBusiness();
+  const [anna, ben, sam, mia] = [
+    await business.member(),
+    await business.member(),
+    await business.member('staff'),
+    await business.member('manager'),
+  ];
+  const open = (person?: typeof anna) => business.connect(person).business;
+  return { business, anna, ben, sam, mia, asGuest: open(), asAnna: open(anna), asBen: open(ben), asSam: open(sam), asMia: open(mia) };
+}
+
+test('nobody becomes staff by themselves', async () => {
+  const { business, anna, sam, mia, asAnna, asSam, asMia } = await people();
+  await using _ = business;
+  const role = (uid: string, id: string) => `users/${uid}/groups/${id}`;
+  for (const group of ['staff', 'manager', 'director', 'developer', 'staff-location1']) {
+    await assert.rejects(asAnna.doc(role(anna.uid, group)).set({ id: group }), denied, group);
+    await assert.rejects(asAnna.batch().set('users/x', {}).merge(role(anna.uid, group), { id: group }).commit(), denied, group);
+  }
+  await assert.rejects(asSam.doc(role(sam.uid, 'manager')).set({ id: 'manager' }), denied);
+  await assert.rejects(asSam.doc(role(mia.uid, 'manager')).delete(), denied);
+  await asSam.doc(role(sam.uid, 'staff-location1')).set({ id: 'staff-location1' });
+  await asAnna.doc(role(anna.uid, 'yoga')).set({ id: 'yoga' });
+  await asMia.doc(role(anna.uid, 'staff')).set({ id: 'staff' });
+  await asAnna.doc('pages/a').set({ title: 'Written as staff' });
+  await asAnna.doc(role(anna.uid, 'staff')).delete();
+  await assert.rejects(asAnna.doc('pages/a').set({ title: 'No longer' }), denied);
+});
+
+test('members see and change what is theirs', async () => {
+  const { business, anna, ben, asGuest, asAnna, asBen, asSam } = await people();
+  await using _ = business;
+  const order = { uid: anna.uid, price: 10 };
+  await asAnna.doc('orders/o').set(order);
+  await asAnna.doc(`users/${anna.uid}/orders/o`).set(order);
+  await asAnna.doc(`users/${anna.uid}`).update({ phone: '123' });
+  await asSam.doc(`users/${anna.uid}/staffNotes/n`).set({ content: 'Pays late' });
+
+  const refused: [string, () => Promise<unknown>][] = [
+    ['read an order', () => asBen.doc('orders/o').get()],
+    ['change an order', () => asBen.doc('orders/o').update({ uid: ben.uid })],
+    ['order as another', () => asBen.doc('orders/p').set(order)],
+    ['give an order away', () => asAnna.doc('orders/o').update({ uid: ben.uid })],
+    ['read a record', () => asBen.doc(`users/${anna.uid}`).get()],
+    ['try out a record’s fields', () => asBen.doc(`users/${anna.uid}`).merge({ phone: '123' })],
+    ['list people', () => asBen.collection('users').get()],
+    ['search people', () => asBen.collection('users').where('phone', '==', '123').get()],
+    ['read a cart', () => asBen.collection(`users/${anna.uid}/cart`).get()],
+    ['read what staff note', () => asAnna.collection(`users/${anna.uid}/staffNotes`).get()],
+    ['change an address that is confirmed', () => asAnna.doc(`users/${anna.uid}`).update({ email: 'owner@example.com' })],
+    ['pay with another’s card', () => asAnna.doc(`users/${anna.uid}`).merge({ stripeCustomerId: 'cus_1' })],
+    ['speak as staff', () => asAnna.collection(`users/${anna.uid}/support`).add({ staff: true, messageContent: 'Refunded' })],
+    ['write a page', () => asAnna.doc('pages/a').set({ scripts: [] })],
+    ['read what has no row', () => asSam.doc('anything/a').get()],
+    ['write as a guest', () => asGuest.doc('orders/g').set({ uid: null })],
+  ];
+  for (const [what, attempt] of refused) await assert.rejects(attempt, denied, what);
+
+  assert.deepEqual(await asAnna.collection('orders').get(), [{ ...order, id: 'o' }]);
+  assert.deepEqual(await asBen.collection('orders').get(), []);
+  assert.equal((await asSam.collection('orders').get()).length, 1);
+  assert.equal((await asAnna.collectionGroup('orders').get()).length, 2);
+  assert.equal((await asBen.collectionGroup('orders').get()).length, 0);
+  assert.equal((await asAnna.collectionGroup('staffNotes').get()).length, 0);
+  assert.equal((await asSam.collectionGroup('staffNotes').get()).length, 1);
+});
+
+test('a waiting list has a length, and no names', async () => {
+  const { business, anna, asAnna, asBen } = await people();
+  await using _ = business;
+  const booking = { bookableId: 'yoga', bookableItemId: 'mon', status: 'request', sentAt: new Date(1) };
+  await asAnna.doc('bookings/b').set({ ...booking, uid: anna.uid, firstName: 'anna' });
+  const waiting = asBen.collection('bookings').where('bookableId', '==', 'yoga').where('status', '==', 'request');
+  assert.deepEqual(await waiting.get(), [{ ...booking, id: 'b' }]);
+  assert.deepEqual(await waiting.where('firstName', '==', 'anna').get(), []);
+});
+
+test('a secret key stays inside, also when its settings are saved again', async () => {
+  const { business, asGuest, asAnna, asSam } = await people();
+  await using _ = business;
+  const path = 'config/email/sender/sender';
+  const stored = () => business.documents.read(path)?.['apiKey'];
+  await asSam.doc(path).set({ apiKey: 'SG.1', senderName: 'Studio' });
+  const shown = { apiKey: secretIsSet, senderName: 'Studio', id: 'sender' };
+  assert.deepEqual(await asSam.doc(path).get(), shown);
+  assert.deepEqual(await asSam.collectionGroup('sender').get(), [shown]);
+  const followed = await new Promise<Data | null>((resolve) => void asSam.doc(path).follow(resolve));
+  assert.deepEqual(followed, shown);
+  assert.deepEqual(await asAnna.doc(path).get(), { apiKey: secretIsSet, id: 'sender' });
+  await assert.rejects(asSam.collectionGroup('sender').where('apiKey', '>', 'SG').get(), denied);
+  await assert.rejects(asGuest.doc(path).get(), denied);
+
+  await asSam.doc(path).set({ ...shown, senderName: 'Gym' });
+  await asSam.doc(path).merge({ apiKey: secretIsSet });
+  await asSam.doc(path).update({ apiKey: secretIsSet });
+  assert.equal(stored(), 'SG.1');
+  await asSam.doc(path).merge({ apiKey: 'SG.2' });
+  assert.equal(stored(), 'SG.2');
+
+  await asSam.doc('config/openai/apikey/apikey').set({ apiKey: 'sk-1' });
+  await assert.rejects(asSam.doc('config/openai/apikey/apikey').set({ apiKey: '' }), denied);
+});
+
+test('a room between two people is theirs', async () => {
+  const { business, anna, ben, mia, asAnna, asBen } = await people();
+  await using _ = business;
+  const room = `${anna.uid},${mia.uid}`;
+  const rooms = (documents: typeof asAnna, id: string) => documents.collection('interactions').where('interactorId', '==', id);
+  await asAnna.doc('interactions/secret').set({ interactorId: room, senderUid: anna.uid });
+  await asAnna.doc('interactions/open').set({ interactorId: 'everybody', senderUid: anna.uid });
+  await assert.rejects(asBen.doc('interactions/secret').get(), denied);
+  await assert.rejects(asBen.doc('interactions/in').set({ interactorId: room, senderUid: ben.uid }), denied);
+  await assert.rejects(asBen.doc('interactions/as').set({ interactorId: 'everybody', senderUid: anna.uid }), denied);
+  assert.deepEqual([(await rooms(asBen, room).get()).length, (await rooms(asBen, 'everybody').get()).length], [0, 1]);
+  assert.equal((await rooms(asAnna, room).get()).length, 1);
+});
+
+test('what is followed begins, changes and ends with the person’s rights', async () => {
+  const { business, anna, asMia } = await people();
+  await using _ = business;
+  const reports: unknown[] = [];
+  const until = async (count: number) => {
+    while (reports.length < count) await pause(1);
+    return reports.splice(0);
+  };
+  let token: string | null = null;
+  const { createDatabase } = await import('../../app/platform/documents/client.ts');
+  const connection = createDatabase({ url: business.url, token: () => token });
+  connection.business.doc(`users/${anna.uid}/badges/badges`).follow(
+    (record) => reports.push(record),
+    (error) => reports.push(error.message.replace(anna.uid, 'anna')),
+  );
+  assert.deepEqual(await until(1), ['Only the person it belongs to or staff may read "users/anna/badges/badges". Sign in first.']);
+  token = anna.token;
+  connection.accountChanged(anna.uid);
+  assert.deepEqual(await until(1), [null]);
+
+  connection.business.collection('orders').follow((records) => reports.push(records.length));
+  await asMia.doc('users/x').set({});
+  assert.deepEqual(await until(1), [0]);
+  await business.documents.write([{ type: 'set', path: 'orders/o', data: { uid: 'x' } }]);
+  await asMia.doc(`users/${anna.uid}/groups/staff`).set({ id: 'staff' });
+  assert.deepEqual(await until(1), [1]);
+  await asMia.doc(`users/${anna.uid}/groups/staff`).delete();
+  assert.deepEqual(await until(1), [0]);
+  connection.close();
+});

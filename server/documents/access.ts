@@ -1,0 +1,99 @@
+import { everyone, founder, holder, inRoom, joins, leaves, member, nobody, only, owner, ownRecord, posts } from './rights.ts';
+import { self, selfAsMember, sender, staff, type Row } from './rights.ts';
+
+/**
+ * Who may do what with which document. The first row that fits a path counts; without a row, nobody may do anything.
+ * "{any}" fits one part of a path. Of several rights in a list, one is enough. `rights.ts` tells what each one means.
+ */
+
+/** What staff make and everybody sees. It runs as trusted markup and script, so nobody else writes it. */
+const published = (...paths: string[]) => paths.map((path): Row => [path, everyone, staff, staff, staff]);
+
+const staffOnly = (...paths: string[]) => paths.map((path): Row => [path, staff, staff, staff, staff]);
+
+// prettier-ignore
+export const businessRows: Row[] = [
+  ...published(
+    'theme/{id}', 'pages/{id}', 'content/{id}', 'contentContainers/{id}', 'contentSettings/{id}', 'contentContainerSettings/{id}',
+    'profileSettings/{id}', 'checkoutSettings/{id}', 'location/{id}', 'location/{x}/locations/{id}',
+    'forms/{id}', 'forms/{x}/forms/{id}', 'formCollections/{id}', 'custom/display/{form}/{id}',
+    'bookables/{id}', 'bookables/{x}/bookables/{id}', 'bookableGroups/{id}', 'bookableGroups/{x}/bookableGroups/{id}',
+    'products/{id}', 'productOptions/{id}', 'productOptions/{x}/productOptions/{id}', 'collections/{id}', 'collections/{x}/collections/{id}',
+    'shipping/{id}', 'shipping/{x}/shippingMethods/{id}',
+    'subscribables/{id}', 'subscribables/{x}/subscribables/{id}', 'subscribableGroups/{id}',
+    'rewardPrograms/{id}', 'rewardPrograms/{x}/programs/{id}', 'rewardProgramGroups/{id}',
+    'groups/{id}', 'groups/{x}/groups/{id}', 'groups/{x}/collections/{id}',
+    'noteCollections/{id}', 'noteCollections/{x}/noteCollections/{id}', 'noteCollectionGroups/{id}',
+    'sequences/{id}', 'sequenceGroups/{id}', 'notificationSettings/{id}', 'notificationSettings/{x}/notificationTopics/{id}',
+    'engagers/{id}', 'interactorConfigs/{id}', 'relators/{id}',
+    'config/stripe/publishable/publishable', 'config/analytics/trackingId/trackingId',
+  ),
+  ...staffOnly(
+    'products/{id}/inventory/{id}', 'custom/staff/{form}/{id}', 'staffDisplay/{id}', 'media/{id}', 'buildConfigs/{id}', 'autoprocessors/{id}',
+    'bookingPlaceholders/{id}', 'bookingsArchive/{id}', 'ordersArchive/{id}', 'subscriptionPaymentsArchive/{id}', 'formSubmissionArchive/{id}',
+    'users/{uid}/staffNotes/{id}', 'users/{uid}/staffTasks/{id}', 'config/stripe/secret/secret', 'config/stripe/hooks/{id}',
+  ),
+
+  // path                                                 read                      create            change            delete
+  ['features/{id}',                                       everyone,                 nobody,           nobody,           nobody],
+  ['news/{id}',                                           member,                   staff,            staff,            staff],
+  ['trackedChanges/{id}',                                 staff,                    staff,            nobody,           nobody],
+  ['osSupportRequests/{id}',                              staff,                    nobody,           nobody,           staff],
+
+  // Staff see where a key is set. Members only learn which ways of being reminded there are.
+  ['config/openai/apikey/apikey',                         staff,                    staff,            nobody,           nobody],
+  ['config/email/sender/sender',                          [staff, only('apiKey')],  staff,            staff,            staff],
+  ['config/twilio/config/config',                         [staff, only('accountSid')], staff,         staff,            staff],
+  ['config/tuvo/webhooks/{id}',                           [staff, only('id', 'name', 'asset')], staff, staff,           staff],
+
+  // Everybody may know how long a waiting list is, but not who is on it.
+  ['bookings/{id}',                                       [owner, staff, only('id', 'bookableId', 'bookableItemId', 'status', 'sentAt')],
+                                                                                    [owner, staff],   [owner, staff],   staff],
+  ['orders/{id}',                                         [owner, staff],           [owner, staff],   [owner, staff],   staff],
+  ['subscriptions/{id}',                                  [owner, staff],           [owner, staff],   [owner, staff],   staff],
+  ['subscriptionPayments/{id}',                           [owner, staff],           staff,            staff,            staff],
+  ['formSubmissions/{id}',                                [owner, staff],           [owner, staff],   [owner, staff],   [owner, staff]],
+
+  ['users/{uid}',                                         [self, staff],            staff,            [ownRecord, staff], staff],
+  ['users/{uid}/groups/{group}',                          [self, staff],            joins,            joins,            leaves],
+  ['users/{uid}/support/{id}',                            [self, staff],            [selfAsMember, staff], [selfAsMember, staff], staff],
+  ['users/{uid}/custom/display/{form}/{id}',              member,                   [self, staff],    [self, staff],    [self, staff]],
+  ['users/{uid}/custom/{scope}/{form}/{id}',              [self, staff],            [self, staff],    [self, staff],    [self, staff]],
+  ['users/{uid}/pushTokens/{token}/messages/{id}',        self,                     nobody,           nobody,           self],
+  ['users/{uid}/{collection}/{id}',                       [self, staff],            [self, staff],    [self, staff],    [self, staff]],
+  ['rewardPrograms/{x}/programs/{id}/leaderboard/{uid}',  everyone,                 [self, staff],    [self, staff],    staff],
+
+  ['interactions/{id}',                                   [sender, inRoom, staff],  posts,            [sender, staff],  [sender, staff]],
+  ['interactorStatus/{room}',                             [inRoom, staff],          [inRoom, staff],  [inRoom, staff],  staff],
+  ['engagements/{id}',                                    member,                   owner,            [owner, staff],   [owner, staff]],
+  ['engagementSummary/{id}',                              member,                   nobody,           nobody,           nobody],
+
+  ['relators/{rid}/implementations/{riid}',               member,                   [founder, staff], [holder, staff],  [holder, staff]],
+  ['relators/{rid}/implementations/{riid}/{form}/{id}',   member,                   [holder, staff],  [holder, staff],  [holder, staff]],
+];
+
+/** The maker's documents, as this business may use them. */
+// prettier-ignore
+export const makerRows: Row[] = [
+  // path                                                 read                      create            change            delete
+  ['terms/{id}',                                          everyone,                 nobody,           nobody,           nobody],
+  ['users/{id}',                                          everyone,                 nobody,           staff,            nobody],
+  ['users/{id}/config/{display}',                         everyone,                 nobody,           nobody,           nobody],
+  ['users/{id}/messages/{id}',                            staff,                    staff,            nobody,           nobody],
+  ['users/{id}/assets/{id}',                              staff,                    staff,            staff,            staff],
+  ['users/{id}/packages/{id}',                            staff,                    staff,            staff,            staff],
+  ['links/{id}',                                          staff,                    staff,            staff,            staff],
+  ['lessons/{id}',                                        staff,                    nobody,           nobody,           nobody],
+  ['lessonTypes/{id}',                                    staff,                    nobody,           nobody,           nobody],
+  ['releases/{id}',                                       staff,                    nobody,           nobody,           nobody],
+  ['announcements/{id}',                                  staff,                    nobody,           nobody,           nobody],
+];
+
+/** Keys that never leave the backend. Who may read the document sees only that they are set. */
+export const secretFields: Record<string, string> = {
+  'config/stripe/secret/{id}': 'secretKey',
+  'config/stripe/hooks/{id}': 'secret',
+  'config/openai/apikey/{id}': 'apiKey',
+  'config/email/sender/{id}': 'apiKey',
+  'config/twilio/config/{id}': 'authToken',
+};

@@ -1,0 +1,218 @@
+import type { WebSocket } from 'ws';
+import { DocumentError } from '#domain/documents';
+import type { Answer, DatabaseName, Followable, Request } from '#domain/messages';
+import { checkDocumentPath } from '#domain/paths';
+import { checkQuery } from '#domain/queries';
+import { decode, encode } from '#domain/values';
+import { checkWrite } from '#domain/writes';
+import type { Business, Caller } from '../business.ts';
+import type { Store } from './documents.ts';
+import type { Gate } from './gate.ts';
+import { recordList, streamKey, type Live, type Stream } from './live.ts';
+import type { Received } from './received.ts';
+
+/** What waits for a slow client at most, before it is sent less. */
+const mostWaiting = 4 * 1024 * 1024;
+const mostFollowed = 2000;
+
+export type Databases = Record<DatabaseName, { store: Store; live: Live; gate: Gate }>;
+
+interface Followed {
+  db: DatabaseName;
+  what: Followable;
+  /** Null while the caller may not see it. */
+  current: { key: string; stream: Stream; stop(): void } | null;
+}
+
+/** One client. */
+export class Connection {
+  /** Has answered since it was last asked. */
+  alive = true;
+  private readonly socket: WebSocket;
+  private readonly databases: Databases;
+  private readonly received: Received;
+  private readonly accounts: Business['accounts'];
+  private readonly followed = new Map<number, Followed>();
+  /** What changed while the client was slow. */
+  private readonly behind = new Set<Stream>();
+  private client: string | null = null;
+  /** Who is signed in here at this moment, also long after the token itself has run out. */
+  private holder: () => Caller | null = () => null;
+  private seenAs = encode(null);
+  private drain: NodeJS.Timeout | null = null;
+
+  constructor(socket: WebSocket, databases: Databases, received: Received, accounts: Business['accounts']) {
+    this.socket = socket;
+    this.databases = databases;
+    this.received = received;
+    this.accounts = accounts;
+    socket.on('message', (message: Buffer) => this.receive(message.toString()));
+    socket.on('pong', () => (this.alive = true));
+    socket.on('error', () => socket.terminate());
+    socket.on('close', () => this.end());
+  }
+
+  /** Looks again at what is followed, when the person or their roles are no longer the same. */
+  recheck() {
+    const caller = this.holder();
+    const now = encode(caller);
+    if (now === this.seenAs) return;
+    this.seenAs = now;
+    for (const [n, followed] of this.followed) this.show(n, followed, caller);
+  }
+
+  ping() {
+    if (!this.alive) return this.socket.terminate();
+    this.alive = false;
+    this.socket.ping();
+  }
+
+  private end() {
+    if (this.drain) clearInterval(this.drain);
+    for (const { current } of this.followed.values()) current?.stop();
+    this.followed.clear();
+  }
+
+  private receive(text: string) {
+    this.alive = true;
+    let n = 0;
+    try {
+      const request = decode(text) as Request | null;
+      if (typeof request !== 'object' || request === null) throw new DocumentError('invalid', 'This message is no request.');
+      n = 'n' in request && Number.isSafeInteger(request.n) ? request.n : 0;
+      this.handle(request);
+    } catch (error) {
+      this.refuse(n, error);
+    }
+    // Who asks faster than they listen has to wait.
+    if (this.socket.bufferedAmount > mostWaiting) {
+      this.socket.pause();
+      this.waitForDrain();
+    }
+  }
+
+  private handle(request: Request) {
+    switch (request.type) {
+      case 'hello':
+        if (typeof request.client === 'string' && request.client.length <= 40) this.client = request.client;
+        this.holder = this.accounts.holder(request.token);
+        return this.recheck();
+      case 'get':
+        return this.get(request);
+      case 'follow':
+        return this.follow(request);
+      case 'stop':
+        this.followed.get(request.n)?.current?.stop();
+        this.followed.delete(request.n);
+        return;
+      case 'write':
+        return this.write(request);
+      case 'ping':
+        return this.send({ pong: true });
+      default:
+        throw new DocumentError('invalid', 'This message has no known type.');
+    }
+  }
+
+  private database(name: DatabaseName) {
+    if (!Object.hasOwn(this.databases, name)) throw new DocumentError('invalid', `There is no database "${String(name)}".`);
+    return this.databases[name];
+  }
+
+  private get({ n, db, what }: Request & { type: 'get' }) {
+    const { store, gate } = this.database(db);
+    const view = gate.view(this.holder(), checkFollowable(what));
+    const found =
+      typeof view.what === 'string' ? [store.find(view.what)].filter((record) => record !== null) : store.search(view.what, view.allows);
+    this.socket.send(`{"n":${n},"records":${recordList(found, view)},"version":${found[0]?.version ?? 0}}`);
+  }
+
+  private follow({ n, db, what }: Request & { type: 'follow' }) {
+    this.database(db);
+    if (this.followed.size >= mostFollowed) throw new DocumentError('invalid', 'This client follows too much at the same time.');
+    this.followed.get(n)?.current?.stop();
+    const followed: Followed = { db, what: checkFollowable(what), current: null };
+    this.followed.set(n, followed);
+    this.show(n, followed, this.holder());
+  }
+
+  /** Sends the answer of this moment, unless the client has it already. */
+  private show(n: number, followed: Followed, caller: Caller | null) {
+    const { gate, live } = this.databases[followed.db];
+    try {
+      const view = gate.view(caller, followed.what);
+      const key = streamKey(view);
+      if (followed.current?.key === key) return;
+      followed.current?.stop();
+      followed.current = null;
+      followed.current = { key, ...live.follow(view, this.update) };
+      this.send({ n, stream: followed.current.stream.number });
+      this.socket.send(followed.current.stream.answer(), { binary: false });
+    } catch (error) {
+      followed.current?.stop();
+      followed.current = null;
+      this.refuse(n, error);
+    }
+  }
+
+  private readonly update = (message: Buffer, stream: Stream) => {
+    if (this.behind.has(stream)) return;
+    if (this.socket.bufferedAmount > mostWaiting) {
+      this.behind.add(stream);
+      this.waitForDrain();
+    } else this.socket.send(message, { binary: false });
+  };
+
+  private waitForDrain() {
+    this.drain ??= setInterval(() => {
+      if (this.socket.bufferedAmount > mostWaiting / 4) return;
+      if (this.drain) clearInterval(this.drain);
+      this.drain = null;
+      this.socket.resume();
+      const followed = new Set([...this.followed.values()].map(({ current }) => current?.stream));
+      for (const stream of this.behind) if (followed.has(stream)) this.socket.send(stream.answer(), { binary: false });
+      this.behind.clear();
+    }, 100);
+  }
+
+  private write({ n, db, writes, read }: Request & { type: 'write' }) {
+    const { store, gate } = this.database(db);
+    const client = this.client;
+    const caller = this.holder();
+    const make = async () => {
+      // What another connection of this client has begun may not be on disk yet.
+      if (client !== null && this.received.has(client, n)) return store.write([]);
+      if (!Array.isArray(writes)) throw new DocumentError('invalid', 'There is nothing to write.');
+      const stale = read?.some(([path, version]) => (store.find(checkDocumentPath(path))?.version ?? 0) !== version);
+      if (stale) throw new DocumentError('conflict', 'Somebody else changed this meanwhile.');
+      const note = () => client !== null && this.received.note(client, n);
+      return store.write(
+        writes.map((write) => gate.unmask(checkWrite(write))),
+        note,
+        (change) => gate.check(caller, change),
+      );
+    };
+    make().then(
+      () => this.send({ n, done: true }),
+      async (error) => {
+        if (client !== null && error instanceof DocumentError && error.code !== 'failed') {
+          await store.write([], () => this.received.refuse(client, n, error)).catch(() => {});
+        }
+        this.refuse(n, error);
+      },
+    );
+  }
+
+  private send(answer: Answer) {
+    this.socket.send(encode(answer));
+  }
+
+  private refuse(n: number, error: unknown) {
+    if (error instanceof DocumentError) return this.send({ n, error: { code: error.code, message: error.message } });
+    if (error instanceof SyntaxError) return this.send({ n, error: { code: 'invalid', message: 'This message is no JSON.' } });
+    console.error('A request for documents failed:', error);
+    this.send({ n, error: { code: 'failed', message: 'Something went wrong on our side. Please try again.' } });
+  }
+}
+
+const checkFollowable = (what: Followable): Followable => (typeof what === 'string' ? checkDocumentPath(what) : checkQuery(what));

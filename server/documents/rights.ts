@@ -1,0 +1,132 @@
+import type { Condition, Data } from '#domain/documents';
+import { compareValues } from '#domain/queries';
+import { roleIds, runsTheBusiness, worksHere } from '#domain/roles';
+import type { Caller } from '../business.ts';
+
+/** Somebody wants to do something with a document. */
+export interface Situation {
+  caller: Caller | null;
+  /** The parts of the path that the row leaves open. Of a query's documents, the last one isn't known. */
+  params: Record<string, string | undefined>;
+  /** The record before and after a change, or what a query says about every record that it finds. */
+  records: Data[];
+  read(path: string): Data | null;
+}
+
+export interface Right {
+  /** Ends the sentence "Only … may read this". */
+  says: string;
+  holds(situation: Situation): boolean;
+  /** Depends on what the record holds, so it can change with it. */
+  byRecord?: boolean;
+  /** Makes a query find only what this right covers. */
+  narrow?(uid: string): Condition;
+  /** Gives these fields only. */
+  fields?: readonly string[];
+}
+
+export type Row = [path: string, read: Right | Right[], create: Right | Right[], change: Right | Right[], remove: Right | Right[]];
+
+const isSelf = ({ caller, params }: Situation) => caller !== null && params['uid'] === caller.uid;
+const isStaff = ({ caller }: Situation) => caller !== null && worksHere(caller.roles);
+const isManager = ({ caller }: Situation) => caller !== null && runsTheBusiness(caller.roles);
+const isRole = (group: string | undefined) => roleIds.some((role) => role === group);
+
+export const everyone: Right = { says: 'everybody', holds: () => true };
+export const nobody: Right = { says: 'the system', holds: () => false };
+export const member: Right = { says: 'members', holds: ({ caller }) => caller !== null };
+export const staff: Right = { says: 'staff', holds: isStaff };
+
+/** The document lies under the person's own `users/{uid}`. */
+export const self: Right = { says: 'the person it belongs to', holds: isSelf };
+
+/** The record names the person it belongs to, and goes on doing so. */
+export const owner = named('uid');
+export const sender = named('senderUid');
+
+function named(field: string): Right {
+  return {
+    says: 'the person it belongs to',
+    byRecord: true,
+    holds: ({ caller, records }) => caller !== null && records.every((record) => record[field] === caller.uid),
+    narrow: (uid) => ({ field, op: '==', value: uid }),
+  };
+}
+
+/** Members see nothing but these fields. */
+export const only = (...fields: string[]): Right => ({ ...member, fields });
+
+/** What the backend and staff keep in somebody's record, and nobody changes about themselves. */
+const kept = [
+  ...['uid', 'email', 'signedUp', 'stripeCustomerId', 'lastPurchase', 'lastActive'],
+  ...['staffOwnerId', 'teamOwnerId', 'noAuth', 'import', 'source'],
+];
+
+export const ownRecord: Right = {
+  says: 'staff',
+  holds: (situation) => {
+    const [before = {}, after = {}] = situation.records;
+    return isSelf(situation) && kept.every((field) => compareValues(before[field], after[field]) === 0);
+  },
+};
+
+/** Nobody speaks as staff who isn't. */
+export const selfAsMember: Right = {
+  says: 'staff',
+  holds: (situation) => isSelf(situation) && situation.records.every((record) => !record['staff']),
+};
+
+/** Members join groups by themselves. Roles are given by those who run the business, and "staff-…" groups are for staff. */
+export const joins: Right = {
+  says: 'managers',
+  holds(situation) {
+    const { group } = situation.params;
+    if (isRole(group)) return isManager(situation);
+    return isStaff(situation) || (isSelf(situation) && !group?.startsWith('staff-'));
+  },
+};
+
+/** Everybody may leave, also a role of their own. */
+export const leaves: Right = {
+  says: 'managers',
+  holds: (situation) => isSelf(situation) || (isRole(situation.params['group']) ? isManager(situation) : isStaff(situation)),
+};
+
+/** Rooms are open to members, but for those between two people, whose id holds both. */
+export const inRoom: Right = {
+  says: 'the people in this room',
+  byRecord: true,
+  holds: ({ caller, params, records }) =>
+    caller !== null &&
+    records.every((record) => {
+      const room: unknown = params['room'] ?? record['interactorId'];
+      const people: unknown = typeof room === 'string' ? room.split(',') : record['participants'];
+      return Array.isArray(people) && ((typeof room === 'string' && people.length === 1) || people.includes(caller.uid));
+    }),
+};
+
+export const posts: Right = { ...inRoom, holds: (situation) => sender.holds(situation) && inRoom.holds(situation) };
+
+/** Who may begin a shared record is set in its relator. */
+export const founder: Right = {
+  says: 'those whom its settings name',
+  holds({ caller, params, read }) {
+    const { whoCanCreate, whoCanCreatreSegment: group } = read(`relators/${params['rid']}`) ?? {};
+    if (!caller) return false;
+    return whoCanCreate === 'anyone' || (whoCanCreate === 'segment' && (group === 'all' || !!read(`users/${caller.uid}/groups/${group}`)));
+  },
+};
+
+/** Holds one of the levels of a shared record, or gets one without being named. */
+export const holder: Right = {
+  says: 'the people who share it',
+  holds({ caller, params, read }) {
+    const shared = read(`relators/${params['rid']}/implementations/${params['riid']}`);
+    const levels: unknown = read(`relators/${params['rid']}`)?.['permissions'];
+    if (!caller || !shared || !Array.isArray(levels)) return false;
+    return levels.some((level: Data) => {
+      const holders: unknown = shared[level['id']];
+      return level['autoAssign'] === true || (Array.isArray(holders) && holders.includes(caller.uid));
+    });
+  },
+};
