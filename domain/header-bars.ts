@@ -26,6 +26,9 @@ export const elementPlaces = {
 
 export type ToolbarElementType = keyof typeof elementPlaces;
 
+export const areas = ['start', 'title', 'middle', 'end'] as const;
+export type ToolbarArea = (typeof areas)[number];
+
 interface Conditions {
   /** Whole addresses, query included. */
   showRoutes?: string[] | null;
@@ -125,6 +128,12 @@ export const newToolbarSubelement = (): ToolbarSubelement => ({
   image: null,
 });
 
+/** Undefined for an element that draws nothing. */
+export function elementArea({ type, slot }: ToolbarElement): ToolbarArea | undefined {
+  const place = type ? elementPlaces[type] : undefined;
+  return place === 'slot' ? (slot ?? 'middle') : place;
+}
+
 export type NavbarMode = 'content' | 'lh-sidemenu' | 'rh-sidemenu';
 
 /** What a page's content last reported about its scrolling. */
@@ -182,6 +191,16 @@ export interface PageMeta {
   icon: string | null;
   image: string | null;
   route: string;
+}
+
+/**
+ * What the page at an address has called itself. The newest name of the very address counts, then that of the same page
+ * with another query, so that neither a page below it nor a search changes the title.
+ */
+export function visitedName(log: readonly PageMeta[], address: string): string | undefined {
+  const path = (route: string) => route.split('?')[0];
+  const visit = log.findLast(({ route }) => route === address) ?? log.findLast(({ route }) => path(route) === path(address));
+  return visit?.name;
 }
 
 /** The way from the last visit of `home` to the page on screen, without its longest-running detour. */

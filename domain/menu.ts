@@ -47,3 +47,10 @@ export function flatPages(theme: { pages?: MenuEntry[]; utilities?: MenuEntry[];
 
 /** The whole address counts, query included. */
 export const findPage = (flat: readonly MenuEntry[], route: string) => flat.find((entry) => entry.route === route) ?? null;
+
+/** Under which entry an address falls: its own, else the closest one above it. */
+export function currentEntry(entries: readonly MenuEntry[], address: string): MenuEntry | null {
+  const [path] = address.split('?');
+  const above = entries.filter(({ route }) => route && (route === path || path.startsWith(`${route}/`)));
+  return findPage(entries, address) ?? above.toSorted((a, b) => b.route!.length - a.route!.length)[0] ?? null;
+}

@@ -16,6 +16,9 @@ test("colours become the control kit's variables", () => {
   ]);
   assert.equal(css.get('ion-color-light-tint'), '#FFFFFF');
   assert.deepEqual([...css].slice(36), [
+    ['navbarbackground', '#f8f8f8'],
+    ['navbaricons', '#333333'],
+    ['navbarbottomborder', '#f8f8f8'],
     ['fontname', 'Raleway'],
     ['card-radius', '12px'],
     ['ion-safe-area-top', '47px'],

@@ -167,6 +167,12 @@ export function familyContrast(variables: ThemeVariables, family: ColorFamily | 
 
 export const readableOn = (color: string) => (isDark(color) ? '#ffffff' : '#000000');
 
+/** The same for any style of a background, as far as it names a colour. */
+export function readableOver(background: string | null | undefined): string | undefined {
+  const color = background?.match(/#[\da-f]{3,8}\b|(rgb|hsl)a?\([^)]*\)/i)?.[0] ?? background ?? '';
+  return new TinyColor(color).isValid ? readableOn(color) : undefined;
+}
+
 /** Something that is no colour counts as light, as the app's own ground is. */
 export function isDark(color: string | null | undefined): boolean {
   const read = new TinyColor(color ?? '');
@@ -201,6 +207,9 @@ export interface SafeArea {
   bottom: number;
 }
 
+/** How a header bar looks that has no colour of its own. */
+const headerColors = ['navbarbackground', 'navbaricons', 'navbarbottomborder'] as const;
+
 /**
  * The root element's whole style. A family without a colour is left to the app's style sheet, as are unset corners:
  * the control kit has no variables for those, so the style sheet hands `--card-radius` and `--button-radius` on to it.
@@ -224,6 +233,7 @@ export function themeCss(variables: ThemeVariables, safeArea?: SafeArea | null):
     set(`ion-color-${family}-shade`, darken(color, 0.5).toUpperCase());
     set(`ion-color-${family}-tint`, lighten(color, 0.5).toUpperCase());
   }
+  for (const key of headerColors) if (new TinyColor(variables[key]).isValid) set(key, variables[key]!);
   if (variables.fontname) set('fontname', variables.fontname);
   if (Number(variables.cardradius)) set('card-radius', `${variables.cardradius}px`);
   if (Number(variables.buttonradius)) set('button-radius', `${variables.buttonradius}px`);

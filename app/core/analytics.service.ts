@@ -1,7 +1,7 @@
 import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
 import { NavigationEnd, Router } from '@angular/router';
 import type { Data } from '#domain/documents';
-import type { PageMeta } from '#domain/header-bars';
+import { PageMeta, visitedName } from '#domain/header-bars';
 import { LogEntry, LogType, SessionLogRecord, logLine, logTypes, sortLogs } from '#domain/session-logs';
 import { withoutSignIn } from '#domain/start-address';
 import { copy } from '#domain/values';
@@ -9,6 +9,7 @@ import { environment } from '../environment';
 import type { Tracker } from '../platform/analytics/tracker';
 import { DATABASE } from '../platform/hosts';
 import { devicePlatforms, isNative } from '../platform/phone/device';
+import { currentAddress } from './address';
 import { AuthService } from './auth.service';
 import { live } from './live';
 import { Overlays } from './overlays.service';
@@ -34,6 +35,7 @@ export class AnalyticsService {
   private readonly auth = inject(AuthService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
+  private readonly address = currentAddress();
 
   readonly version = environment.version;
   readonly pagesMeta = signal<PageMeta[]>([]);
@@ -82,11 +84,7 @@ export class AnalyticsService {
   }
 
   /** The title of the page on screen, as that page gave it. */
-  readonly returnPageTitle = computed(() => {
-    this.router.lastSuccessfulNavigation();
-    const address = this.router.url;
-    return this.pagesMeta().find(({ route }) => route.includes(address))?.name ?? '...';
-  });
+  readonly returnPageTitle = computed(() => visitedName(this.pagesMeta(), this.address()) ?? '...');
 
   async returnPagesForBreadcrumbs(): Promise<PageMeta[]> {
     return this.pagesMeta();

@@ -20,6 +20,7 @@ import {
 import { environment } from '../environment';
 import { DATABASE, FILES } from '../platform/hosts';
 import { isNative } from '../platform/phone/device';
+import { currentAddress } from './address';
 
 const noImages: ThemeImages = { navbarlogo: '', signinlogo: '', signinmodallogo: '', inappicon: '', signinbackground: '' };
 
@@ -34,6 +35,7 @@ export class ThemeService {
   private readonly menus = inject(MenuController);
   private readonly page = inject(DOCUMENT);
   private readonly router = inject(Router);
+  private readonly address = currentAddress();
   private readonly injector = inject(Injector);
 
   /** The theme document as stored; null while there is none. */
@@ -72,8 +74,9 @@ export class ThemeService {
 
   /** The address that the app treats as home from now on. */
   readonly homeRoute = signal<string | null>(null);
-  /** What the content of the page on screen last said about its scrolling. */
-  readonly latestContentScroll = signal<ToolbarScroll | null>(null);
+  private readonly path = computed(() => this.address().split('?')[0]);
+  /** What the content of the page on screen last said about its scrolling. Every page starts at its top. */
+  readonly latestContentScroll = linkedSignal<string, ToolbarScroll | null>({ source: this.path, computation: () => null });
   readonly routeClipboard = signal<string | null>(null);
   readonly availableFonts = availableFonts;
 

@@ -27,6 +27,12 @@ import { SideMenuComponent } from './side-menu.component';
       </ion-split-pane>
     </ion-app>
   `,
+  styles: `
+    ion-split-pane {
+      --side-max-width: 280px;
+      --border: 1px solid var(--ion-border-color);
+    }
+  `,
   host: { '[class.android]': 'android', '[class.ios]': 'ios', '[class.desktop]': 'desktop' },
 })
 export class AppComponent {

@@ -1,11 +1,187 @@
-import { Component, input } from '@angular/core';
-import { IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
+import { Component, booleanAttribute, computed, effect, inject, input, linkedSignal, output, signal, untracked } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, Router } from '@angular/router';
+import { IonHeader, MenuController } from '@ionic/angular';
+import {
+  type NavbarMode,
+  type NavbarToolbar,
+  type ToolbarElement,
+  areas,
+  elementArea,
+  menuOrBack,
+  raisesForceMenu,
+  returnAdjustedText,
+  showElement,
+  showToolbar,
+} from '#domain/header-bars';
+import { readableOver } from '#domain/theme';
+import { currentAddress } from '../core/address';
+import { AnalyticsService } from '../core/analytics.service';
+import { AuthService } from '../core/auth.service';
+import { ThemeService } from '../core/theme.service';
+import { windowWidth } from '../core/window-width';
+import { TimerService } from '../sequences/timer.service';
+import { TimerBarComponent } from './header/timer-bar.component';
+import { ToolbarElementComponent } from './header/toolbar-element.component';
+import { MenuNavigation } from './menu-navigation';
 
+/** From this width on there is room for the menus beside the content. */
+const wide = 990;
+
+/** True for good once it has been true. */
+const everTrue = (test: () => boolean) =>
+  linkedSignal<boolean, boolean>({ source: test, computation: (now, before) => now || !!before?.value });
+
+/** The header of a page or of a side menu: whichever of staff's header bars belong there. */
 @Component({
   selector: 'app-navbar',
-  imports: [IonHeader, IonTitle, IonToolbar],
-  template: `<ion-header><ion-toolbar><ion-title>…</ion-title></ion-toolbar></ion-header>`,
+  imports: [IonHeader, TimerBarComponent, ToolbarElementComponent],
+  templateUrl: './navbar.component.html',
+  styleUrl: './navbar.component.css',
+  host: { '[class.menu]': "mode() !== 'content'" },
 })
 export class NavbarComponent {
-  readonly forceMenu = input(false);
+  private readonly router = inject(Router);
+  private readonly menus = inject(MenuController);
+  private readonly navigation = inject(MenuNavigation);
+  private readonly auth = inject(AuthService);
+  private readonly analytics = inject(AnalyticsService);
+  private readonly theme = inject(ThemeService);
+  protected readonly timer = inject(TimerService);
+
+  readonly mode = input<NavbarMode>('content');
+  /** Where the back button leads on a page that was opened directly, until the person's home is known. */
+  readonly defaultBack = input('profile');
+  readonly forceMenu = input(false, { transform: booleanAttribute });
+  /** Goes before `forceMenu`. */
+  readonly forceBack = input(false, { transform: booleanAttribute });
+
+  /** The utility button opens this address or, with `utilityEmit`, tells the page. */
+  readonly utilityRoute = input<string | null>(null);
+  readonly utilityIcon = input('ellipsis-vertical');
+  readonly utilityEmit = input(false, { transform: booleanAttribute });
+  /** What the button does, for those who don't see its icon. */
+  readonly utilityLabel = input<string>();
+  readonly optionIcon = input('ellipsis-vertical');
+  readonly optionEmit = input(false, { transform: booleanAttribute });
+  readonly optionLabel = input<string>();
+
+  /** Draws a button "Join" or, without `joinGroup`, "Leave". */
+  readonly toolbarButton = input(false, { transform: booleanAttribute });
+  readonly joinGroup = input(false, { transform: booleanAttribute });
+
+  readonly utilityPress = output<string>();
+  readonly optionPress = output<string>();
+  readonly joinPress = output<string>();
+  readonly leavePress = output<string>();
+
+  /** The address on screen, which a search in the page changes. */
+  readonly liveAddress = currentAddress();
+  private readonly path = toSignal(inject(ActivatedRoute).url);
+  /** The address at which this page was opened. */
+  readonly address = computed(() => {
+    this.path();
+    return this.router.url;
+  });
+
+  private readonly entry = computed(() => this.theme.returnPageFromFeaturesArray(this.address()));
+  private readonly interval = computed(() => this.timer.subjectTimer()?.intervals[this.timer.currentIntervalIndex() ?? -1]);
+  private readonly menuRaised = everTrue(() =>
+    raisesForceMenu(this.address(), {
+      homeRoute: this.theme.homeRoute(),
+      entry: this.entry(),
+      intervalRoute: this.interval()?.onStartRoute,
+    }),
+  );
+  private readonly backRaised = everTrue(() => !!this.entry()?.forceBack || this.address().includes('forceBack=true'));
+  readonly menuOrBack = computed(() =>
+    menuOrBack({
+      hasEntry: this.entry() !== null,
+      forceMenu: this.forceMenu() || this.menuRaised(),
+      forceBack: this.forceBack() || this.backRaised(),
+    }),
+  );
+  private readonly home = signal<string | null>(null);
+  readonly back = computed(() => this.home() ?? this.defaultBack());
+
+  private readonly place = computed(() => ({ address: this.address(), groups: this.auth.mygroups() }));
+  private readonly toolbars = computed(() => {
+    const place = { ...this.place(), mode: this.mode(), scroll: this.theme.latestContentScroll() };
+    return this.theme.toolbars().filter((bar) => showToolbar(bar, place));
+  });
+  protected readonly bars = computed(() =>
+    this.toolbars().map((bar) => ({ bar, ink: readableOver(bar.backgroundOverride), ...this.arrange(bar) })),
+  );
+  protected readonly noBorder = everTrue(() => this.toolbars().some((bar) => bar.noBorderOverride));
+
+  /** A page that hasn't said its name yet has the one under which it stands in the menu. */
+  readonly title = computed(() => {
+    const title = this.analytics.returnPageTitle();
+    return title === '...' ? (this.entry()?.title ?? title) : title;
+  });
+  readonly user = this.auth.userObject;
+  readonly staff = this.auth.staff;
+  readonly logo = computed(() => this.theme.images().navbarlogo);
+
+  private readonly isNarrow = computed(() => windowWidth() < wide);
+  readonly offersRightMenu = computed(() => (this.isNarrow() || this.theme.splitDisabled()) && !this.theme.utilitiesDisabled());
+  readonly offersSplitToggle = computed(
+    () =>
+      windowWidth() > wide &&
+      !!this.theme.defaults().booleansplittoggle &&
+      !(this.theme.featuresDisabled() && this.theme.utilitiesDisabled()),
+  );
+  readonly splitDisabled = this.theme.splitDisabled;
+
+  constructor() {
+    effect(() => {
+      this.address();
+      const uid = this.auth.uid();
+      void untracked(async () => {
+        const { route } = await this.auth.returnHomeRoute(uid);
+        if (route) this.home.set(route);
+      });
+    });
+  }
+
+  private arrange({ elements }: NavbarToolbar) {
+    const shown = Object.groupBy(
+      elements.filter((element) => showElement(element, this.place())),
+      (element) => elementArea(element) ?? 'none',
+    );
+    return { areas: areas.map((name) => ({ name, elements: shown[name] ?? [] })), fills: !!shown.middle };
+  }
+
+  ensureMenuCloseRouteTo(route: string | null): Promise<void> {
+    return this.navigation.ensureMenuCloseRouteTo(route);
+  }
+
+  /** While a sequence runs, home is where it is. */
+  async routeHome(): Promise<void> {
+    const sequence = this.timer.subjectTimer();
+    if (sequence) return this.ensureMenuCloseRouteTo(this.interval()?.onStartRoute || `/sequences/${sequence.id}`);
+    const { route } = await this.auth.returnHomeRoute(this.auth.uid());
+    await this.ensureMenuCloseRouteTo(route);
+  }
+
+  returnAdjustedText({ text }: ToolbarElement): string {
+    return returnAdjustedText(text, this.user());
+  }
+
+  /** What the page's own button does. */
+  navigate(): void {
+    const route = this.utilityRoute();
+    if (route) void this.router.navigateByUrl(route);
+    else if (this.utilityEmit()) this.utilityPress.emit('clicked');
+    else if (this.joinGroup()) this.joinPress.emit('clicked');
+    else this.leavePress.emit('clicked');
+  }
+
+  toggleRightMenu(): void {
+    void this.menus.toggle('end');
+  }
+
+  toggleSplit(): void {
+    this.splitDisabled.update((disabled) => !disabled);
+  }
 }

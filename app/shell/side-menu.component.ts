@@ -1,12 +1,36 @@
-import { Component, input } from '@angular/core';
-import { IonContent, IonMenu } from '@ionic/angular';
+import { Component, computed, inject, input } from '@angular/core';
+import { IonBadge, IonContent, IonIcon, IonMenu } from '@ionic/angular';
+import { currentEntry } from '#domain/menu';
+import { isVisible } from '#domain/visibility';
+import { currentAddress } from '../core/address';
+import { AuthService } from '../core/auth.service';
+import { ThemeService } from '../core/theme.service';
+import { OpensDirective } from './menu-navigation';
+import { NavbarComponent } from './navbar.component';
 
 /** The left menu ("start") lists the theme's pages, the right one ("end") its utilities. */
 @Component({
   selector: 'app-side-menu',
-  imports: [IonContent, IonMenu],
-  template: `<ion-menu contentId="content" [side]="side()" type="overlay"><ion-content /></ion-menu>`,
+  imports: [IonBadge, IonContent, IonIcon, IonMenu, NavbarComponent, OpensDirective],
+  templateUrl: './side-menu.component.html',
+  styleUrl: './side-menu.component.css',
 })
 export class SideMenuComponent {
+  private readonly auth = inject(AuthService);
+  private readonly theme = inject(ThemeService);
+  private readonly address = currentAddress();
+
   readonly side = input.required<'start' | 'end'>();
+  protected readonly isLeft = computed(() => this.side() === 'start');
+
+  protected readonly entries = computed(() => {
+    const entries = this.isLeft() ? this.theme.pages() : this.theme.utilities();
+    return entries.filter((entry) => isVisible(entry, this.auth.viewer(), { allIsEveryone: true }));
+  });
+  protected readonly current = computed(() => currentEntry(this.entries(), this.address()));
+  protected readonly iconColor = computed(() => {
+    const family = this.theme.defaults().sidemenuiconcolor;
+    return family ? `var(--ion-color-${family})` : null;
+  });
+  protected readonly newMessages = computed(() => (this.isLeft() ? (this.auth.badges()?.newSupportMessages ?? 0) : 0));
 }

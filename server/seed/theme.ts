@@ -6,6 +6,7 @@ import type { Settings } from '../settings.ts';
 
 const members = ['authenticated'];
 const guests = ['unauthenticated'];
+const handhelds = ['android', 'ios', 'mobile', 'tablet', 'ipad'];
 const team = ['staff', 'manager', 'director'];
 
 /** How a new business looks, and how its members and staff find their way. */
@@ -28,6 +29,7 @@ export const firstTheme = ({ appName }: Settings): ThemeSettings => ({
     }),
     bar({
       name: 'Menu',
+      minHeightOverride: '72px',
       showLhSidemenuOnly: true,
       showTop: false,
       showScroll: false,
@@ -45,12 +47,13 @@ export const firstTheme = ({ appName }: Settings): ThemeSettings => ({
     entry('Controls', 'settings', '/controls', { requiredGroups: team }),
   ],
   utilities: [],
+  // On a desktop the menu stands beside the page, and says the same
   tabs: [
-    entry('Studio', 'location', '/location'),
-    entry('Book', 'calendar', '/bookables'),
-    entry('Shop', 'bag-handle', '/products'),
-    entry('Profile', 'person', '/profile', { authStates: members }),
-    entry('Sign in', 'log-in', '/sign', { authStates: guests }),
+    entry('Studio', 'location', '/location', { platforms: handhelds }),
+    entry('Book', 'calendar', '/bookables', { platforms: handhelds }),
+    entry('Shop', 'bag-handle', '/products', { platforms: handhelds }),
+    entry('Profile', 'person', '/profile', { platforms: handhelds, authStates: members }),
+    entry('Sign in', 'log-in', '/sign', { platforms: handhelds, authStates: guests }),
   ],
   appstoreScreenshots: [],
   preloadPages: false,
@@ -79,6 +82,9 @@ const variables: ThemeVariables = {
   appmediumcontrast: '#ffffff',
   applight: '#f4f6f4',
   applightcontrast: '#1f2a2a',
+  navbarbackground: '#ffffff',
+  navbaricons: '#1f2a2a',
+  navbarbottomborder: '#e3e6e8',
   fontname: 'Muli',
   cardradius: 18,
   buttonradius: 14,

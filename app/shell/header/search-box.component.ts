@@ -1,0 +1,61 @@
+import { Component, DOCUMENT, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
+import { IonSearchbar } from '@ionic/angular';
+import { type ToolbarElement, searchTarget } from '#domain/header-bars';
+import { MenuNavigation } from '../menu-navigation';
+
+/** Searches the page on screen while somebody types, or takes them to the page that searches. */
+@Component({
+  selector: 'app-search-box',
+  imports: [IonSearchbar],
+  template: `
+    <ion-searchbar
+      [color]="element().color ?? undefined"
+      [debounce]="200"
+      (ionInput)="searchChange($event.detail.value ?? '')"
+      (ionFocus)="toSearchRoute()"
+      (keyup.enter)="search($event)"
+    />
+  `,
+  styles: `
+    :host {
+      flex: 1;
+      min-width: 0;
+    }
+
+    ion-searchbar {
+      --border-radius: var(--button-radius);
+      --box-shadow: none;
+      padding: 8px;
+    }
+  `,
+})
+export class SearchBoxComponent {
+  private readonly page = inject(DOCUMENT);
+  private readonly router = inject(Router);
+  private readonly navigation = inject(MenuNavigation);
+
+  readonly element = input.required<ToolbarElement>();
+
+  protected searchChange(text: string): void {
+    const name = this.element().searchQueryParam;
+    if (name) void this.router.navigate([], { queryParams: { [name]: text }, queryParamsHandling: 'merge', replaceUrl: true });
+  }
+
+  protected search(event: Event): void {
+    const { value } = event.target as HTMLInputElement;
+    void this.navigation.ensureMenuCloseRouteTo(searchTarget(this.element().subelements, value));
+  }
+
+  /** Typing goes on in the search box of the page that opens. On that page itself the box is the right one already. */
+  protected async toSearchRoute(): Promise<void> {
+    const route = this.element().searchRoute;
+    const path = (address: string) => address.split('?')[0];
+    if (!route || path(route) === path(this.router.url)) return;
+    await this.navigation.ensureMenuCloseRouteTo(route);
+    setTimeout(() => {
+      const boxes = [...this.page.querySelectorAll('ion-searchbar')].filter((box) => box.checkVisibility());
+      void boxes.at(-1)?.setFocus();
+    }, 400);
+  }
+}

@@ -1,0 +1,52 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { IonProgressBar } from '@ionic/angular';
+import { type SequenceRecord, TimerService } from '../../sequences/timer.service';
+
+/** The sequence that is running, on every page. */
+@Component({
+  selector: 'app-timer-bar',
+  imports: [IonProgressBar],
+  template: `
+    @let interval = this.interval();
+    <button (click)="timer.timerUtilityActionSheet()">
+      {{ sequence().name }}
+      @if (interval?.type === 'timer' && !interval?.hideTime) {
+        ({{ timer.timerDisplayCountdown() }})
+      }
+    </button>
+    @if (interval?.type === 'timer') {
+      <ion-progress-bar [value]="progress()" [color]="sequence().progressColor ?? undefined" aria-label="Time of this interval" />
+    }
+  `,
+  styles: `
+    :host {
+      display: block;
+      background: var(--ion-color-base, var(--surface));
+      color: var(--ion-color-contrast, var(--ion-text-color));
+    }
+
+    button {
+      width: 100%;
+      min-height: 44px;
+      padding: 0 16px;
+      border: 0;
+      background: none;
+      color: inherit;
+      font: inherit;
+      font-weight: 700;
+      font-variant-numeric: tabular-nums;
+      cursor: pointer;
+    }
+  `,
+  host: { '[class]': "sequence().timerbarColor ? 'ion-color ion-color-' + sequence().timerbarColor : ''" },
+})
+export class TimerBarComponent {
+  protected readonly timer = inject(TimerService);
+  readonly sequence = input.required<SequenceRecord>();
+
+  protected readonly interval = computed(() => this.sequence().intervals[this.timer.currentIntervalIndex() ?? -1]);
+  protected readonly progress = computed(() => {
+    const length = this.interval()?.length;
+    return length ? (length - this.timer.currentTimeRemaining()) / length : 0;
+  });
+}

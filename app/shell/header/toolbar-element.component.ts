@@ -1,0 +1,33 @@
+import { Component, inject, input } from '@angular/core';
+import { IonBackButton, IonButton, IonMenuButton } from '@ionic/angular';
+import type { ToolbarElement } from '#domain/header-bars';
+import { OrderService } from '../../orders/order.service';
+import { OpensDirective } from '../menu-navigation';
+import type { NavbarComponent } from '../navbar.component';
+import { BreadcrumbsComponent } from './breadcrumbs.component';
+import { HeaderButtonComponent } from './header-button.component';
+import { HeaderLinksComponent } from './header-links.component';
+import { SearchBoxComponent } from './search-box.component';
+
+/** What staff put into a header bar, by its type. */
+@Component({
+  selector: 'app-toolbar-element',
+  imports: [
+    BreadcrumbsComponent,
+    HeaderButtonComponent,
+    HeaderLinksComponent,
+    IonBackButton,
+    IonButton,
+    IonMenuButton,
+    OpensDirective,
+    SearchBoxComponent,
+  ],
+  templateUrl: './toolbar-element.component.html',
+  styleUrl: './toolbar-element.component.css',
+})
+export class ToolbarElementComponent {
+  protected readonly orders = inject(OrderService);
+
+  readonly element = input.required<ToolbarElement>();
+  readonly header = input.required<NavbarComponent>();
+}

@@ -1,0 +1,47 @@
+import { Directive, Injectable, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
+import { MenuController, NavController } from '@ionic/angular';
+
+/** Takes people to what they chose from a menu, a tab bar or a header: at once, without the slide that leads deeper. */
+@Injectable({ providedIn: 'root' })
+export class MenuNavigation {
+  private readonly menus = inject(MenuController);
+  private readonly navigation = inject(NavController);
+  private readonly router = inject(Router);
+
+  /** Opens the address once the side menu that lies over the page has closed. */
+  async ensureMenuCloseRouteTo(route: string | null | undefined): Promise<void> {
+    if (!route) return;
+    await this.menus.close();
+    if (this.isElsewhere(route)) await this.navigation.navigateForward(route, { animated: false });
+  }
+
+  /** Opens the address as a new start, with nothing to go back to. */
+  async openAsRoot(route: string): Promise<void> {
+    if (this.isElsewhere(route)) await this.navigation.navigateRoot(route);
+  }
+
+  /** The control kit would keep the direction of a navigation that leads nowhere, and use it for the next one. */
+  private isElsewhere(route: string): boolean {
+    return this.router.serializeUrl(this.router.parseUrl(route)) !== this.router.url;
+  }
+}
+
+/** A link to an address of the app. It can be opened in a new tab, as any link. */
+@Directive({ selector: 'a[appOpens]', host: { '[attr.href]': 'address()', '(click)': 'follow($event)' } })
+export class OpensDirective {
+  private readonly navigation = inject(MenuNavigation);
+  readonly appOpens = input.required<string | null | undefined>();
+
+  protected address(): string | null {
+    const route = this.appOpens();
+    return route ? `#${route.startsWith('/') ? '' : '/'}${route}` : null;
+  }
+
+  protected follow(event: MouseEvent): void {
+    event.stopPropagation();
+    if (event.ctrlKey || event.metaKey || event.shiftKey) return;
+    event.preventDefault();
+    void this.navigation.ensureMenuCloseRouteTo(this.appOpens());
+  }
+}
