@@ -26,7 +26,7 @@ export function openDatabase(dataDir: string | null): { db: DatabaseSync; close(
     // The log makes commits quick; full sync makes an acknowledged one outlive a power cut.
     db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON; PRAGMA busy_timeout = 5000');
     const found = db.prepare('PRAGMA quick_check(1)').get() as { quick_check: string };
-    if (found.quick_check !== 'ok') throw new Error(found.quick_check);
+    if (found.quick_check !== 'ok') throw new StartError(damaged(file, found.quick_check));
     return {
       db,
       close() {
@@ -36,11 +36,17 @@ export function openDatabase(dataDir: string | null): { db: DatabaseSync; close(
     };
   } catch (error) {
     lock.close();
+    if (error instanceof StartError) throw error;
+    const { errcode = 0, message } = error as Error & { errcode?: number };
+    const isDamaged = errcode === 11 || errcode === 26;
     throw new StartError(
-      `The database "${file}" is damaged (${(error as Error).message}). Put a copy from your backup in its place, or move it away to start afresh.`,
+      isDamaged ? damaged(file, message) : `The database "${file}" can't be used: ${message}. May this user read and write it?`,
     );
   }
 }
+
+const damaged = (file: string, reason: string) =>
+  `The database "${file}" is damaged (${reason}). Put a copy from your backup in its place, or move it away to start afresh.`;
 
 /** The lock belongs to the process, so that it is gone with it, however it ends. */
 function holdFolder(dataDir: string): DatabaseSync {

@@ -41,9 +41,12 @@ export async function openHttp(settings: Settings): Promise<FastifyInstance> {
     const message = status >= 500 ? 'Something went wrong on our side. Please try again.' : error.message;
     return reply.code(status).send({ message });
   });
-  http.setNotFoundHandler(async (request, reply) =>
-    reply.code(404).send({ message: `There is nothing at ${request.method} ${request.url.split('?')[0]}.` }),
-  );
+  http.setNotFoundHandler(async (request, reply) => {
+    const path = request.url.split('?')[0];
+    // Somebody who typed an address is looking for the app, whose own addresses all start with "/#/".
+    if (request.method === 'GET' && path !== '/' && request.headers.accept?.includes('text/html')) return reply.redirect('/');
+    return reply.code(404).send({ message: `There is nothing at ${request.method} ${path}.` });
+  });
   await serveApp(http, resolve(settings.appDir));
   return http;
 }

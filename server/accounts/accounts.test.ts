@@ -80,19 +80,19 @@ test('a forgotten password is replaced once, and ends every session', async () =
   await business.post('/accounts/send-password', { email: anna.email });
   const [link] = links(business, anna.email);
 
-  assert.equal((await useLink(link!, { password: 'five5' })).sent, 400);
+  assert.equal((await useLink(link, { password: 'five5' })).sent, 400);
   assert.ok(business.accounts.caller(anna.token), 'a refused password changes nothing');
-  assert.deepEqual(await useLink(link!, { password: 'brand new' }).then(({ opened, sent }) => [opened, sent]), [200, 200]);
+  assert.deepEqual(await useLink(link, { password: 'brand new' }).then(({ opened, sent }) => [opened, sent]), [200, 200]);
 
   assert.equal(business.accounts.caller(anna.token), null);
   assert.equal(business.accounts.caller(other.token), null);
   await assert.rejects(business.signIn(anna), /isn't right/);
   await business.signIn({ ...anna, password: 'brand new' });
-  assert.deepEqual(await useLink(link!, { password: 'once more' }).then(({ opened, sent }) => [opened, sent]), [410, 410]);
+  assert.deepEqual(await useLink(link, { password: 'once more' }).then(({ opened, sent }) => [opened, sent]), [410, 410]);
 
   await business.post('/accounts/send-password', { email: anna.email });
   business.clock.move({ minutes: 61 });
-  assert.equal((await useLink(links(business, anna.email)[1]!, { password: 'too late' })).sent, 410);
+  assert.equal((await useLink(links(business, anna.email)[1], { password: 'too late' })).sent, 410);
 });
 
 test('an account that staff made is nobody’s until its owner chooses a password', async () => {
@@ -105,7 +105,7 @@ test('an account that staff made is nobody’s until its owner chooses a passwor
 
   await business.post('/accounts/send-password', { email });
   business.clock.move({ days: 3 });
-  await useLink(links(business, email)[0]!, { password: 'secret' });
+  await useLink(links(business, email)[0], { password: 'secret' });
   assert.equal((await business.signIn({ email, password: 'secret' })).uid, uid);
   assert.equal(await unknown(), false);
   assert.equal(business.documents.read(`users/${uid}`)?.['passwordUnknown'], false);
@@ -117,9 +117,9 @@ test('an address is confirmed by its owner, and again after a change', async () 
   const verified = () => business.accounts.byId(anna.uid)!.emailVerified;
   await business.post('/accounts/send-address', {}, anna);
   const [link] = links(business, anna.email);
-  assert.equal((await fetch(link!)).status, 200);
+  assert.equal((await fetch(link)).status, 200);
   assert.equal(verified(), false, 'opening the link alone confirms nothing');
-  await useLink(link!);
+  await useLink(link);
   assert.equal(verified(), true);
 
   await business.post('/accounts/send-password', { email: anna.email });
@@ -127,7 +127,7 @@ test('an address is confirmed by its owner, and again after a change', async () 
   assert.equal(changed.status, 200);
   assert.equal(business.documents.read(`users/${anna.uid}`)?.['email'], 'new@example.com');
   assert.equal(verified(), false);
-  assert.equal((await useLink(links(business, anna.email)[1]!, { password: 'stolen' })).sent, 410, 'the old mailbox opens nothing');
+  assert.equal((await useLink(links(business, anna.email)[1], { password: 'stolen' })).sent, 410, 'the old mailbox opens nothing');
 
   const owner = business.accounts.find('owner@example.com')!;
   const taken = await business.call('stripeExpressApp/users/changeEmail', { uid: anna.uid, newEmail: owner.email }, anna);

@@ -55,7 +55,7 @@ export class BusinessAccounts implements Accounts {
     // As a reaction, so that no picture stays behind when the process ends in the middle.
     business.documents.react('files of a deleted person', 'users/{uid}', async ({ params, after }) => {
       const { uid } = params;
-      if (!after && !this.byId(uid!)) await business.files.deleteUnder(`users/${uid}/`);
+      if (!after && !this.byId(uid)) await business.files.deleteUnder(`users/${uid}/`);
     });
   }
 
@@ -144,7 +144,7 @@ export class BusinessAccounts implements Accounts {
       if (!uid || !this.whoHas(code, 'password')) throw usedCode();
       // Whoever holds the code reads this address's mail.
       db.prepare('UPDATE accounts SET password = ?, email_verified = 1 WHERE uid = ?').run(hash, uid);
-      db.prepare('DELETE FROM account_codes WHERE uid = ?').run(uid);
+      db.prepare("DELETE FROM account_codes WHERE uid = ? AND purpose = 'password'").run(uid);
       db.prepare('DELETE FROM account_sessions WHERE uid = ?').run(uid);
     });
   }

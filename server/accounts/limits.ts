@@ -31,18 +31,13 @@ export class Limits {
   giveBack(key: string) {
     this.tries.get(key)?.pop();
   }
-
-  forget(key: string) {
-    this.tries.delete(key);
-  }
 }
 
 /** Who holds one of the long addresses holds as many as there are in its first half. */
 export function addressRange(address: string): string {
   if (!address.includes(':') || address.includes('.')) return address;
   const [start = '', end = ''] = address.split('::');
-  const before = start.split(':');
-  const after = end ? end.split(':') : [];
+  const [before, after] = [start, end].map((part) => (part ? part.split(':') : []));
   const zeros = Array<string>(Math.max(0, 8 - before.length - after.length)).fill('0');
   return [...before, ...zeros, ...after].slice(0, 4).join(':');
 }

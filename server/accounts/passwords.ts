@@ -16,14 +16,14 @@ export async function hashPassword(password: string, { work }: HashCost): Promis
 
 export async function passwordFits(password: string, stored: string): Promise<boolean> {
   const [work, salt, hash] = stored.split('.');
-  const expected = Buffer.from(hash!, 'base64url');
-  return timingSafeEqual(await derive(password, Buffer.from(salt!, 'base64url'), Number(work)), expected);
+  const expected = Buffer.from(hash, 'base64url');
+  return timingSafeEqual(await derive(password, Buffer.from(salt, 'base64url'), Number(work)), expected);
 }
 
 /** Runs on Node's own threads, so that nobody else waits for it. */
 function derive(password: string, salt: Buffer, work: number): Promise<Buffer> {
   return new Promise((resolve, reject) => {
-    const options = { N: 2 ** work, r: 8, p: 1, maxmem: 256 * 2 ** work * 8 };
+    const options = { N: 2 ** work, r: 8, p: 3, maxmem: 256 * 2 ** work * 8 };
     // The same letters can be typed as different characters on different keyboards.
     scrypt(password.normalize('NFKC'), salt, 32, options, (error, key) => (error ? reject(error) : resolve(key)));
   });
