@@ -23,11 +23,15 @@ export interface Environment {
   mapCredit: string;
   /** Base address of a service that answers "/search" and "/reverse"; without one the app knows towns, but no streets. */
   mapSearch: string | null;
+  /** Whose files may be larger than everybody else's. */
+  uploadLimitExemptEmails: readonly string[];
   /** Shown for people who have no picture of their own. */
   defaultProfileImage: string;
 }
 
-const backendURL = BUILD.backendURL ?? location.origin;
+/** Inside a phone the app doesn't come from its backend. */
+const onPhone = /^(capacitor|https?):\/\/localhost$/.test(location.origin);
+const backendURL = (onPhone && BUILD.backendURL) || location.origin;
 
 export const environment: Environment = {
   production: false,
@@ -51,6 +55,7 @@ export const environment: Environment = {
   mapTiles: null,
   mapCredit: '',
   mapSearch: null,
+  uploadLimitExemptEmails: [],
   defaultProfileImage: `${backendURL}/assets/person.svg`,
   ...BUILD,
   backendURL,

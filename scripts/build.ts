@@ -24,9 +24,11 @@ export async function buildApp(settings: Settings) {
 }
 
 /** The constants that the app knows about its build. The app has sound values for those that are missing. */
-function buildRecord({ appName, tuvoId, mapTiles, mapCredit, mapSearch }: Settings) {
+function buildRecord({ appName, tuvoId, mapTiles, mapCredit, mapSearch, uploadLimitExemptEmails, publicUrl }: Settings) {
   const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')) as { version: string };
-  return { production: true, appName, tuvoId, version, mapTiles, mapCredit, mapSearch };
+  const record = { production: true, appName, tuvoId, version, mapTiles, mapCredit, mapSearch, uploadLimitExemptEmails };
+  // The app inside a phone has to be told.
+  return publicUrl ? { ...record, backendURL: publicUrl } : record;
 }
 
 function fingerprint(record: object): string {

@@ -24,6 +24,8 @@ export interface Settings {
   mapCredit: string;
   /** Base address of a map search with "/search" and "/reverse"; without one the app knows towns, but no streets. */
   mapSearch: string | null;
+  /** Whose files may be larger than everybody else's. */
+  uploadLimitExemptEmails: readonly string[];
 }
 
 export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
@@ -42,5 +44,6 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     mapTiles: env['MAP_TILES'] || null,
     mapCredit: env['MAP_CREDIT'] || '',
     mapSearch: env['MAP_SEARCH']?.replace(/\/+$/, '') || null,
+    uploadLimitExemptEmails: env['UPLOAD_LIMIT_EXEMPT_EMAILS']?.split(/[,\s]+/).filter(Boolean) ?? [],
   };
 }
