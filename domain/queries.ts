@@ -44,8 +44,8 @@ export function queryRules(spec: QuerySpec): QueryRules {
     matches: (entry) =>
       conditions.every(({ keys, test }) => test(valueAt(entry, keys))) &&
       order.every(({ keys }) => valueAt(entry, keys) !== undefined) &&
-      (!spec.start || place(entry, spec.start) > (spec.start.inclusive ? -1 : 0)) &&
-      (!spec.end || place(entry, spec.end) < (spec.end.inclusive ? 1 : 0)),
+      (!spec.start || isWithin(place(entry, spec.start), spec.start)) &&
+      (!spec.end || isWithin(-place(entry, spec.end), spec.end)),
     compare(a, b) {
       for (const { keys, sign } of order) {
         const difference = compareValues(valueAt(a, keys), valueAt(b, keys));
@@ -55,6 +55,8 @@ export function queryRules(spec: QuerySpec): QueryRules {
     },
   };
 }
+
+const isWithin = (distance: number, { inclusive }: Cursor) => (inclusive ? distance >= 0 : distance > 0);
 
 /** What the limit leaves of an answer in order. */
 export function limited<T>(sorted: T[], { limit, fromEnd }: QuerySpec): T[] {

@@ -6,6 +6,8 @@ import { DocumentError } from '#domain/documents';
  * It stays open until everything that has already arrived is in it.
  */
 export class Commits {
+  /** The database is about to be closed. */
+  closed = false;
   private readonly db: DatabaseSync;
   private open: PromiseWithResolvers<void> | null = null;
   private readonly after: ((saved: boolean) => void)[] = [];

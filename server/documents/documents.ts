@@ -2,39 +2,13 @@ import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import type { Data, QuerySpec, Write } from '#domain/documents';
 import { lastSegment, splitPath } from '#domain/paths';
 import { limited, queryRules, type Entry } from '#domain/queries';
-import { decode, encode } from '#domain/values';
+import { encode } from '#domain/values';
 import { applyWrite, checkWrite } from '#domain/writes';
 import type { Change, Clock, Documents } from '../business.ts';
 import { Commits } from './commits.ts';
+import { Indexes, manyRows, type Scan } from './indexes.ts';
 import { Reactions } from './reactions.ts';
-
-/** A document as it is stored and sent. Its text is only read when somebody looks into it. */
-export class Stored implements Entry {
-  readonly path: string;
-  readonly id: string;
-  /** Differs after every change. */
-  readonly version: number;
-  readonly text: string;
-  private read: Data | undefined;
-
-  constructor(collection: string, id: string, version: number, text: string) {
-    this.path = `${collection}/${id}`;
-    this.id = id;
-    this.version = version;
-    this.text = text;
-  }
-
-  get data(): Data {
-    return (this.read ??= decode(this.text) as Data);
-  }
-}
-
-export interface Changed {
-  path: string;
-  collection: string;
-  before: Stored | null;
-  after: Stored | null;
-}
+import { Stored, type Changed, type Row } from './stored.ts';
 
 /** The business's documents and the maker's, in one file. */
 export function openDocuments(db: DatabaseSync, clock: Clock): { documents: Store; maker: Store; start(): void; close(): void } {
@@ -51,14 +25,14 @@ export function openDocuments(db: DatabaseSync, clock: Clock): { documents: Stor
     close() {
       for (const store of stores) store.reactions.stop();
       commits.commit();
+      commits.closed = true;
     },
   };
 }
 
-type Row = { collection: string; id: string; version: number; data: string };
-
 export class Store implements Documents {
   readonly reactions: Reactions;
+  private readonly indexes: Indexes;
   private readonly commits: Commits;
   private readonly sql: Record<'find' | 'add' | 'change' | 'remove' | 'inCollection' | 'inGroup' | 'below', StatementSync>;
   private changes: Changed[] = [];
@@ -73,13 +47,14 @@ export class Store implements Documents {
       );
       CREATE UNIQUE INDEX IF NOT EXISTS ${table}_path ON ${table} (collection, id);
       CREATE INDEX IF NOT EXISTS ${table}_name ON ${table} (name);`);
-    const columns = `SELECT collection, id, version, data FROM ${table}`;
+    this.indexes = new Indexes(db, commits, table);
+    const columns = `SELECT row, collection, id, version, data FROM ${table}`;
     this.sql = {
       find: db.prepare(`${columns} WHERE collection = ? AND id = ?`),
-      add: db.prepare(`INSERT INTO ${table} (collection, name, id, version, data) VALUES (?, ?, ?, ?, ?)`),
-      change: db.prepare(`UPDATE ${table} SET version = ?, data = ? WHERE collection = ? AND id = ?`),
-      remove: db.prepare(`DELETE FROM ${table} WHERE collection = ? AND id = ?`),
-      inCollection: db.prepare(`${columns} WHERE collection = ?`),
+      add: db.prepare(`INSERT INTO ${table} (collection, name, id, version, data) VALUES (?, ?, ?, ?, ?) RETURNING row`),
+      change: db.prepare(`UPDATE ${table} SET version = ?, data = ? WHERE collection = ? AND id = ? RETURNING row`),
+      remove: db.prepare(`DELETE FROM ${table} WHERE collection = ? AND id = ? RETURNING row`),
+      inCollection: db.prepare(`${columns} WHERE collection = ? ORDER BY id`),
       below: db.prepare(`SELECT collection || '/' || id AS path FROM ${table} WHERE collection > ? AND collection < ?`),
       inGroup: db.prepare(`${columns} WHERE name = ?`),
     };
@@ -102,18 +77,32 @@ export class Store implements Documents {
   find(path: string): Stored | null {
     const { collection, id } = splitPath(path);
     const row = this.sql.find.get(collection, id) as Row | undefined;
-    return row ? stored(row) : null;
+    return row ? new Stored(row) : null;
   }
 
   search(spec: QuerySpec, allows: (entry: Entry) => boolean = () => true): Stored[] {
     const rules = queryRules(spec);
-    const rows = (spec.group ? this.sql.inGroup : this.sql.inCollection).iterate(spec.collection) as Iterable<Row>;
-    const found: Stored[] = [];
-    for (const row of rows) {
-      const entry = stored(row);
-      if (allows(entry) && rules.matches(entry)) found.push(entry);
+    const found = new Map<string, Stored>();
+    let looked = 0;
+    for (const { rows, past } of this.indexes.scans(spec) ?? [this.all(spec)]) {
+      let count = 0;
+      let edge: Row | null = null;
+      for (const row of rows()) {
+        if (edge && past(edge, row)) break;
+        looked++;
+        const entry = new Stored(row);
+        if (!allows(entry) || !rules.matches(entry)) continue;
+        found.set(entry.path, entry);
+        if (++count === spec.limit) edge = row;
+      }
     }
-    return limited(found.sort(rules.compare), spec);
+    if (looked > manyRows && looked > 2 * found.size) this.indexes.propose(spec);
+    return limited([...found.values()].sort(rules.compare), spec);
+  }
+
+  private all({ collection, group, order, fromEnd }: QuerySpec): Scan {
+    const rows = () => (group ? this.sql.inGroup : this.sql.inCollection).iterate(collection) as unknown as Iterable<Row>;
+    return { rows, past: () => !group && order.length === 0 && !fromEnd };
   }
 
   /** `check` may refuse each change by throwing. */
@@ -170,17 +159,19 @@ export class Store implements Documents {
       const data = applyWrite(change.after?.data ?? null, write);
       // A random version needs no memory of earlier ones.
       const version = Math.floor(Math.random() * Number.MAX_SAFE_INTEGER);
-      change.after = data && new Stored(change.collection, splitPath(path).id, version, encode(data));
+      change.after = data && new Stored({ ...splitPath(path), version, data: encode(data) });
     }
     return [...changes.values()];
   }
 
-  private store({ path, before, after }: Changed) {
-    const { collection, id } = splitPath(path);
-    if (!after) this.sql.remove.run(collection, id);
-    else if (before) this.sql.change.run(after.version, after.text, collection, id);
-    else this.sql.add.run(collection, lastSegment(collection), id, after.version, after.text);
+  private store(change: Changed) {
+    const { collection, before, after } = change;
+    const id = (after ?? before)?.id ?? '';
+    const written = !after
+      ? this.sql.remove.get(collection, id)
+      : before
+        ? this.sql.change.get(after.version, after.text, collection, id)
+        : this.sql.add.get(collection, lastSegment(collection), id, after.version, after.text);
+    this.indexes.update(change, Number(written?.['row']));
   }
 }
-
-const stored = ({ collection, id, version, data }: Row) => new Stored(collection, id, version, data);

@@ -5,7 +5,7 @@ import { keysOf, type Entry } from '#domain/queries';
 import { secretIsSet } from '#domain/secrets';
 import { encode } from '#domain/values';
 import type { Caller, Documents } from '../business.ts';
-import type { Changed, Stored } from './documents.ts';
+import type { Changed, Stored } from './stored.ts';
 import { nobody, type Right, type Row, type Situation } from './rights.ts';
 
 /** What somebody gets to see of what they asked for. Those with the same key see the same. */

@@ -2,7 +2,8 @@ import type { QuerySpec } from '#domain/documents';
 import { lastSegment } from '#domain/paths';
 import { queryRules, type QueryRules } from '#domain/queries';
 import { encode } from '#domain/values';
-import type { Changed, Store, Stored } from './documents.ts';
+import type { Store } from './documents.ts';
+import type { Changed, Stored } from './stored.ts';
 import type { View } from './gate.ts';
 
 /** Gets messages that are made once for everybody who follows the same. */

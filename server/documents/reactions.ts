@@ -6,7 +6,7 @@ import { lastSegment, splitPath } from '#domain/paths';
 import { decode, encode } from '#domain/values';
 import type { Change, Clock } from '../business.ts';
 import type { Commits } from './commits.ts';
-import type { Changed } from './documents.ts';
+import type { Changed } from './stored.ts';
 
 /** Seconds until each further try of a handler that failed. */
 const tryAgainAfter = [0, 1, 10, 60];

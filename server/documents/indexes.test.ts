@@ -1,0 +1,75 @@
+import assert from 'node:assert/strict';
+import { DatabaseSync } from 'node:sqlite';
+import { test } from 'node:test';
+import type { Condition, Data, Operator, QuerySpec, Write } from '#domain/documents';
+import { limited, queryRules } from '#domain/queries';
+import { systemClock } from '../clock.ts';
+import { openDocuments } from './documents.ts';
+
+/** Numbers that look random and are the same in every run. */
+function dice(seed: number) {
+  return (sides: number) => {
+    seed = (seed * 48271) % 2147483647;
+    return seed % sides;
+  };
+}
+
+const values = [
+  ...[null, true, false, 0, -1, 1.5, 1e21, -0.001, 7],
+  ...['', 'a', 'ab', 'a\u0001', 'b', 'é', '🧘', '\uff01', 'x'.repeat(200), `${'x'.repeat(200)}y`],
+  ...[new Date(0), new Date(-5), new Date(1e12), ['a'], ['a', 7, 7], [], { k: 1 }, { k: 2 }],
+];
+const operators: Operator[] = ['==', '==', '==', '<', '<=', '>', '>=', '!=', 'in', 'not-in', 'array-contains', 'array-contains-any'];
+
+test('an answer is the same with and without an index, also after changes', async () => {
+  const db = new DatabaseSync(':memory:');
+  const { documents, close } = openDocuments(db, systemClock);
+  const roll = dice(7);
+  const value = () => values[roll(values.length)];
+  const field = () => ['p', 'q', 'r'][roll(3)]!;
+  const record = (): Data => Object.fromEntries(['p', 'q', 'r'].filter(() => roll(9) > 0).map((name) => [name, value()]));
+  const path = () => `${roll(4) === 0 ? 'users/u/things' : 'things'}/${roll(900)}`;
+  const change = (): Write => (roll(5) === 0 ? { type: 'delete', path: path() } : { type: 'set', path: path(), data: record() });
+
+  const condition = (): Condition => {
+    const op = operators[roll(operators.length)]!;
+    const several = op === 'in' || op === 'not-in' || op === 'array-contains-any';
+    return { field: field(), op, value: several ? [value(), value(), value()] : value() };
+  };
+  const query = (): QuerySpec => {
+    const order = Array.from({ length: roll(3) }, () => ({ field: field(), direction: roll(2) ? ('asc' as const) : ('desc' as const) }));
+    const cursor = () => ({ values: [...order.map(value), ...(roll(2) ? [String(roll(900))] : [])], inclusive: roll(2) === 0 });
+    return {
+      ...(roll(4) === 0 ? { collection: 'things', group: true } : { collection: 'things' }),
+      where: Array.from({ length: roll(3) }, condition),
+      order,
+      ...(roll(3) > 0 && { limit: 1 + roll(20), fromEnd: roll(3) === 0 }),
+      ...(roll(4) === 0 && { start: cursor() }),
+      ...(roll(4) === 0 && { end: cursor() }),
+    };
+  };
+
+  const expected = (spec: QuerySpec) => {
+    const rules = queryRules(spec);
+    const all = [...documents.search({ collection: 'things', group: true, where: [], order: [] })];
+    const within = all.filter((entry) => (spec.group || entry.path.startsWith('things/')) && rules.matches(entry));
+    return limited(within.sort(rules.compare), spec).map((entry) => entry.path);
+  };
+
+  await documents.write(Array.from({ length: 1500 }, change));
+  for (let round = 0; round < 120; round++) {
+    const spec = query();
+    for (let ask = 0; ask < 3; ask++) {
+      assert.deepEqual(
+        documents.search(spec).map((entry) => entry.path),
+        expected(spec),
+        JSON.stringify(spec),
+      );
+      await documents.write([change(), change()]);
+      for (let turn = 0; turn < 4; turn++) await new Promise(setImmediate);
+    }
+  }
+  const indexed = Number(db.prepare('SELECT count(*) AS count FROM documents_indexes').get()?.['count']);
+  assert.ok(indexed > 20, `${indexed} indexes were made`);
+  close();
+});
