@@ -55,7 +55,8 @@ const places = [
         <ion-buttons slot="start">
           <ion-button aria-label="Close" (click)="overlays.closeModal()"><ion-icon slot="icon-only" name="close" /></ion-button>
         </ion-buttons>
-        <ion-title>Navigation Helper <ion-badge color="light">Beta</ion-badge></ion-title>
+        <ion-title>Navigation Helper</ion-title>
+        <ion-badge slot="end" color="light" class="ion-margin-end">Beta</ion-badge>
       </ion-toolbar>
     </ion-header>
     <ion-content>
@@ -71,8 +72,8 @@ const places = [
           }
           @if (section()) {
             <ion-item lines="none">
-              <ion-toggle class="ion-text-wrap" [checked]="opensSection()" (ionChange)="opensSection.set($event.detail.checked)">
-                Take me to page section editor to check when added?
+              <ion-toggle [checked]="opensSection()" (ionChange)="opensSection.set($event.detail.checked)">
+                <div class="ion-text-wrap">Take me to page section editor to check when added?</div>
               </ion-toggle>
             </ion-item>
           }
