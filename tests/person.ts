@@ -99,7 +99,9 @@ export class Person {
     const select = this.page
       .locator('ion-select')
       .filter({ has: this.page.getByRole('button', { name: new RegExp(`^${escape(name)}(,|$)`) }) });
-    await (await this.find(name, named(name), select, named(asWords(name)), this.page.getByText(name, { exact: true }))).click();
+    // So does a tab's.
+    const tab = this.page.locator('ion-segment-button').filter({ has: this.page.getByRole('tab', { name, exact: true }) });
+    await (await this.find(name, tab, named(name), select, named(asWords(name)), this.page.getByText(name, { exact: true }))).click();
   }
 
   /** Types into the field with this label. */

@@ -3,8 +3,12 @@ import { Component, Directive, TemplateRef, computed, contentChildren, inject, i
 import { FieldTree, FormField } from '@angular/forms/signals';
 import { IonIcon, IonInput, IonItem, IonList, IonNote, IonTextarea, IonToggle } from '@ionic/angular';
 import type { Data } from '#domain/documents';
+import { ImagesFieldComponent } from '../media/images-field.component';
+import { MediaFieldComponent } from '../media/media-field.component';
 import { ChoiceFieldComponent } from './choice-field.component';
 import { FieldRow, fieldAt } from './field-rows';
+import { IconFieldComponent } from './icon-field.component';
+import { SoundFieldComponent } from './sound-field.component';
 
 /** A line that the page draws itself: `<ng-template appRow="hours" let-field>`. */
 @Directive({ selector: 'ng-template[appRow]' })
@@ -16,7 +20,22 @@ export class RowDirective {
 /** Draws the lines of an editor over a form. */
 @Component({
   selector: 'app-field-rows',
-  imports: [ChoiceFieldComponent, FormField, IonIcon, IonInput, IonItem, IonList, IonNote, IonTextarea, IonToggle, NgTemplateOutlet],
+  imports: [
+    ChoiceFieldComponent,
+    FormField,
+    IconFieldComponent,
+    ImagesFieldComponent,
+    MediaFieldComponent,
+    SoundFieldComponent,
+    IonIcon,
+    IonInput,
+    IonItem,
+    IonList,
+    IonNote,
+    IonTextarea,
+    IonToggle,
+    NgTemplateOutlet,
+  ],
   template: `
     <ion-list>
       @for (row of shown(); track row.key + row.label) {
@@ -38,6 +57,18 @@ export class RowDirective {
                 [placeholder]="row.placeholder ?? '...'"
                 [formField]="field"
               />
+            }
+            @case ('icon') {
+              <app-icon-field [label]="row.label" [formField]="field" />
+            }
+            @case ('sound') {
+              <app-sound-field [label]="row.label" [formField]="field" />
+            }
+            @case ('image') {
+              <app-media-field [label]="row.label" [formField]="field" />
+            }
+            @case ('images') {
+              <app-images-field [label]="row.label" [formField]="field" />
             }
             @case ('own') {
               <ng-container *ngTemplateOutlet="templates().get(row.key) ?? null; context: { $implicit: field }" />

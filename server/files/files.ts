@@ -3,10 +3,10 @@ import type { FastifyRequest } from 'fastify';
 import mime from 'mime';
 import type { Readable } from 'node:stream';
 import { worksHere } from '#domain/roles';
+import { uploadLimit } from '#domain/uploads';
 import { CallError, type Business, type Caller, type Files } from '../business.ts';
 import { FileStore, type StoredFile } from './store.ts';
 
-const largest = 50_000_000;
 /** A phone that lost its connection says nothing more. */
 const longestSilence = 60_000;
 
@@ -18,7 +18,7 @@ export function createFiles(business: Parts): Files {
   const address = (file: StoredFile, base: string) => `${settings.publicUrl ?? base}/files/${file.token}`;
 
   /** The key that the request is about, once it is certain that the caller may write there. */
-  function writable(request: FastifyRequest<{ Querystring: { path?: string } }>): string {
+  function writable(request: FastifyRequest<{ Querystring: { path?: string } }>): { path: string; caller: Caller } {
     const caller = business.accounts.caller(request.headers.authorization?.replace(/^Bearer /i, ''));
     if (!caller) throw new CallError(401, 'Please sign in to do this.');
     const named = request.query.path ?? '';
@@ -26,7 +26,7 @@ export function createFiles(business: Parts): Files {
     const path = token ? store.find(token)?.path : named.replace(/^\/+/, '');
     if (!path) throw token ? new CallError(404, 'This file is no longer there.') : new CallError(400, 'A file needs a path.');
     if (!mayWrite(caller, path)) throw new CallError(403, 'You may only change your own files.');
-    return path;
+    return { path, caller };
   }
 
   http.register(async (routes) => {
@@ -35,15 +35,16 @@ export function createFiles(business: Parts): Files {
     routes.addContentTypeParser('*', (_request, _payload, done) => done(null));
 
     routes.post<{ Querystring: { path?: string } }>('/files', async (request) => {
-      const path = writable(request);
-      if (Number(request.headers['content-length']) > largest) throw tooLarge();
+      const { path, caller } = writable(request);
+      const limit = uploadLimit(business.accounts.byId(caller.uid)?.email, settings.uploadLimitExemptEmails);
+      if (Number(request.headers['content-length']) > limit) throw tooLarge();
       request.raw.setTimeout(longestSilence);
-      const file = await store.save(path, request.headers['content-type'] ?? '', arriving(request.raw));
+      const file = await store.save(path, request.headers['content-type'] ?? '', arriving(request.raw, limit));
       return { url: address(file, `${request.protocol}://${request.host}`) };
     });
 
     routes.delete<{ Querystring: { path?: string } }>('/files', async (request, reply) => {
-      await store.delete(writable(request));
+      await store.delete(writable(request).path);
       return reply.code(204).send();
     });
 
@@ -83,12 +84,12 @@ async function* once(bytes: Uint8Array) {
   yield bytes;
 }
 
-async function* arriving(body: Readable): AsyncGenerator<Uint8Array> {
+async function* arriving(body: Readable, limit: number): AsyncGenerator<Uint8Array> {
   let size = 0;
   // The connection has to stay, or the answer that says why would not arrive.
   for await (const chunk of body.iterator({ destroyOnReturn: false }) as AsyncIterable<Uint8Array>) {
     size += chunk.length;
-    if (size > largest) {
+    if (size > limit) {
       body.resume();
       throw tooLarge();
     }

@@ -6,21 +6,31 @@ export interface FilesOptions {
 }
 
 export function createFiles({ baseUrl, token }: FilesOptions): Files {
-  const address = (path: string) => `${baseUrl}/files?path=${encodeURIComponent(path)}`;
-  const headers = async (): Promise<Record<string, string>> => {
+  async function send(method: string, path: string, body?: Blob, progress?: (fraction: number) => void) {
     const current = await token();
-    return current ? { Authorization: `Bearer ${current}` } : {};
-  };
+    // The newer way to ask a server doesn't tell how far an upload is
+    const request = new XMLHttpRequest();
+    request.open(method, `${baseUrl}/files?path=${encodeURIComponent(path)}`);
+    if (current) request.setRequestHeader('Authorization', `Bearer ${current}`);
+    request.responseType = 'json';
+    request.upload.onprogress = ({ loaded, total }) => progress?.(total ? loaded / total : 0);
+    return new Promise<{ url: string }>((done, failed) => {
+      request.onload = () => {
+        if (request.status < 300) done(request.response);
+        else failed(new Error(request.response?.message ?? 'The file was refused.'));
+      };
+      request.onerror = () => failed(new Error('There is no connection.'));
+      request.send(body);
+    });
+  }
+
   return {
-    async upload(path, content) {
-      const body = typeof content === 'string' ? await (await fetch(content)).blob() : content;
-      const answer = await fetch(address(path), { method: 'POST', headers: await headers(), body });
-      const result = (await answer.json()) as { url: string; message?: string };
-      if (!answer.ok) throw new Error(result.message);
-      return result.url;
+    async upload(path, content, progress) {
+      const file = typeof content === 'string' ? await (await fetch(content)).blob() : content;
+      return (await send('POST', path, file, progress)).url;
     },
     async delete(file) {
-      await fetch(address(file), { method: 'DELETE', headers: await headers() });
+      await send('DELETE', file);
     },
   };
 }

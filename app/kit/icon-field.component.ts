@@ -1,0 +1,32 @@
+import { Component, inject, input, model } from '@angular/core';
+import type { FormValueControl } from '@angular/forms/signals';
+import { IonIcon } from '@ionic/angular';
+import { Overlays } from '../core/overlays.service';
+import { PickerFieldComponent } from './picker-field.component';
+
+/** Holds the name of an icon. */
+@Component({
+  selector: 'app-icon-field',
+  imports: [IonIcon, PickerFieldComponent],
+  template: `
+    <app-picker-field [label]="label()" [filled]="!!value()" (pick)="pick()" (clear)="value.set(null)">
+      <ion-icon [name]="value()" aria-hidden="true" />
+    </app-picker-field>
+  `,
+  styles: `
+    ion-icon {
+      font-size: 28px;
+    }
+  `,
+})
+export class IconFieldComponent implements FormValueControl<string | null> {
+  private readonly overlays = inject(Overlays);
+  readonly value = model<string | null>(null);
+  readonly label = input('Icon');
+
+  protected async pick() {
+    const { IconSelectorModal } = await import('./icon-selector.modal');
+    const { data, role } = await this.overlays.openModal<object, string>(IconSelectorModal);
+    if (role === 'set' && data) this.value.set(data);
+  }
+}

@@ -1,0 +1,145 @@
+import { HttpClient } from '@angular/common/http';
+import { Component, computed, inject, signal } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import {
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonIcon,
+  IonLabel,
+  IonSearchbar,
+  IonSegment,
+  IonSegmentButton,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { map } from 'rxjs';
+import { Overlays } from '../core/overlays.service';
+import { IconStyle, iconNames, namesOf } from './icon-names';
+
+/** Closes with the name of an icon under the role "set". */
+@Component({
+  selector: 'icon-selector',
+  imports: [
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonLabel,
+    IonSearchbar,
+    IonSegment,
+    IonSegmentButton,
+    IonTitle,
+    IonToolbar,
+  ],
+  template: `
+    <ion-header>
+      <ion-toolbar>
+        <ion-buttons slot="start">
+          <ion-button aria-label="Close" (click)="overlays.closeModal()"
+            ><ion-icon slot="icon-only" name="close" aria-hidden="true"
+          /></ion-button>
+        </ion-buttons>
+        <ion-title>Icons</ion-title>
+      </ion-toolbar>
+      <ion-toolbar>
+        <ion-segment scrollable [value]="mode()" (ionChange)="show($any($event.detail.value))">
+          @for (style of styles; track style.value) {
+            <ion-segment-button [value]="style.value" layout="icon-start">
+              <ion-icon [name]="style.icon" aria-hidden="true" /><ion-label>{{ style.label }}</ion-label>
+            </ion-segment-button>
+          }
+        </ion-segment>
+      </ion-toolbar>
+      <ion-toolbar><ion-searchbar aria-label="Search" [debounce]="100" (ionInput)="filter($event.detail.value)" /></ion-toolbar>
+    </ion-header>
+    <ion-content>
+      @for (name of filteredIcons(); track name) {
+        <button type="button" (click)="select(name)">
+          <ion-icon lazy [name]="name" aria-hidden="true" />
+          {{ name }}
+          <ion-icon name="chevron-forward" class="arrow" aria-hidden="true" />
+        </button>
+      } @empty {
+        @if (names()) {
+          <p><ion-icon name="remove-circle" aria-hidden="true" /> None</p>
+        }
+      }
+    </ion-content>
+  `,
+  styles: `
+    button,
+    p {
+      display: flex;
+      align-items: center;
+      gap: 16px;
+      width: 100%;
+      height: 52px;
+      margin: 0;
+      padding: 0 20px;
+      border: 0;
+      border-bottom: 1px solid var(--ion-border-color);
+      background: none;
+      color: inherit;
+      font: inherit;
+      text-align: start;
+    }
+    button {
+      cursor: pointer;
+      content-visibility: auto;
+      contain-intrinsic-size: auto 52px;
+    }
+    ion-content {
+      --background: var(--surface);
+    }
+    ion-icon {
+      flex: none;
+      font-size: 28px;
+    }
+    ion-segment-button {
+      --padding-start: 8px;
+      --padding-end: 8px;
+    }
+    ion-segment-button ion-icon {
+      font-size: 18px;
+    }
+    .arrow {
+      margin-inline-start: auto;
+      font-size: 18px;
+      color: var(--muted);
+    }
+  `,
+})
+export class IconSelectorModal {
+  protected readonly overlays = inject(Overlays);
+  protected readonly names = toSignal(inject(HttpClient).get<Parameters<typeof iconNames>[0]>('assets/ionicons.json').pipe(map(iconNames)));
+  protected readonly styles = [
+    { value: 'filled', label: 'Filled', icon: 'checkbox' },
+    { value: 'outline', label: 'Outline', icon: 'checkbox-outline' },
+    { value: 'sharp', label: 'Sharp', icon: 'checkbox-sharp' },
+    { value: 'logo', label: 'Logo', icon: 'logo-facebook' },
+  ];
+
+  protected readonly mode = signal<IconStyle>('filled');
+  private readonly wanted = signal('');
+  protected readonly filteredIcons = computed(() => {
+    const names = this.names();
+    return names ? namesOf(this.mode(), names).filter((name) => name.includes(this.wanted())) : [];
+  });
+
+  /** Another style starts with its whole list, whatever was searched for. */
+  protected show(style: IconStyle) {
+    this.mode.set(style);
+    this.wanted.set('');
+  }
+
+  protected filter(text: string | null | undefined) {
+    this.wanted.set(text ?? '');
+  }
+
+  protected select(name: string) {
+    return this.overlays.closeModal(name, 'set');
+  }
+}

@@ -1,0 +1,80 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, ElementRef, TemplateRef, afterNextRender, contentChild, inject, input, output, Injector } from '@angular/core';
+import { IonReorder, IonReorderGroup } from '@ionic/angular';
+
+export interface Move {
+  from: number;
+  to: number;
+}
+
+export const moved = <T>(items: readonly T[], { from, to }: Move): T[] => items.toSpliced(from, 1).toSpliced(to, 0, items[from]!);
+
+/**
+ * Lines that people put in another order: by dragging their handles, or with the arrow keys on them. The owner of the
+ * items carries the move out. The content is a template for one line.
+ */
+@Component({
+  selector: 'app-reorder-list',
+  imports: [IonReorder, IonReorderGroup, NgTemplateOutlet],
+  template: `
+    <ion-reorder-group [disabled]="!handles()" (ionReorderEnd)="dropped($event.detail)">
+      @for (item of items(); track $any(item)?.id ?? $index; let index = $index) {
+        <div class="line">
+          <div><ng-container *ngTemplateOutlet="line(); context: { $implicit: item, index }" /></div>
+          @if (handles()) {
+            <ion-reorder
+              tabindex="0"
+              role="button"
+              aria-roledescription="handle"
+              [attr.aria-label]="'Move ' + what() + ' ' + (index + 1) + ' of ' + items().length + ' with the arrow keys'"
+              (keydown.arrowUp)="step($event, index, -1)"
+              (keydown.arrowDown)="step($event, index, 1)"
+            />
+          }
+        </div>
+      }
+    </ion-reorder-group>
+  `,
+  styles: `
+    .line {
+      display: flex;
+      align-items: center;
+      background: var(--surface);
+    }
+    .line > div {
+      flex: 1;
+      min-width: 0;
+    }
+    ion-reorder {
+      padding: 12px 16px 12px 4px;
+      cursor: grab;
+    }
+  `,
+})
+export class ReorderListComponent<T> {
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly injector = inject(Injector);
+
+  readonly items = input.required<readonly T[]>();
+  /** Whether the lines can be moved at the moment. */
+  readonly active = input(true);
+  /** What one line is, for those who hear the page. */
+  readonly what = input('line');
+  readonly move = output<Move>();
+
+  protected readonly line = contentChild.required(TemplateRef);
+  protected readonly handles = () => this.active() && this.items().length > 1;
+
+  protected dropped({ from, to, complete }: Move & { complete: (reorder: boolean) => void }) {
+    if (from !== to) this.move.emit({ from, to });
+    complete(false);
+  }
+
+  protected step(event: Event, from: number, by: number) {
+    event.preventDefault();
+    const to = from + by;
+    if (to < 0 || to >= this.items().length) return;
+    this.move.emit({ from, to });
+    afterNextRender(() => this.host.querySelectorAll<HTMLElement>('ion-reorder')[to]?.focus(), { injector: this.injector });
+  }
+}

@@ -1,0 +1,59 @@
+import { Component, inject, input, model } from '@angular/core';
+import type { FormValueControl } from '@angular/forms/signals';
+import { IonButton, IonIcon, IonItem, IonLabel } from '@ionic/angular';
+import { Overlays } from '../core/overlays.service';
+import { ReorderListComponent, moved } from '../kit/reorder-list.component';
+import { pickMedia } from './pick-media';
+
+/** Holds the addresses of pictures, in an order that staff change by dragging. */
+@Component({
+  selector: 'app-images-field',
+  imports: [IonButton, IonIcon, IonItem, IonLabel, ReorderListComponent],
+  template: `
+    <ion-item lines="none" button [detail]="false" (click)="add()">
+      <ion-label>{{ label() }}</ion-label>
+      <ion-icon slot="end" color="primary" name="add-circle-outline" aria-hidden="true" />
+    </ion-item>
+    <app-reorder-list what="picture" [items]="value() ?? []" (move)="value.set(moved(value()!, $event))">
+      <ng-template let-url let-index="index">
+        <ion-item lines="none">
+          <img slot="start" [src]="url" [alt]="'Picture ' + (index + 1)" />
+          <ion-button slot="end" fill="clear" color="medium" [attr.aria-label]="'Remove picture ' + (index + 1)" (click)="remove(index)">
+            <ion-icon slot="icon-only" name="close-circle" aria-hidden="true" />
+          </ion-button>
+        </ion-item>
+      </ng-template>
+    </app-reorder-list>
+  `,
+  styles: `
+    img {
+      width: 96px;
+      height: 64px;
+      margin-block: 4px;
+      border-radius: 8px;
+      object-fit: cover;
+    }
+    ion-button ion-icon {
+      font-size: 20px;
+    }
+    app-reorder-list:not(:empty) {
+      display: block;
+      padding-bottom: 8px;
+    }
+  `,
+})
+export class ImagesFieldComponent implements FormValueControl<string[] | null> {
+  private readonly overlays = inject(Overlays);
+  protected readonly moved = moved;
+  readonly value = model<string[] | null>([]);
+  readonly label = input('Images');
+
+  protected async add() {
+    const url = await pickMedia(this.overlays, 'image');
+    if (url) this.value.update((urls) => [...(urls ?? []), url]);
+  }
+
+  protected remove(index: number) {
+    this.value.update((urls) => urls!.toSpliced(index, 1));
+  }
+}

@@ -1,0 +1,118 @@
+import { TitleCasePipe } from '@angular/common';
+import { Component, computed, inject, input, signal } from '@angular/core';
+import {
+  IonButton,
+  IonButtons,
+  IonCard,
+  IonContent,
+  IonHeader,
+  IonIcon,
+  IonItem,
+  IonLabel,
+  IonListHeader,
+  IonSegment,
+  IonSegmentButton,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { Overlays } from '../core/overlays.service';
+import type { MediaRecord } from './media.service';
+
+/** Shows one picture, film or sound: a record of the library, or whatever lies at an address. */
+@Component({
+  selector: 'app-media-preview',
+  imports: [
+    IonButton,
+    IonButtons,
+    IonCard,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonListHeader,
+    IonSegment,
+    IonSegmentButton,
+    IonTitle,
+    IonToolbar,
+    TitleCasePipe,
+  ],
+  template: `
+    <ion-header>
+      <ion-toolbar>
+        <ion-buttons slot="start">
+          <ion-button aria-label="Close" (click)="overlays.closeModal()"
+            ><ion-icon slot="icon-only" name="close" aria-hidden="true"
+          /></ion-button>
+        </ion-buttons>
+        <ion-title>{{ shown().type | titlecase }}</ion-title>
+      </ion-toolbar>
+      @if (media()) {
+        <ion-toolbar>
+          <ion-segment [value]="mode()" (ionChange)="mode.set($any($event.detail.value))">
+            <ion-segment-button value="preview" aria-label="Preview"
+              ><ion-icon name="information-circle" aria-hidden="true"
+            /></ion-segment-button>
+            <ion-segment-button value="url" aria-label="Address"><ion-icon name="code" aria-hidden="true" /></ion-segment-button>
+          </ion-segment>
+        </ion-toolbar>
+      }
+    </ion-header>
+    <ion-content class="ion-padding">
+      @if (mode() === 'url') {
+        @if (['image', 'video', 'audio', 'file'].includes(shown().type)) {
+          <p>{{ shown().url }}</p>
+        }
+      } @else {
+        @switch (shown().type) {
+          @case ('image') {
+            <img [src]="shown().url" [alt]="media()?.title ?? ''" />
+          }
+          <!-- The type says "film" for every file that plays: browsers look into it, and some refuse the true name -->
+          @case ('video') {
+            <video controls preload="auto"><source [src]="shown().url" type="video/mp4" /></video>
+          }
+          @case ('audio') {
+            <audio controls preload="auto"><source [src]="shown().url" type="video/mp4" /></audio>
+          }
+          @case ('file') {
+            <ion-card>
+              <ion-list-header>File</ion-list-header>
+              <ion-item lines="none">
+                <ion-label>{{ media()?.title }} - {{ media()?.fileExtension }}</ion-label>
+              </ion-item>
+            </ion-card>
+          }
+        }
+      }
+    </ion-content>
+  `,
+  styles: `
+    img,
+    video,
+    audio {
+      display: block;
+      max-width: 100%;
+      margin: 0 auto;
+      border-radius: 8px;
+    }
+    video,
+    audio {
+      width: 100%;
+    }
+    p {
+      overflow-wrap: anywhere;
+      user-select: text;
+    }
+  `,
+})
+export class MediaPreviewModal {
+  protected readonly overlays = inject(Overlays);
+
+  readonly media = input<MediaRecord | null>(null);
+  readonly url = input('');
+  readonly type = input('');
+
+  protected readonly shown = computed(() => this.media() ?? { url: this.url(), type: this.type() });
+  protected readonly mode = signal<'preview' | 'url'>('preview');
+}

@@ -1,0 +1,209 @@
+import { Component, computed, inject, input, signal } from '@angular/core';
+import {
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonIcon,
+  IonItem,
+  IonItemOption,
+  IonItemOptions,
+  IonItemSliding,
+  IonLabel,
+  IonList,
+  IonSpinner,
+  IonThumbnail,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { Overlays } from '../core/overlays.service';
+import { ThemeService } from '../core/theme.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { MediaPreviewModal } from './media-preview.modal';
+import { MediaUploadService } from './media-upload.service';
+import { MediaRecord, MediaService } from './media.service';
+
+/** Not a folder of the library: it also holds the pictures of the theme. */
+const themeFolder = 'theme';
+
+/** Staff pick a picture, a film or a sound of the business. Closes with its address under the role "add". */
+@Component({
+  selector: 'app-media-selector',
+  imports: [
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonItemOption,
+    IonItemOptions,
+    IonItemSliding,
+    IonLabel,
+    IonList,
+    IonSpinner,
+    IonThumbnail,
+    IonTitle,
+    IonToolbar,
+  ],
+  template: `
+    <ion-header>
+      <ion-toolbar>
+        <ion-buttons slot="start">
+          <ion-button aria-label="Close" (click)="overlays.closeModal()"
+            ><ion-icon slot="icon-only" name="close" aria-hidden="true"
+          /></ion-button>
+        </ion-buttons>
+        <ion-title>Media</ion-title>
+        <ion-buttons slot="end">
+          @if (library.folders().length) {
+            <ion-button aria-label="Folders" [attr.aria-expanded]="showFolders()" (click)="showFolders.set(!showFolders())">
+              <ion-icon slot="icon-only" [name]="showFolders() ? 'close' : 'folder'" aria-hidden="true" />
+            </ion-button>
+          }
+          @if (type() === 'image') {
+            <ion-button aria-label="Add a picture" (click)="getImage()"
+              ><ion-icon slot="icon-only" name="add-circle" aria-hidden="true"
+            /></ion-button>
+          }
+        </ion-buttons>
+      </ion-toolbar>
+    </ion-header>
+    <ion-content>
+      @if (showFolders()) {
+        <ion-list class="folders">
+          @for (folder of shownFolders(); track folder) {
+            <ion-item button [detail]="false" (click)="filterFolder.set(filterFolder() ? null : folder)">
+              <ion-icon slot="start" name="folder-outline" aria-hidden="true" />
+              <ion-label>{{ folder }}</ion-label>
+              <ion-icon slot="end" [name]="filterFolder() ? 'close' : 'search'" aria-hidden="true" />
+            </ion-item>
+          }
+        </ion-list>
+      }
+      @if (relevant(); as records) {
+        <ion-list>
+          @for (record of records; track record.id) {
+            <ion-item-sliding>
+              <ion-item button [detail]="false" (click)="pick(record.url)">
+                @if (record.type === 'image') {
+                  <ion-thumbnail slot="start"><img [src]="record.url" alt="" loading="lazy" /></ion-thumbnail>
+                }
+                <ion-label>{{ record.title }}</ion-label>
+                <ion-button
+                  slot="end"
+                  fill="clear"
+                  class="with-a-mouse"
+                  [attr.aria-label]="'Preview ' + record.title"
+                  (click)="preview(record); $event.stopPropagation()"
+                >
+                  <ion-icon slot="icon-only" name="aperture" aria-hidden="true" />
+                </ion-button>
+              </ion-item>
+              <ion-item-options side="end">
+                <ion-item-option color="medium" aria-label="Preview" (click)="preview(record)">
+                  <ion-icon slot="icon-only" name="aperture" aria-hidden="true" />
+                </ion-item-option>
+              </ion-item-options>
+            </ion-item-sliding>
+          }
+          @for (image of themeImages(); track image.name) {
+            <ion-item button [detail]="false" (click)="pick(image.url)">
+              <ion-thumbnail slot="start">
+                @if (image.url) {
+                  <img [src]="image.url" alt="" />
+                }
+              </ion-thumbnail>
+              <ion-label>{{ image.name }}</ion-label>
+            </ion-item>
+          }
+          @if (!records.length && type() !== 'image') {
+            <ion-item lines="none"><ion-label class="muted">None</ion-label></ion-item>
+          }
+        </ion-list>
+      } @else {
+        <div class="empty"><ion-spinner aria-label="Loading" /></div>
+      }
+    </ion-content>
+  `,
+  styles: `
+    ion-content {
+      --background: var(--surface);
+    }
+    ion-item-sliding {
+      content-visibility: auto;
+      contain-intrinsic-height: auto 72px;
+    }
+    .folders {
+      border-bottom: 8px solid var(--ground);
+    }
+    ion-thumbnail {
+      --size: 56px;
+      --border-radius: 8px;
+      margin-block: 8px;
+      background: var(--ground);
+    }
+    img {
+      object-fit: cover;
+    }
+    /* Fingers slide the line aside instead */
+    @media not (any-pointer: fine) {
+      .with-a-mouse {
+        display: none;
+      }
+    }
+  `,
+})
+export class MediaSelectorModal {
+  protected readonly overlays = inject(Overlays);
+  protected readonly library = inject(MediaService);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly theme = inject(ThemeService);
+  private readonly uploads = inject(MediaUploadService);
+
+  /** "image", "video" or "audio". */
+  readonly type = input('image');
+
+  protected readonly showFolders = signal(false);
+  protected readonly filterFolder = signal<string | null>(null);
+  protected readonly shownFolders = computed(() => {
+    const chosen = this.filterFolder();
+    return chosen ? [chosen] : [...new Set([...this.library.folders(), themeFolder])];
+  });
+  protected readonly relevant = computed(() => {
+    const folder = this.filterFolder();
+    return this.library.media()?.filter((record) => record.type === this.type() && (!folder || record.group === folder));
+  });
+  protected readonly themeImages = computed(() => {
+    if (this.type() !== 'image' || ![null, themeFolder].includes(this.filterFolder())) return [];
+    const { inappicon, navbarlogo } = this.theme.images();
+    return [
+      { name: 'Icon', url: inappicon },
+      { name: 'Navbar Logo', url: navbarlogo },
+    ];
+  });
+
+  protected pick(url: string) {
+    return this.overlays.closeModal(url, 'add');
+  }
+
+  protected preview(media: MediaRecord) {
+    return this.overlays.openModal(MediaPreviewModal, { media });
+  }
+
+  /** A new picture goes into the library and back to whoever asked for one. */
+  protected async getImage() {
+    const picture = await this.uploads.getMedia('image').catch(() => null);
+    if (!picture) return;
+    try {
+      const url = await this.overlays.busy(() => this.uploads.uploadPicture(picture, `media/${Date.now()}`));
+      this.library
+        .add({ type: 'image', fileExtension: null, url, title: 'New Image', group: null })
+        .catch((error: unknown) => console.error('The picture is missing in the library.', error));
+      await this.pick(url);
+    } catch (error) {
+      console.error(error);
+      await this.feedback.presentToast('Media failed to upload.', 2000);
+    }
+  }
+}

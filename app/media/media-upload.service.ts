@@ -1,0 +1,75 @@
+import { Service, inject } from '@angular/core';
+import { scaledSize } from '#domain/pictures';
+import { uploadLimit } from '#domain/uploads';
+import { AuthService } from '../core/auth.service';
+import { ThemeService } from '../core/theme.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { environment } from '../environment';
+import { chooseFile, readDataUrl } from '../platform/files/device-files';
+import { FILES } from '../platform/hosts';
+import { isNative } from '../platform/phone/device';
+import { uploadProgress } from './upload-progress';
+
+/** Gets pictures and other files from the device into the hosted files. They travel as data URLs. */
+@Service()
+export class MediaUploadService {
+  private readonly auth = inject(AuthService);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly files = inject(FILES);
+  private readonly theme = inject(ThemeService);
+
+  private readonly media = uploadProgress();
+  private readonly otherFiles = uploadProgress();
+  readonly uploadUnderway = this.media.underway;
+  readonly uploadPercentage = this.media.percentage;
+  readonly uploadUnderwayFile = this.otherFiles.underway;
+  readonly uploadPercentageFile = this.otherFiles.percentage;
+
+  /** One picture of this device, or for any other kind one video. Fails when there is none, after saying so. */
+  async getMedia(kind: string, source: 'library' | 'camera' = 'library'): Promise<string> {
+    const [accept, type] = kind === 'image' ? ['image/*', 'image/png'] : ['video/*', 'video/mp4'];
+    try {
+      const file = await chooseFile(accept, source);
+      if (!file) throw new Error('Nothing was chosen.');
+      // Phones record types that browsers refuse by name and play all the same
+      return await readDataUrl(isNative() ? new Blob([file], { type }) : file);
+    } catch (error) {
+      console.warn(error);
+      await this.feedback.presentToast('could not get media from device', 1000);
+      throw 'error';
+    }
+  }
+
+  /** The picture as PNG, no taller than allowed. */
+  async resizeImage(picture: string, maxHeight: number): Promise<string> {
+    const image = new Image();
+    image.src = picture;
+    await image.decode();
+    const { width, height } = scaledSize({ width: image.naturalWidth, height: image.naturalHeight }, maxHeight);
+    const canvas = Object.assign(document.createElement('canvas'), { width, height });
+    canvas.getContext('2d')!.drawImage(image, 0, 0, width, height);
+    return canvas.toDataURL('image/png');
+  }
+
+  /** Gives the address of the stored file. */
+  uploadMedia(data: string, path: string): Promise<string> {
+    return this.media.follow((report) => this.files.upload(path, data, report));
+  }
+
+  uploadFile(data: string, path: string): Promise<string> {
+    return this.otherFiles.follow((report) => this.files.upload(path, data, report));
+  }
+
+  /** Scales a picture down to the size at which this business keeps them, and uploads it. */
+  async uploadPicture(picture: string, path: string): Promise<string> {
+    return this.uploadMedia(await this.resizeImage(picture, this.theme.returnMaxImageSize()), path);
+  }
+
+  /** Whether a chosen file may be uploaded. Says why not. */
+  async checkFile(file: File | null | undefined): Promise<boolean> {
+    if (!file) await this.feedback.presentAlert('None', null, 'No file selected');
+    else if (file.size <= uploadLimit(this.auth.userObject()?.email, environment.uploadLimitExemptEmails)) return true;
+    else await this.feedback.presentAlert('Note', null, 'cannot upload : 50mb file size limit applies');
+    return false;
+  }
+}

@@ -1,0 +1,36 @@
+import { Service, computed, inject } from '@angular/core';
+import { live } from '../core/live';
+import { DATABASE } from '../platform/hosts';
+
+/** `media/{id}`: one picture, film, sound or document of the business. */
+export interface MediaRecord {
+  id: string;
+  /** "image", "video", "audio" or "file". Whole folders bring other kinds, which are listed nowhere. */
+  type: string;
+  fileExtension: string | null;
+  url: string;
+  uploadDate: Date;
+  title: string;
+  /** The folder's name. Folders are nothing else. */
+  group: string | null;
+  tags: string[];
+  onlyGroups: null;
+  file?: null;
+  accept?: string;
+}
+
+/** The media library that staff share. */
+@Service()
+export class MediaService {
+  private readonly database = inject(DATABASE);
+  private readonly stored = live(() => this.database.collection<MediaRecord>('media').orderBy('uploadDate', 'desc'));
+
+  /** The newest first; undefined until the library has answered. */
+  readonly media = computed(() => this.stored());
+  /** The folder with the newest item comes first. */
+  readonly folders = computed(() => [...new Set((this.media() ?? []).flatMap(({ group }) => group || []))]);
+
+  add(record: Omit<MediaRecord, 'id' | 'uploadDate' | 'tags' | 'onlyGroups'>) {
+    return this.database.collection('media').add({ ...record, uploadDate: new Date(), tags: [], onlyGroups: null });
+  }
+}
