@@ -192,11 +192,15 @@ export class AuthService {
     if (request) await this.injector.get((await import('./auto-signin')).AutoSignin).signIn(request);
   }
 
-  /** Goes on to what a guard had refused, or home from the sign page; any other page stays. */
-  async routeOnAutoSignin(uid: string) {
+  /** Goes on to what a guard had refused, else home. */
+  async openAfterSignIn(): Promise<void> {
     const refused = this.signupRoute();
-    if (refused) await this.open(refused);
-    else if (/^\/sign(in|up)?\b/.test(this.router.url)) await this.open((await this.returnHomeRoute(uid)).route);
+    await (refused ? this.open(refused) : this.goHome());
+  }
+
+  /** Somebody who was signed in on any other page than the sign page stays there. */
+  async routeOnAutoSignin(): Promise<void> {
+    if (this.signupRoute() || /^\/sign(in|up)?\b/.test(this.router.url)) await this.openAfterSignIn();
   }
 
   /** Lets staff put what they are editing into the app's navigation. */

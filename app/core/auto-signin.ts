@@ -16,8 +16,7 @@ export class AutoSignin {
   private readonly toasts = inject(ToastController);
 
   async signIn({ email, password }: SentSignIn): Promise<void> {
-    const signedIn = this.accounts.current;
-    if (signedIn) return this.auth.routeOnAutoSignin(signedIn.uid);
+    if (this.accounts.current) return this.auth.routeOnAutoSignin();
     const account = await this.overlays
       .busy(() => this.accounts.signIn(email, password))
       .catch((error: unknown) => {
@@ -26,7 +25,7 @@ export class AutoSignin {
       });
     if (account) {
       this.auth.userWasAutosignedIn.set(true);
-      await this.auth.routeOnAutoSignin(account.uid);
+      await this.auth.routeOnAutoSignin();
     } else {
       await this.explain();
       await this.router.navigateByUrl('/sign');

@@ -5,6 +5,7 @@ type Loader = () => Promise<Type<unknown>>;
 
 /** The page modules: what each route of the table shows, loaded when it is first opened. */
 export const pages: Partial<Record<PageModule, Loader>> = {
+  SigninPageModule: () => import('../accounts/sign/signin.page').then((m) => m.SigninPage),
   BlankPageModule: () => import('./blank.page').then((m) => m.BlankPage),
 };
 

@@ -1,0 +1,280 @@
+import { Injectable, computed, inject, signal } from '@angular/core';
+import { toObservable } from '@angular/core/rxjs-interop';
+import { Router } from '@angular/router';
+import { AlertOptions, MenuController, ModalController } from '@ionic/angular';
+import { TimeoutError, filter, firstValueFrom, map, timeout } from 'rxjs';
+import { signinBackground } from '#domain/theme';
+import type { UserRecord } from '#domain/user-records';
+import { SignupCheck, canLogIn, failsCheck, isEmail, signupErrorLine, signupMessages, storedName } from '#domain/users';
+import { AnalyticsService } from '../core/analytics.service';
+import { AuthService } from '../core/auth.service';
+import { Overlays } from '../core/overlays.service';
+import { PaymentService } from '../core/payment.service';
+import { ThemeService } from '../core/theme.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { LocationService } from '../locations/location.service';
+import { TuvoService } from '../platform-connector/tuvo.service';
+import type { Account } from '../platform/accounts/accounts';
+import { ACCOUNTS, DATABASE } from '../platform/hosts';
+import { GuestWorkService } from './guest-work.service';
+
+/** In milliseconds. */
+const recordPatience = 15_000;
+const failsafeDelay = 30_000;
+const readingTime = 6000;
+
+const report = (error: unknown) => console.error(error);
+
+/** How people get in. What they have typed outlives the forms and the page. */
+@Injectable({ providedIn: 'root' })
+export class SignService {
+  private readonly accounts = inject(ACCOUNTS);
+  private readonly analytics = inject(AnalyticsService);
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly guest = inject(GuestWorkService);
+  private readonly locations = inject(LocationService);
+  private readonly menus = inject(MenuController);
+  private readonly modals = inject(ModalController);
+  private readonly overlays = inject(Overlays);
+  private readonly payments = inject(PaymentService);
+  private readonly router = inject(Router);
+  private readonly theme = inject(ThemeService);
+
+  /** The screen of the layouts that show one at a time. */
+  readonly mode = signal((/signup|signin|sign/.exec(this.router.url)?.[0] ?? null) as 'sign' | 'signin' | 'signup' | null);
+  readonly email = signal('');
+  readonly password = signal('');
+  readonly confirmPassword = signal('');
+  readonly firstName = signal('');
+  readonly lastName = signal('');
+  readonly phoneNumber = signal('');
+
+  private readonly typed = computed(() => ({
+    email: this.email(),
+    firstName: this.firstName(),
+    lastName: this.lastName(),
+    password: this.password(),
+    confirmPassword: this.confirmPassword(),
+  }));
+  /** The checks that haven't been passed yet. */
+  private readonly failed = signal(new Set(Object.keys(signupMessages) as SignupCheck[]));
+  readonly errorLine = computed(() => signupErrorLine(this.failed(), this.typed()));
+  readonly disableSignup = computed(() => this.failed().size > 0);
+  readonly disableLogin = computed(() => !canLogIn(this.typed()));
+
+  /** Whether somebody whose account was made for them has got a mail to choose a password. */
+  readonly unsetPasswordEmailSent = signal(false);
+  private emailPause?: ReturnType<typeof setTimeout>;
+
+  /** The sign page, over which sheets lie as cards. */
+  readonly presentingElement = signal<HTMLElement | undefined>(undefined);
+  readonly termsAndCondition = inject(TuvoService).termsAndCondition;
+  readonly returnSigninBackground = computed(() => signinBackground(this.theme.defaults(), this.theme.images().signinbackground));
+  readonly returnBackgroundColor = computed(() => this.theme.defaults().signinbackgroundcolor ?? null);
+  readonly returnContrastColor = computed(() => this.theme.defaults().signinfeaturecolor ?? null);
+
+  private readonly records = toObservable(this.auth.userObject);
+
+  checkError(check: SignupCheck): void {
+    const failed = new Set(this.failed());
+    // Two passwords that were the same may no longer be
+    for (const one of check === 'password' ? ([check, 'passwordConfirm'] as const) : [check]) {
+      if (failsCheck(one, this.typed())) failed.add(one);
+      else failed.delete(one);
+    }
+    this.failed.set(failed);
+  }
+
+  /** The address is checked at the next pause in typing, of so many milliseconds, or when the field is left. */
+  emailTyped(pause: number): void {
+    clearTimeout(this.emailPause);
+    this.emailPause = setTimeout(() => this.emailLeft(), pause);
+  }
+
+  emailLeft(): void {
+    if (!this.emailPause) return;
+    clearTimeout(this.emailPause);
+    this.emailPause = undefined;
+    this.checkEmailErrorAndUnkownPassword().catch(report);
+  }
+
+  /** Staff can make accounts for people, who then have no password to sign in with. They are helped to one right away. */
+  async checkEmailErrorAndUnkownPassword(): Promise<void> {
+    this.checkError('email');
+    const email = this.email();
+    if (!isEmail(email) || this.unsetPasswordEmailSent()) return;
+    const unset = await firstValueFrom(this.payments.checkUserPasswordUnset(email));
+    // Another check may have been quicker
+    if (unset && !this.unsetPasswordEmailSent()) await this.handleEmailUnset(email);
+  }
+
+  private async handleEmailUnset(email: string): Promise<void> {
+    this.unsetPasswordEmailSent.set(true);
+    this.accounts.sendPasswordReset(email).catch(report);
+    this.mode.set('sign');
+    await this.closeSheet();
+    await this.presentKnewComingModal();
+  }
+
+  async signup(): Promise<Account> {
+    this.firstName.update(storedName);
+    this.lastName.update(storedName);
+    const cart = this.guest.cart();
+    let problem: unknown = null;
+    const account = await this.overlays
+      .busy(async () => {
+        const account = await this.accounts.create(this.email(), this.password());
+        this.analytics.sendEvent('sign_up', 'email');
+        this.guest.addCartToSignin(account.uid, cart);
+        this.guest.addSequenceCompletionToSignin(account.uid);
+        this.failsafeSaveSignupDetails(account.uid);
+        await this.saveSignupDetails(account.uid).catch((error: unknown) => (problem = error));
+        return account;
+      })
+      .catch((error: Error) => {
+        this.forgetPasswords();
+        void this.feedback.presentToast(error.message, readingTime);
+        throw error;
+      });
+
+    this.guest.addFormSubmissionToSignin({
+      uid: account.uid,
+      email: account.email,
+      name: `${this.firstName()} ${this.lastName()}`,
+      location: this.returnBestEstimateLocationUidToSetOnSignup(),
+    });
+    await this.closeSheet();
+    const welcome = this.auth.returnSignupRoute()?.route;
+    if (problem) await this.toProfile(problem);
+    else if (welcome) await this.router.navigateByUrl(welcome);
+    else await this.auth.openAfterSignIn();
+    this.forgetPasswords();
+    return account;
+  }
+
+  /** There is an account now, so whoever has it completes it in the profile. */
+  private async toProfile(problem: unknown): Promise<void> {
+    report(problem);
+    void this.feedback.presentToast(
+      (problem instanceof TimeoutError ? 'Your account has been created. ' : '') +
+        'Your name & location failed to save. Please setup your profile to ensure active store location & names are correct.',
+      readingTime,
+    );
+    await this.auth.open('/profile');
+  }
+
+  async emailSignin(): Promise<Account> {
+    const cart = this.guest.cart();
+    const account = await this.overlays
+      .busy(() => this.accounts.signIn(this.email(), this.password()))
+      .catch((error: Error) => {
+        this.forgetPasswords();
+        void this.say({ header: 'Login Error', subHeader: error.message });
+        throw error;
+      });
+
+    this.analytics.sendEvent('sign_in', 'email');
+    this.guest.addCartToSignin(account.uid, cart);
+    if (this.auth.unauthFormSubmissions().length) this.carryForms(account.uid).catch(report);
+    if (this.unsetPasswordEmailSent()) this.record(account.uid).update({ passwordUnknown: false }).catch(report);
+    await this.closeSheet();
+    await this.auth.openAfterSignIn();
+    this.forgetPasswords();
+    return account;
+  }
+
+  private async carryForms(uid: string): Promise<void> {
+    const { email, firstName, lastName, photo, activeLocation } = await this.recordOf(uid);
+    this.guest.addFormSubmissionToSignin({
+      uid,
+      email,
+      name: `${firstName ?? ''} ${lastName ?? ''}`.trim(),
+      profileImage: photo || undefined,
+      location: activeLocation ?? this.returnBestEstimateLocationUidToSetOnSignup(),
+    });
+  }
+
+  /** Sends the mail that leads to a new password. */
+  async toConfirmPasswordPage(): Promise<void> {
+    this.mode.set('signin');
+    try {
+      await this.overlays.busy(() => this.accounts.sendPasswordReset(this.email()));
+    } catch (error) {
+      return this.say({ header: 'Password Reset Error', message: (error as Error).message });
+    }
+    await this.say({
+      header: 'Password Reset Sent',
+      message:
+        "A password reset email has been sent. (if you can't find it, check spam or junk) " +
+        'Follow the link to change your password. Then login here.',
+    });
+  }
+
+  private async say(text: AlertOptions): Promise<void> {
+    await this.overlays.ask({ ...text, buttons: ['Ok'] });
+  }
+
+  private forgetPasswords(): void {
+    this.password.set('');
+    this.confirmPassword.set('');
+    this.checkError('password');
+  }
+
+  private record = (uid: string) => this.database.doc<UserRecord>(`users/${uid}`);
+
+  /** Waits for the record that the backend makes with an account. */
+  private recordOf(uid: string): Promise<UserRecord> {
+    const own = this.records.pipe(
+      filter((record) => record?.uid === uid),
+      map((record) => record!),
+    );
+    return firstValueFrom(own.pipe(timeout({ first: recordPatience })));
+  }
+
+  private async saveSignupDetails(uid: string): Promise<void> {
+    await this.recordOf(uid);
+    await this.record(uid).update({ ...this.details(), phone: this.phoneNumber() });
+  }
+
+  private failsafeSaveSignupDetails(uid: string): void {
+    setTimeout(() => {
+      const user = this.auth.userObject();
+      if (user?.uid === uid && !(user.firstName && user.lastName)) this.record(uid).update(this.details()).catch(report);
+    }, failsafeDelay);
+  }
+
+  private details = () => ({
+    firstName: this.firstName(),
+    lastName: this.lastName(),
+    activeLocation: this.returnBestEstimateLocationUidToSetOnSignup(),
+  });
+
+  /** The locations are sorted by their distance, once the device has told where it is. */
+  returnBestEstimateLocationUidToSetOnSignup(): string | null {
+    return this.locations.locations()[0]?.['id'] ?? null;
+  }
+
+  async presentTermsModal(): Promise<void> {
+    const { TermsComponent } = await import('./sign/terms.component');
+    await this.overlays.openModal(TermsComponent, {}, { presentingElement: (await this.modals.getTop()) ?? this.presentingElement() });
+  }
+
+  async presentKnewComingModal(): Promise<void> {
+    const { KnewComingComponent } = await import('./sign/knew-coming.component');
+    await this.overlays.openModal(KnewComingComponent, {}, { presentingElement: this.presentingElement(), cssClass: 'form-sheet' });
+  }
+
+  private async closeSheet(): Promise<void> {
+    await (await this.modals.getTop())?.dismiss();
+  }
+
+  /** The logo opens a menu, where there is one. */
+  async handleHeadingPress(): Promise<void> {
+    const { featuresDisabled, utilitiesDisabled, homepage } = this.theme;
+    if (!featuresDisabled()) await this.menus.toggle('start');
+    else if (!utilitiesDisabled()) await this.menus.toggle('end');
+    else await this.router.navigateByUrl(homepage());
+  }
+}

@@ -1,0 +1,67 @@
+import { Component, inject, input, model, output } from '@angular/core';
+import { IonInput, IonInputPasswordToggle } from '@ionic/angular';
+import { SignService } from '../sign.service';
+
+/** A field of the sign-in and sign-up forms. What is wrong with it stands below it, where room is kept for it. */
+@Component({
+  selector: 'app-sign-field',
+  imports: [IonInput, IonInputPasswordToggle],
+  template: `
+    <ion-input
+      #field
+      labelPlacement="stacked"
+      placeholder="..."
+      [color]="sign.returnContrastColor() ?? 'primary'"
+      [label]="label()"
+      [type]="type()"
+      [name]="autocomplete()"
+      [autocomplete]="autocomplete()"
+      [autocapitalize]="isName() ? 'words' : 'off'"
+      [spellcheck]="autocomplete() === 'given-name'"
+      [class.capitalize]="isName()"
+      [clearOnEdit]="false"
+      [value]="value()"
+      (ionInput)="value.set('' + (field.value ?? '')); typed.emit()"
+      (ionChange)="left.emit()"
+    >
+      @if (type() === 'password') {
+        <ion-input-password-toggle slot="end" color="medium" />
+      }
+    </ion-input>
+    <p role="alert">{{ message() }}</p>
+  `,
+  styles: `
+    ion-input {
+      --padding-start: 14px;
+      --padding-end: 14px;
+      border: 1px solid var(--ion-color-medium);
+      border-radius: var(--button-radius);
+      background: var(--field, var(--surface));
+    }
+    ion-input.has-focus {
+      border-color: var(--highlight-color);
+      box-shadow: 0 0 0 1px var(--highlight-color);
+    }
+    p {
+      min-height: 20px;
+      margin: 0 14px;
+      font-size: 0.8125rem;
+      line-height: 20px;
+      text-transform: lowercase;
+      color: var(--ion-color-danger);
+    }
+  `,
+})
+export class SignFieldComponent {
+  readonly label = input.required<string>();
+  readonly type = input<'email' | 'text' | 'tel' | 'password'>('text');
+  readonly autocomplete = input.required<'email' | 'given-name' | 'family-name' | 'tel' | 'new-password' | 'current-password'>();
+  readonly message = input('');
+  readonly value = model.required<string>();
+  readonly typed = output();
+  /** The field was left with something new in it. */
+  readonly left = output();
+
+  protected readonly sign = inject(SignService);
+  protected readonly isName = () => this.autocomplete().endsWith('name');
+}

@@ -1,0 +1,71 @@
+import { Component, inject } from '@angular/core';
+import { IonButton } from '@ionic/angular';
+import { Overlays } from '../../core/overlays.service';
+import { ThemeService } from '../../core/theme.service';
+import { SignService } from '../sign.service';
+import { SignSheetComponent } from './sign-sheet.component';
+import { SignWelcomeComponent } from './sign-welcome.component';
+
+/** A landing with two ways in, each a sheet over it. */
+@Component({
+  selector: 'app-sign-one',
+  imports: [IonButton, SignWelcomeComponent],
+  template: `
+    <button type="button" aria-label="Menu" (click)="sign.handleHeadingPress()">
+      @if (theme.images().signinlogo; as logo) {
+        <img [src]="logo" alt="" />
+      } @else {
+        <app-sign-welcome />
+      }
+    </button>
+    <div class="ways">
+      <ion-button size="large" expand="block" [color]="sign.returnContrastColor() ?? 'primary'" (click)="open('signup')">Signup</ion-button>
+      <ion-button size="large" expand="block" fill="outline" [color]="sign.returnContrastColor() ?? 'primary'" (click)="open('signin')">
+        Login
+      </ion-button>
+    </div>
+  `,
+  styles: `
+    :host {
+      display: flex;
+      flex-direction: column;
+      justify-content: space-between;
+      min-height: 100%;
+      padding: calc(20px + var(--ion-safe-area-top, 0px)) 20px calc(20px + var(--ion-safe-area-bottom, 0px));
+    }
+    button {
+      background: none;
+      color: inherit;
+      font: inherit;
+    }
+    img {
+      width: clamp(140px, 42%, 260px);
+    }
+    app-sign-welcome {
+      margin-top: 16vh;
+    }
+    .ways {
+      display: grid;
+      grid-template-columns: 1fr 1fr;
+      gap: 12px;
+      width: 100%;
+      max-width: 560px;
+      margin: 0 auto;
+    }
+    @media (max-height: 600px) {
+      img {
+        display: none;
+      }
+    }
+  `,
+})
+export class SignOneComponent {
+  protected readonly sign = inject(SignService);
+  protected readonly theme = inject(ThemeService);
+  private readonly overlays = inject(Overlays);
+
+  protected open(form: 'signin' | 'signup') {
+    const cssClass = form === 'signin' ? ['form-sheet', 'short'] : 'form-sheet';
+    return this.overlays.openModal(SignSheetComponent, { form }, { presentingElement: this.sign.presentingElement(), cssClass });
+  }
+}

@@ -1,0 +1,38 @@
+import { Component, inject, input } from '@angular/core';
+import { IonButton, IonIcon } from '@ionic/angular';
+import { SignService } from '../sign.service';
+
+/** One of the two forms as a screen of its own, with the way back to the landing. */
+@Component({
+  selector: 'app-sign-screen',
+  imports: [IonButton, IonIcon],
+  template: `
+    <header>
+      <h1>{{ heading() }}</h1>
+      <ion-button fill="clear" color="medium" shape="round" aria-label="Close" (click)="sign.mode.set('sign')">
+        <ion-icon slot="icon-only" name="close" aria-hidden="true" />
+      </ion-button>
+    </header>
+    <ng-content />
+  `,
+  styles: `
+    :host {
+      display: block;
+    }
+    header {
+      display: flex;
+      align-items: center;
+      justify-content: space-between;
+      margin-bottom: 16px;
+    }
+    h1 {
+      margin: 0;
+      font-size: 1.625rem;
+      font-weight: 800;
+    }
+  `,
+})
+export class SignScreenComponent {
+  readonly heading = input.required<string>();
+  protected readonly sign = inject(SignService);
+}

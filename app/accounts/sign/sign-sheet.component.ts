@@ -1,0 +1,34 @@
+import { Component, inject, input } from '@angular/core';
+import { IonButton, IonContent } from '@ionic/angular';
+import { ModalHeaderComponent } from '../../kit/modal-header.component';
+import { SignService } from '../sign.service';
+import { ModalLogoComponent } from './modal-logo.component';
+import { SigninFormComponent } from './signin-form.component';
+import { SignupFormComponent } from './signup-form.component';
+
+/** One of the two forms as a sheet over the landing. */
+@Component({
+  selector: 'app-sign-sheet',
+  imports: [IonButton, IonContent, ModalHeaderComponent, ModalLogoComponent, SigninFormComponent, SignupFormComponent],
+  template: `
+    <app-modal-header [heading]="form() === 'signup' ? 'Signup' : 'Login'" />
+    <ion-content class="ion-padding">
+      <app-modal-logo />
+      @if (form() === 'signup') {
+        <app-signup-form emailLabel="Email *" [emailPause]="500">
+          <ion-button fill="clear" expand="block" (click)="sign.presentTermsModal()">Terms & Conditions</ion-button>
+        </app-signup-form>
+      } @else {
+        <app-signin-form>
+          <ion-button fill="clear" expand="block" [disabled]="!sign.email()" (click)="sign.toConfirmPasswordPage()">
+            Forgotten Password?
+          </ion-button>
+        </app-signin-form>
+      }
+    </ion-content>
+  `,
+})
+export class SignSheetComponent {
+  readonly form = input.required<'signin' | 'signup'>();
+  protected readonly sign = inject(SignService);
+}

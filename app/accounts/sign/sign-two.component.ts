@@ -1,0 +1,46 @@
+import { Component, inject } from '@angular/core';
+import { IonButton } from '@ionic/angular';
+import { SignService } from '../sign.service';
+import { SignScreenComponent } from './sign-screen.component';
+import { SignWelcomeComponent } from './sign-welcome.component';
+import { SigninFormComponent } from './signin-form.component';
+import { SignupFormComponent } from './signup-form.component';
+
+/** One screen at a time on a plain colour. */
+@Component({
+  selector: 'app-sign-two',
+  imports: [IonButton, SignScreenComponent, SignWelcomeComponent, SigninFormComponent, SignupFormComponent],
+  template: `
+    @let feature = sign.returnContrastColor() ?? 'primary';
+    @switch (sign.mode()) {
+      @case ('signin') {
+        <app-sign-screen heading="Login">
+          <app-signin-form>
+            <ion-button expand="block" fill="outline" [color]="feature" (click)="sign.mode.set('signup')">Sign Up</ion-button>
+            <ion-button expand="block" fill="clear" [color]="feature" [disabled]="!sign.email()" (click)="sign.toConfirmPasswordPage()">
+              Forgotten Password?
+            </ion-button>
+          </app-signin-form>
+        </app-sign-screen>
+      }
+      @case ('signup') {
+        <app-sign-screen heading="Create an Account">
+          <app-signup-form>
+            <ion-button expand="block" fill="outline" [color]="feature" (click)="sign.mode.set('signin')">Login</ion-button>
+            <ion-button expand="block" fill="clear" [color]="feature" (click)="sign.presentTermsModal()">Terms</ion-button>
+          </app-signup-form>
+        </app-sign-screen>
+      }
+      @default {
+        <app-sign-welcome />
+        <ion-button size="large" expand="block" [color]="feature" (click)="sign.mode.set('signup')">Signup</ion-button>
+        <ion-button size="large" expand="block" fill="outline" [color]="feature" (click)="sign.mode.set('signin')">Signin</ion-button>
+      }
+    }
+  `,
+  styleUrl: 'inline-layout.css',
+  host: { style: '--field: transparent' },
+})
+export class SignTwoComponent {
+  protected readonly sign = inject(SignService);
+}

@@ -1,0 +1,44 @@
+import { Component, inject } from '@angular/core';
+import { IonButton } from '@ionic/angular';
+import { SignService } from '../sign.service';
+import { SignFieldComponent } from './sign-field.component';
+
+/** The one form to sign in. Layouts put their further buttons below it. */
+@Component({
+  selector: 'app-signin-form',
+  imports: [IonButton, SignFieldComponent],
+  template: `
+    <form (submit)="signin($event)">
+      <!-- Enter works at once, also right after a password manager has filled the form -->
+      <input type="submit" hidden />
+      <app-sign-field
+        label="Email"
+        type="email"
+        autocomplete="email"
+        [(value)]="sign.email"
+        (typed)="sign.emailTyped(1000)"
+        (left)="sign.emailLeft()"
+      />
+      <app-sign-field label="Password" type="password" autocomplete="current-password" [(value)]="sign.password" />
+      <ion-button type="submit" expand="block" [color]="sign.returnContrastColor() ?? 'primary'" [disabled]="sign.disableLogin()">
+        Login
+      </ion-button>
+    </form>
+    <ng-content />
+  `,
+  styles: `
+    form {
+      margin-bottom: 8px;
+    }
+  `,
+})
+export class SigninFormComponent {
+  protected readonly sign = inject(SignService);
+
+  protected signin(event: Event): void {
+    event.preventDefault();
+    if (this.sign.disableLogin()) return;
+    // Who was refused has been told why
+    this.sign.emailSignin().catch(() => undefined);
+  }
+}

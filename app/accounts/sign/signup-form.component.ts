@@ -1,0 +1,89 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { IonButton } from '@ionic/angular';
+import { SignupCheck, signupMessages } from '#domain/users';
+import { SignService } from '../sign.service';
+import { SignFieldComponent } from './sign-field.component';
+
+/** The one form for a new account. Layouts put their further buttons below it. */
+@Component({
+  selector: 'app-signup-form',
+  imports: [IonButton, SignFieldComponent],
+  template: `
+    <form (submit)="signup($event)">
+      <!-- Enter works at once, also right after a password manager has filled the form -->
+      <input type="submit" hidden />
+      <app-sign-field
+        type="email"
+        autocomplete="email"
+        [label]="emailLabel()"
+        [message]="message('email')"
+        [(value)]="sign.email"
+        (typed)="sign.emailTyped(emailPause())"
+        (left)="sign.emailLeft()"
+      />
+      <div class="names">
+        <app-sign-field
+          label="First Name *"
+          autocomplete="given-name"
+          [message]="message('firstName')"
+          [(value)]="sign.firstName"
+          (left)="sign.checkError('firstName')"
+        />
+        <app-sign-field
+          label="Last Name *"
+          autocomplete="family-name"
+          [message]="message('surname')"
+          [(value)]="sign.lastName"
+          (typed)="sign.checkError('surname')"
+        />
+      </div>
+      <app-sign-field label="Phone Number" type="tel" autocomplete="tel" [(value)]="sign.phoneNumber" />
+      <app-sign-field
+        label="Password *"
+        type="password"
+        autocomplete="new-password"
+        [message]="message('password')"
+        [(value)]="sign.password"
+        (typed)="sign.checkError('password')"
+      />
+      <app-sign-field
+        label="Confirm Password *"
+        type="password"
+        autocomplete="new-password"
+        [message]="message('passwordConfirm')"
+        [(value)]="sign.confirmPassword"
+        (typed)="sign.checkError('passwordConfirm')"
+      />
+      <ion-button type="submit" expand="block" [color]="sign.returnContrastColor() ?? 'primary'" [disabled]="sign.disableSignup()">
+        Signup
+      </ion-button>
+    </form>
+    <ng-content />
+  `,
+  styles: `
+    form {
+      margin-bottom: 8px;
+    }
+    .names {
+      display: grid;
+      grid-template-columns: 1fr 1fr;
+      gap: 10px;
+    }
+  `,
+})
+export class SignupFormComponent {
+  readonly emailLabel = input('Email');
+  /** How long a pause in typing is, in milliseconds. */
+  readonly emailPause = input(1000);
+  protected readonly sign = inject(SignService);
+
+  private readonly messages = computed(() => new Set(this.sign.errorLine()));
+  protected readonly message = (check: SignupCheck) => (this.messages().has(signupMessages[check]) ? signupMessages[check] : '');
+
+  protected signup(event: Event): void {
+    event.preventDefault();
+    if (this.sign.disableSignup()) return;
+    // Who was refused has been told why
+    this.sign.signup().catch(() => undefined);
+  }
+}

@@ -1,0 +1,23 @@
+import { Component, inject } from '@angular/core';
+import { IonContent, IonSpinner } from '@ionic/angular';
+import { ModalHeaderComponent } from '../../kit/modal-header.component';
+import { SignService } from '../sign.service';
+
+/** What members agree to. */
+@Component({
+  selector: 'app-terms',
+  imports: [IonContent, IonSpinner, ModalHeaderComponent],
+  template: `
+    <app-modal-header heading="Terms and Conditions" />
+    <ion-content class="ion-padding">
+      @if (sign.termsAndCondition(); as terms) {
+        <div [innerHTML]="terms.userTerms"></div>
+      } @else {
+        <div class="empty"><ion-spinner aria-label="Loading" /></div>
+      }
+    </ion-content>
+  `,
+})
+export class TermsComponent {
+  protected readonly sign = inject(SignService);
+}

@@ -1,0 +1,94 @@
+import assert from 'node:assert/strict';
+import type { Data } from '#domain/documents';
+import { journey } from './browser.ts';
+import type { OpenBusiness, Person } from './person.ts';
+
+const records = ({ business }: OpenBusiness, collection: string): Data[] => business.documents.query({ collection, where: [], order: [] });
+
+/** Presses the button in the newest mail, and chooses a password where it leads. */
+async function choosePassword(person: Person, { url }: OpenBusiness, password: string) {
+  const browser = person.page.context();
+  const outbox = await browser.newPage();
+  await outbox.goto(`${url}/outbox`);
+  await outbox.getByRole('navigation').getByRole('button').first().click();
+  const [page] = await Promise.all([browser.waitForEvent('page'), outbox.frameLocator('iframe').getByRole('link').click()]);
+  await page.getByLabel(/New password/).fill(password);
+  await page.getByRole('button', { name: 'Save password' }).click();
+  await page.getByText('Your password is set').waitFor();
+  await page.close();
+  await outbox.close();
+}
+
+journey('somebody new signs up and is home', async ({ business, person }) => {
+  const anna = await person();
+  await anna.tap('Signup');
+  await anna.fill('Email', 'anna@example');
+  await anna.see(/address incorrectly formatted/i);
+  await anna.fill('Email', 'anna@example.com');
+  await anna.fill('First Name', ' Anna ');
+  await anna.fill('Last Name', 'SMITH');
+  await anna.fill('Password *', 'secret');
+  await anna.fill('Confirm Password', 'secrte');
+  await anna.see(/passwords dont match/i);
+  await anna.fill('Confirm Password', 'secret');
+  await anna.page.keyboard.press('Enter');
+  await anna.isAt('#/location');
+
+  const [record] = records(business, 'users').filter(({ email }) => email === 'anna@example.com');
+  const [location] = records(business, 'location/location/locations');
+  assert.partialDeepStrictEqual(record, { firstName: 'anna', lastName: 'smith', phone: '', activeLocation: location!['id'] });
+});
+
+for (const [template, signin] of Object.entries({ default: 'Login', two: 'Signin', one: 'Signin' })) {
+  journey(`a guest signs in and gets what was refused before, layout ${template}`, async ({ business, person }) => {
+    await business.documents.write([{ type: 'merge', path: 'theme/theme', data: { theme: { signinTemplate: template } } }]);
+    const { email, password } = await business.member();
+    const guest = await person('guest', { at: '#/checkout?x=1' });
+    await guest.see('You must create an account or login to access this feature.');
+    await guest.isAt('#/sign');
+    await guest.tap(signin);
+    await guest.fill('Email', email);
+    await guest.fill('Password', 'something else');
+    await guest.page.keyboard.press('Enter');
+    await guest.see('Login Error');
+    await guest.tap('Ok');
+    await guest.expectProblem(/401/);
+
+    await guest.fill('Password', password);
+    await guest.page.keyboard.press('Enter');
+    await guest.isAt('#/checkout?x=1');
+  });
+}
+
+journey('a forgotten password is replaced by the link in the mail', async ({ business, person }) => {
+  const { email, password } = await business.member();
+  const member = await person();
+  await member.tap('Login');
+  await member.fill('Email', email);
+  await member.tap('Forgotten Password?');
+  await member.see('Password Reset Sent');
+  await choosePassword(member, business, 'brand new');
+  await member.tap('Ok');
+
+  await member.fill('Password', password);
+  await member.tap('Login');
+  await member.see('Login Error');
+  await member.tap('Ok');
+  await member.expectProblem(/401/);
+  await member.fill('Password', 'brand new');
+  await member.tap('Login');
+  await member.isAt('#/location');
+});
+
+journey('somebody whose account staff have made is expected', async ({ business, person }) => {
+  const uid = await business.accounts.create({ email: 'anna@example.com', record: { passwordUnknown: true } });
+  const anna = await person();
+  await anna.tap('Signup');
+  await anna.fill('Email', 'anna@example.com');
+  await anna.see('We knew you were coming! So we already set-up an account for you.');
+  await choosePassword(anna, business, 'my first');
+  await anna.fill('Password', 'my first');
+  await anna.tap('Login');
+  await anna.isAt('#/location');
+  assert.equal(business.documents.read(`users/${uid}`)?.['passwordUnknown'], false);
+});
