@@ -27,7 +27,7 @@ export async function documentsSocket({ http, db, accounts, documents, maker }: 
       maxPayload: largestMessage,
       // Worth it for whole pages and lists on a phone, not for the many small messages.
       perMessageDeflate: {
-        threshold: 8192,
+        threshold: 16_384,
         serverNoContextTakeover: true,
         clientNoContextTakeover: true,
         zlibDeflateOptions: { level: 3 },

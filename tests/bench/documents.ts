@@ -1,0 +1,106 @@
+import { fork } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { increment } from '#domain/documents';
+import { createDatabase } from '../../app/platform/documents/client.ts';
+import { systemClock } from '../../server/clock.ts';
+import { testBusiness } from '../business.ts';
+import { figure, median } from './figure.ts';
+
+/** Documents: the backend in this process, and everybody who uses it in another one. */
+
+const bookings = 100_000;
+const followers = 1000;
+const day = 24 * 60 * 60 * 1000;
+
+const [, , url, token] = process.argv;
+if (url && token) await use(url, token);
+else await serve();
+
+async function serve() {
+  const dataDir = mkdtempSync(join(tmpdir(), 'bench-'));
+  {
+    await using business = await testBusiness({ dataDir }, systemClock);
+    for (let start = 0; start < bookings; start += 1000) {
+      await business.documents.write(
+        Array.from({ length: 1000 }, (_, n) => ({ type: 'set', path: `bookings/b${start + n}`, data: booking(start + n) })),
+      );
+    }
+    const owner = await business.owner();
+    const users = fork(import.meta.filename, [business.url, owner.token]);
+    await new Promise((resolve) => users.once('exit', resolve));
+  }
+  rmSync(dataDir, { recursive: true });
+}
+
+function booking(n: number) {
+  return {
+    id: `b${n}`,
+    uid: `user${n % 5000}`,
+    location: `location${n % 3}`,
+    status: ['confirmed', 'request', 'cancelled'][n % 3],
+    startTime: new Date(Date.UTC(2026, 0, 1) + ((n * 7919) % 1000) * day),
+    bookable: { id: `bookable${n % 40}`, name: 'Morning yoga', description: 'Slow and quiet. '.repeat(40) },
+    price: n % 50,
+  };
+}
+
+async function use(url: string, token: string) {
+  const connect = () => createDatabase({ url, token: () => token });
+
+  const one = connect();
+  const times: number[] = [];
+  for (let n = 0; n < 300; n++) {
+    const query = one.business
+      .collection('bookings')
+      .where('location', '==', `location${n % 3}`)
+      .where('startTime', '>=', new Date(Date.UTC(2026, 0, 1 + n)))
+      .orderBy('startTime')
+      .limit(10);
+    const start = performance.now();
+    const found = await query.get();
+    if (found.length !== 10) throw new Error(`${found.length} bookings were found`);
+    times.push(performance.now() - start);
+    // The first one has an index made.
+    if (n === 0) await new Promise((resolve) => setTimeout(resolve, 5000));
+  }
+  figure(`First answer over ${bookings} bookings`, median(times.slice(1)), 'ms');
+  figure('… when it is asked for the first time ever', times[0]!, 'ms');
+
+  const writers = Array.from({ length: 50 }, connect);
+  const each = 600;
+  const start = performance.now();
+  await Promise.all(
+    writers.map(async ({ business }, writer) => {
+      for (let n = 0; n < each; n += 20) {
+        await Promise.all(
+          Array.from({ length: 20 }, (_, i) => business.doc(`orders/${writer}-${n + i}`).set({ n, status: 'open', at: new Date() })),
+        );
+      }
+    }),
+  );
+  const seconds = (performance.now() - start) / 1000;
+  figure('Writes on disk, each acknowledged', (writers.length * each) / seconds, 'a second');
+  for (const writer of writers) writer.close();
+
+  const people = Array.from({ length: followers }, connect);
+  let seen = 0;
+  let wanted = followers;
+  let all = Promise.withResolvers<void>();
+  const saw = () => {
+    if (++seen === wanted) all.resolve();
+  };
+  for (const person of people) person.business.collection('news').orderBy('date', 'desc').limit(10).follow(saw);
+  await all.promise;
+  const waits: number[] = [];
+  for (let n = 0; n < 20; n++) {
+    [seen, wanted, all] = [0, followers, Promise.withResolvers<void>()];
+    const written = performance.now();
+    void one.business.doc('news/n').merge({ date: new Date(), title: 'Closed on Monday', count: increment(1) });
+    await all.promise;
+    waits.push(performance.now() - written);
+  }
+  figure(`One write on the screens of ${followers} followers`, median(waits), 'ms');
+  process.exit(0);
+}
