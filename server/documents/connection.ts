@@ -95,7 +95,7 @@ export class Connection {
     switch (request.type) {
       case 'hello':
         if (typeof request.client === 'string' && request.client.length <= 40) this.client = request.client;
-        this.holder = this.accounts.holder(request.token);
+        this.holder = this.accounts.holder(typeof request.token === 'string' ? request.token : null);
         return this.recheck();
       case 'get':
         return this.get(request);

@@ -36,7 +36,7 @@ interface Attempt {
 export class Reactions {
   private readonly commits: Commits;
   private readonly clock: Clock;
-  private readonly sql: Record<'add' | 'find' | 'mark' | 'remove' | 'left', StatementSync>;
+  private readonly sql: Record<'add' | 'find' | 'mark' | 'remove' | 'left' | 'tidy', StatementSync>;
   private readonly handlers = new Map<string, Handler[]>();
   private readonly attempts = new AsyncLocalStorage<Attempt>();
   private fresh: { handler: Handler; path: string; change: number }[] = [];
@@ -56,6 +56,7 @@ export class Reactions {
       find: db.prepare(`SELECT before, after, time, made FROM ${table} WHERE change = ?`),
       mark: db.prepare(`UPDATE ${table} SET made = ? WHERE change = ?`),
       remove: db.prepare(`DELETE FROM ${table} WHERE change = ?`),
+      tidy: db.prepare(`DELETE FROM ${table} WHERE handler NOT IN (SELECT value FROM json_each(?))`),
       left: db.prepare(`SELECT change, path FROM ${table} WHERE handler = ? ORDER BY change`),
     };
     commits.afterCommit((saved) => {
@@ -76,7 +77,10 @@ export class Reactions {
   /** Handlers wait until everything that they may need is there. */
   start() {
     this.started = true;
-    for (const handler of [...this.handlers.values()].flat()) this.next(handler);
+    const handlers = [...this.handlers.values()].flat();
+    // Nobody will ever ask for what waits for a handler that is gone.
+    this.sql.tidy.run(JSON.stringify(handlers.map(({ name }) => name)));
+    for (const handler of handlers) this.next(handler);
   }
 
   stop() {

@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict';
+import { on, once } from 'node:events';
 import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
+import { WebSocket as SlowSocket } from 'ws';
 import { arrayUnion, increment, type Data } from '#domain/documents';
 import type { Doc, Query } from '../../app/platform/documents/database.ts';
 import { testBusiness } from '../../tests/business.ts';
@@ -146,6 +148,30 @@ test('nonsense gets an answer and disturbs nobody', async () => {
   for (const [message, answer] of cases.slice(0, -1)) assert.match((await say(message))['error'].message, answer, JSON.stringify(message));
   assert.deepEqual((await say(get('theme/images')))['records'], []);
   socket.close();
+});
+
+test('large records work, and a client that is slow to read them costs little', async () => {
+  await using business = await testBusiness();
+  const { business: documents } = business.connect(await business.owner());
+  const text = 'Ü'.repeat(2_500_000);
+  await documents.doc('pages/large').set({ text });
+  assert.equal((await documents.doc('pages/large').get())?.['text'], text);
+  await assert.rejects(documents.doc('pages/huge').set({ text: text.repeat(8) }), { code: 'invalid', message: /too large/ });
+
+  const slow = new SlowSocket(`${business.url.replace('http', 'ws')}/documents`, { perMessageDeflate: false });
+  await once(slow, 'open');
+  slow.send(JSON.stringify({ type: 'follow', n: 1, db: 'business', what: 'pages/large' }));
+  await once(slow, 'message');
+  slow.pause();
+  const sizes: number[] = [];
+  for (let n = 1; n <= 20; n++) {
+    await documents.doc('pages/large').update({ n });
+    sizes.push(Math.max(...[...business.http.websocketServer.clients].map((client) => client.bufferedAmount)));
+  }
+  assert.ok(Math.max(...sizes) < 12_000_000, `${Math.max(...sizes)} bytes were waiting`);
+  slow.resume();
+  for await (const [message] of on(slow, 'message')) if (String(message).includes('"n":20')) break;
+  slow.terminate();
 });
 
 test('a lost connection comes back, and nothing is lost or done twice', async () => {
