@@ -58,7 +58,8 @@ test('a session lives until it is ended, on every connection', async () => {
   const { body: session } = await business.post('/accounts/create', { email, password: 'secret' });
   const holder = business.accounts.holder(session.token);
   assert.equal(business.accounts.caller(session.token)?.uid, session.account.uid);
-  assert.equal(business.accounts.caller(session.token.replace(/.$/, session.token.endsWith('A') ? 'B' : 'A')), null);
+  const prolonged = session.token.replace(/\.(\d+)\./, (_: string, end: string) => `.${Number(end) + 1}.`);
+  assert.equal(business.accounts.caller(prolonged), null);
 
   business.clock.move({ minutes: 61 });
   assert.equal(business.accounts.caller(session.token), null);
