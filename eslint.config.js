@@ -33,6 +33,14 @@ export default defineConfig(
     extends: [angular.configs.tsRecommended],
     processor: angular.processInlineTemplates,
     rules: {
+      '@typescript-eslint/no-restricted-imports': [
+        'error',
+        {
+          name: '@ionic/angular',
+          allowTypeImports: true,
+          message: '`npm run format` takes each control from its own file, so that pages load only theirs.',
+        },
+      ],
       '@angular-eslint/component-selector': 'off',
       '@angular-eslint/directive-selector': ['error', { type: 'attribute', prefix: 'app', style: 'camelCase' }],
       '@angular-eslint/prefer-on-push-component-change-detection': 'off',

@@ -1,7 +1,9 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { toObservable } from '@angular/core/rxjs-interop';
 import { Router } from '@angular/router';
-import { AlertOptions, MenuController, ModalController } from '@ionic/angular';
+import type { AlertOptions } from '@ionic/angular';
+import { MenuController } from '@ionic/angular/menu-controller';
+import { ModalController } from '@ionic/angular/modal-controller';
 import { TimeoutError, filter, firstValueFrom, map, timeout } from 'rxjs';
 import { signinBackground } from '#domain/theme';
 import type { UserRecord } from '#domain/user-records';

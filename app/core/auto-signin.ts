@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { Router } from '@angular/router';
-import { ToastController } from '@ionic/angular';
+import { ToastController } from '@ionic/angular/toast-controller';
 import type { SentSignIn } from '#domain/start-address';
 import { ACCOUNTS } from '../platform/hosts';
 import { AuthService } from './auth.service';

@@ -1,7 +1,7 @@
 import { Injectable, effect, inject, signal } from '@angular/core';
 import { SwPush } from '@angular/service-worker';
 import { PushNotifications } from '@capacitor/push-notifications';
-import { ToastController } from '@ionic/angular';
+import { ToastController } from '@ionic/angular/toast-controller';
 import { firstValueFrom } from 'rxjs';
 import type { Data } from '#domain/documents';
 import { openAppToken, tokenOf } from '#domain/push-tokens';

@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { ActivatedRouteSnapshot, CanActivate, Router, RouterStateSnapshot } from '@angular/router';
-import { ToastController } from '@ionic/angular';
+import { ToastController } from '@ionic/angular/toast-controller';
 import { runsTheBusiness, worksHere } from '#domain/roles';
 import { ACCOUNTS } from '../platform/hosts';
 import { AuthService } from './auth.service';

@@ -1,15 +1,10 @@
 import { Injectable, InputSignal, InputSignalWithTransform, ModelSignal, Type, inject } from '@angular/core';
-import {
-  ActionSheetButton,
-  ActionSheetController,
-  AlertController,
-  AlertOptions,
-  LoadingController,
-  ModalController,
-  ModalOptions,
-  PopoverController,
-  PopoverOptions,
-} from '@ionic/angular';
+import type { ActionSheetButton, AlertOptions, ModalOptions, PopoverOptions } from '@ionic/angular';
+import { ActionSheetController } from '@ionic/angular/action-sheet-controller';
+import { AlertController } from '@ionic/angular/alert-controller';
+import { LoadingController } from '@ionic/angular/loading-controller';
+import { ModalController } from '@ionic/angular/modal-controller';
+import { PopoverController } from '@ionic/angular/popover-controller';
 
 /** What a component can be given: the values of its signal inputs. */
 export type InputsOf<C> = {

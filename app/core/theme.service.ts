@@ -1,7 +1,7 @@
 import { DOCUMENT, Injectable, Injector, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
 import { Router } from '@angular/router';
 import { StatusBar, Style } from '@capacitor/status-bar';
-import { MenuController } from '@ionic/angular';
+import { MenuController } from '@ionic/angular/menu-controller';
 import type { ToolbarScroll } from '#domain/header-bars';
 import { findPage, flatPages } from '#domain/menu';
 import { quickTheme } from '#domain/quick-themes';

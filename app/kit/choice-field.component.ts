@@ -1,6 +1,8 @@
 import { Component, computed, inject, input, model } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
-import { IonIcon, IonItem, IonLabel } from '@ionic/angular';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
 import { Overlays } from '../core/overlays.service';
 import { ChoiceSheetModal, listOf, valuesOf } from './choice-sheet.modal';
 import type { Choices } from './field-rows';

@@ -1,7 +1,13 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, Directive, TemplateRef, computed, contentChildren, inject, input } from '@angular/core';
 import { FieldTree, FormField } from '@angular/forms/signals';
-import { IonIcon, IonInput, IonItem, IonList, IonNote, IonTextarea, IonToggle } from '@ionic/angular';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonNote } from '@ionic/angular/ion-note';
+import { IonTextarea } from '@ionic/angular/ion-textarea';
+import { IonToggle } from '@ionic/angular/ion-toggle';
 import type { Data } from '#domain/documents';
 import { ImagesFieldComponent } from '../media/images-field.component';
 import { MediaFieldComponent } from '../media/media-field.component';

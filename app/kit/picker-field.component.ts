@@ -1,5 +1,7 @@
 import { Component, input, output } from '@angular/core';
-import { IonIcon, IonItem, IonLabel } from '@ionic/angular';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
 
 /** The line of a field whose value is picked somewhere else: empty it opens the picker, filled it shows what was picked. */
 @Component({

@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, ElementRef, TemplateRef, afterNextRender, contentChild, inject, input, output, Injector } from '@angular/core';
-import { IonReorder, IonReorderGroup } from '@ionic/angular';
+import { IonReorder } from '@ionic/angular/ion-reorder';
+import { IonReorderGroup } from '@ionic/angular/ion-reorder-group';
 
 export interface Move {
   from: number;

@@ -1,6 +1,6 @@
 import { Component, inject, input, model } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
-import { IonIcon } from '@ionic/angular';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { Overlays } from '../core/overlays.service';
 import { PickerFieldComponent } from '../kit/picker-field.component';
 import { pickMedia } from './pick-media';

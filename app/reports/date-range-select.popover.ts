@@ -1,5 +1,11 @@
 import { Component, inject, linkedSignal, signal } from '@angular/core';
-import { IonButton, IonItem, IonLabel, IonList, IonListHeader, IonRadio, IonRadioGroup } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonListHeader } from '@ionic/angular/ion-list-header';
+import { IonRadio } from '@ionic/angular/ion-radio';
+import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
 import { Overlays } from '../core/overlays.service';
 
 const periods = [
@@ -21,14 +27,18 @@ const periods = [
       <ion-list-header><ion-label>Period</ion-label></ion-list-header>
       <ion-radio-group aria-label="Period" [value]="period()" (ionChange)="period.set($event.detail.value)">
         @for (choice of periods; track choice.label) {
-          <ion-item><ion-radio [value]="choice">{{ choice.label }}</ion-radio></ion-item>
+          <ion-item
+            ><ion-radio [value]="choice">{{ choice.label }}</ion-radio></ion-item
+          >
         }
       </ion-radio-group>
       @if (period()?.value) {
         <ion-list-header><ion-label>Which one</ion-label></ion-list-header>
         <ion-radio-group aria-label="Which one" [value]="timeframe()" (ionChange)="timeframe.set($event.detail.value)">
           @for (ago of [0, -1, -2, -3, -4]; track ago) {
-            <ion-item><ion-radio [value]="ago">{{ describe(ago, period()!.unit) }}</ion-radio></ion-item>
+            <ion-item
+              ><ion-radio [value]="ago">{{ describe(ago, period()!.unit) }}</ion-radio></ion-item
+            >
           }
         </ion-radio-group>
       }

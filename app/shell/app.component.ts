@@ -3,7 +3,9 @@ import { Router, NavigationEnd, NavigationCancel, NavigationError, Event } from 
 import { SwUpdate } from '@angular/service-worker';
 import { App } from '@capacitor/app';
 import { SplashScreen } from '@capacitor/splash-screen';
-import { IonApp, IonRouterOutlet, IonSplitPane } from '@ionic/angular';
+import { IonApp } from '@ionic/angular/ion-app';
+import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
+import { IonSplitPane } from '@ionic/angular/ion-split-pane';
 import { filter, firstValueFrom } from 'rxjs';
 import { environment } from '../environment';
 import { AnalyticsService } from '../core/analytics.service';

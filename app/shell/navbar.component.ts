@@ -1,7 +1,8 @@
 import { Component, booleanAttribute, computed, effect, inject, input, linkedSignal, output, signal, untracked } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
-import { IonHeader, MenuController } from '@ionic/angular';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { MenuController } from '@ionic/angular/menu-controller';
 import {
   type NavbarMode,
   type NavbarToolbar,

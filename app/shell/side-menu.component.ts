@@ -1,5 +1,8 @@
 import { Component, computed, inject, input } from '@angular/core';
-import { IonBadge, IonContent, IonIcon, IonMenu } from '@ionic/angular';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonMenu } from '@ionic/angular/ion-menu';
 import { currentEntry } from '#domain/menu';
 import { isVisible } from '#domain/visibility';
 import { currentAddress } from '../core/address';

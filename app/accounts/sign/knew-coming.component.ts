@@ -1,5 +1,6 @@
 import { Component, inject } from '@angular/core';
-import { IonButton, IonContent } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
 import { Overlays } from '../../core/overlays.service';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
 import { SignService } from '../sign.service';

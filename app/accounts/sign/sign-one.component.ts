@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { IonButton } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { Overlays } from '../../core/overlays.service';
 import { ThemeService } from '../../core/theme.service';
 import { SignService } from '../sign.service';

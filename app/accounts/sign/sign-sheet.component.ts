@@ -1,5 +1,6 @@
 import { Component, inject, input } from '@angular/core';
-import { IonButton, IonContent } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
 import { SignService } from '../sign.service';
 import { ModalLogoComponent } from './modal-logo.component';

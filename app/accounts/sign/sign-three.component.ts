@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { IonButton } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { SignService } from '../sign.service';
 import { SignScreenComponent } from './sign-screen.component';
 import { SignWelcomeComponent } from './sign-welcome.component';

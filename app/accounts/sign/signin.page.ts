@@ -1,5 +1,5 @@
 import { Component, ElementRef, computed, inject } from '@angular/core';
-import { IonContent } from '@ionic/angular';
+import { IonContent } from '@ionic/angular/ion-content';
 import { ColorFamily, familyColor, familyContrast } from '#domain/theme';
 import { ThemeService } from '../../core/theme.service';
 import { SignService } from '../sign.service';

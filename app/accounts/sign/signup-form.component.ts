@@ -1,5 +1,5 @@
 import { Component, computed, inject, input } from '@angular/core';
-import { IonButton } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { SignupCheck, signupMessages } from '#domain/users';
 import { SignService } from '../sign.service';
 import { SignFieldComponent } from './sign-field.component';

@@ -13,7 +13,7 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import type * as Leaflet from 'leaflet';
 import type { Point } from '#domain/locations';
 import { environment } from '../../environment';

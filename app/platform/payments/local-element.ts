@@ -1,5 +1,5 @@
 import { ApplicationRef, EnvironmentInjector, createComponent, inputBinding, outputBinding } from '@angular/core';
-import { AlertController } from '@ionic/angular';
+import { AlertController } from '@ionic/angular/alert-controller';
 import type { StripePaymentMethod } from '#domain/payments';
 import { environment } from '../../environment';
 import { LocalCardComponent } from './local-card.component';

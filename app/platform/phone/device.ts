@@ -1,5 +1,5 @@
 import { Capacitor } from '@capacitor/core';
-import { getPlatforms } from '@ionic/angular';
+import { getPlatforms } from '@ionic/core/components';
 
 /** Whether this is the app from a store rather than a page in a browser. */
 export const isNative = () => Capacitor.isNativePlatform();

@@ -1,5 +1,5 @@
 import { Component, computed, inject, input } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { crumbName, returnCrumbs, returnResponsiveMaxCrumbNumber } from '#domain/header-bars';
 import { AnalyticsService } from '../../core/analytics.service';
 import { Overlays } from '../../core/overlays.service';

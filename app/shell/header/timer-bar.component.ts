@@ -1,5 +1,5 @@
 import { Component, computed, inject, input } from '@angular/core';
-import { IonProgressBar } from '@ionic/angular';
+import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { type SequenceRecord, TimerService } from '../../sequences/timer.service';
 
 /** The sequence that is running, on every page. */

@@ -1,5 +1,7 @@
 import { Component, inject, input } from '@angular/core';
-import { IonBackButton, IonButton, IonMenuButton } from '@ionic/angular';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import type { ToolbarElement } from '#domain/header-bars';
 import { OrderService } from '../../orders/order.service';
 import { OpensDirective } from '../menu-navigation';
