@@ -7,6 +7,8 @@ type Loader = () => Promise<Type<unknown>>;
 export const pages: Partial<Record<PageModule, Loader>> = {
   SigninPageModule: () => import('../accounts/sign/signin.page').then((m) => m.SigninPage),
   BlankPageModule: () => import('./blank.page').then((m) => m.BlankPage),
+  ControlsModule: () => import('./dashboard/controls.page').then((m) => m.Controls),
+  SubcontrolsModule: () => import('./dashboard/subcontrols.page').then((m) => m.Subcontrols),
 };
 
 /** A page that has no loader yet shows that it is still to come. */

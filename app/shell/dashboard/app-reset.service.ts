@@ -1,0 +1,62 @@
+import { Injectable, inject } from '@angular/core';
+import { resetCollections, themeLists, wizardFlags } from '#domain/built-content';
+import { AuthService } from '../../core/auth.service';
+import { ThemeService } from '../../core/theme.service';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { DATABASE } from '../../platform/hosts';
+import { TuvoService } from '../../platform-connector/tuvo.service';
+
+/** Takes the app back to an empty state. Members, their accounts and their history stay. */
+@Injectable({ providedIn: 'root' })
+export class AppReset {
+  private readonly database = inject(DATABASE);
+  private readonly auth = inject(AuthService);
+  private readonly theme = inject(ThemeService);
+  private readonly connector = inject(TuvoService);
+  private readonly feedback = inject(UiFeedbackService);
+
+  /** Everything runs side by side, and one failure stops nothing else. What failed is told at the end. */
+  async deleteAll(): Promise<void> {
+    const uid = this.auth.uid();
+    const location = this.auth.userObject()?.activeLocation;
+    const steps: [what: string, step: Promise<unknown>][] = [
+      ...resetCollections.map((path): [string, Promise<void>] => [path, this.returnPathDeletePromise(path)]),
+      ['the profile links', this.database.doc('profileSettings/profileSettings').update({ customPages: [] })],
+      [
+        'the discount codes',
+        this.database.doc('checkoutSettings/checkoutSettings').update({ discountCodes: [], requireShippingSelection: false }),
+      ],
+      ['your developer role', this.database.doc(`users/${uid}/groups/developer`).delete()],
+      ['the menus and header bars', this.resetTheme()],
+      ['the state in the stores', this.connector.unsubmitApp()],
+      ...this.connector
+        .links()
+        .map(({ id }): [string, Promise<void>] => [`the link ${id}`, this.connector.firestore.doc(`links/${id}`).delete()]),
+    ];
+    if (location) {
+      const flags = Object.fromEntries(wizardFlags.map((flag) => [flag, false]));
+      steps.push(["the wizard's progress", this.database.doc(`staffDisplay/${location}`).update(flags)]);
+    }
+
+    const outcomes = await Promise.allSettled(steps.map(([, step]) => step));
+    const left = steps.filter((_, i) => outcomes[i].status === 'rejected').map(([what]) => what);
+    if (left.length) await this.feedback.presentAlert('Not everything was deleted', null, `These are still there:\n${left.join('\n')}`);
+  }
+
+  async returnPathDeletePromise(path: string): Promise<void> {
+    for (const { id } of await this.database.collection(path).get()) await this.database.doc(`${path}/${id}`).delete();
+  }
+
+  private async resetTheme(): Promise<void> {
+    const lists = Object.fromEntries(themeLists.map(({ field }) => [field, []]));
+    await this.database.doc('theme/theme').merge({ ...lists, homepage: '/profile' });
+    this.theme.defaults.update((defaults) => ({
+      ...defaults,
+      booleanfeaturemenuhidden: false,
+      booleanutilitymenuhidden: false,
+      booleansplitdisabled: true,
+      booleansplittoggle: true,
+    }));
+    await this.theme.saveThemeChanges();
+  }
+}

@@ -1,0 +1,198 @@
+import { Component, computed, effect, inject, signal } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, Router } from '@angular/router';
+import {
+  IonBadge,
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonIcon,
+  IonItem,
+  IonLabel,
+  IonList,
+  IonModal,
+  IonSegment,
+  IonSegmentButton,
+  IonTitle,
+  IonToolbar,
+  type ViewWillEnter,
+} from '@ionic/angular';
+import { type Presence, isEntityForm, returnStaffRows } from '#domain/controls';
+import { familyColor, familyContrast } from '#domain/theme';
+import { AnalyticsService } from '../../core/analytics.service';
+import { AuthService } from '../../core/auth.service';
+import { live } from '../../core/live';
+import { ThemeService } from '../../core/theme.service';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { environment } from '../../environment';
+import { LocationService } from '../../locations/location.service';
+import { DATABASE } from '../../platform/hosts';
+import { TilesComponent } from './tiles.component';
+
+interface WelcomeEntry {
+  icon: string;
+  title: string;
+  line: string;
+  tap: () => void;
+}
+
+/** The staff's way into everything: daily running on one side, building the app on the other. */
+@Component({
+  selector: 'controls',
+  imports: [
+    IonBadge,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonModal,
+    IonSegment,
+    IonSegmentButton,
+    IonTitle,
+    IonToolbar,
+    TilesComponent,
+  ],
+  templateUrl: './controls.page.html',
+  styleUrl: './controls.page.css',
+})
+export class Controls implements ViewWillEnter {
+  private readonly database = inject(DATABASE);
+  private readonly route = inject(ActivatedRoute);
+  private readonly router = inject(Router);
+  private readonly analytics = inject(AnalyticsService);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly theme = inject(ThemeService);
+  private readonly locations = inject(LocationService);
+  protected readonly auth = inject(AuthService);
+  protected readonly appName = environment.appName;
+
+  readonly mode = signal('manager');
+  readonly showWelcome = signal(false);
+
+  /** What this business has been seen to have. A tile that has shown stays for as long as the page lives. */
+  private readonly present = signal<ReadonlySet<Presence>>(new Set());
+  readonly returnControlsByMode = computed(() =>
+    returnStaffRows(this.mode(), { developer: this.auth.developer(), present: this.present() }).flat(),
+  );
+
+  protected readonly logo = computed(() => this.theme.images().navbarlogo);
+  protected readonly head = computed(() => {
+    const family = this.theme.defaults().controlsheader ?? 'primary';
+    return { color: familyColor(this.theme.defaults(), family), contrast: familyContrast(this.theme.defaults(), family) };
+  });
+  /** Only worth saying where there are several. */
+  protected readonly location = computed(() => {
+    const user = this.auth.userObject();
+    if (!user || this.locations.locations().length < 2) return null;
+    return this.locations.returnLocationObjectFromId(user.activeLocation)?.name ?? '';
+  });
+
+  protected readonly welcome: WelcomeEntry[] = [
+    {
+      icon: 'list',
+      title: 'Manage your app',
+      line: 'Using the Zorvant Manager; check users, order, bookings and more.',
+      tap: () => this.dismissAndMode('manager'),
+    },
+    {
+      icon: 'color-wand',
+      title: 'Edit your app',
+      line: 'Using the Zorvant Editor; setup all the features your app needs.',
+      tap: () => this.dismissAndMode('editor'),
+    },
+    {
+      icon: 'help',
+      title: 'Get help',
+      line: 'Press ? in the top right hand corner of any Manager and Editor.',
+      tap: () => this.showWelcome.set(false),
+    },
+    {
+      icon: 'videocam',
+      title: 'Watch video lessons',
+      line: 'Designed to help you get started and grow your business.',
+      tap: () => this.toHelp('/lessons/manager'),
+    },
+    {
+      icon: 'notifications',
+      title: 'Learn whats new',
+      line: 'Your app gets better with time! Learn whats just been released.',
+      tap: () => this.toHelp('/announcements'),
+    },
+    {
+      icon: 'chatbubbles',
+      title: 'Support',
+      line: 'Access support chat and recieve advice via message and video.',
+      tap: () => this.toHelp('/staffSupport'),
+    },
+  ];
+
+  constructor() {
+    this.watch('products', 'products');
+    this.watch('bookables', 'bookables/bookables/bookables');
+    this.watch('subscribables', 'subscribables/subscribables/subscribables');
+    const submitted = live(() => this.database.collection('forms/forms/forms').where('type', '==', 'submit').limit(1), []);
+    const objectForms = live(() => this.database.collection('forms/forms/forms').where('object', '==', true), []);
+    const relators = live(() => this.database.collection('relators'), []);
+    this.showOnce('submissions', () => submitted().length > 0);
+    this.showOnce('entities', () => objectForms().some(isEntityForm) || relators().length > 0);
+
+    const parameters = toSignal(this.route.queryParamMap);
+    effect(() => {
+      const mode = parameters()?.get('mode');
+      if (mode) this.mode.set(mode);
+      if (!parameters()?.get('demo')) return;
+      this.showWelcome.set(true);
+      void this.router.navigate([], {
+        relativeTo: this.route,
+        queryParams: { demo: null },
+        queryParamsHandling: 'merge',
+        replaceUrl: true,
+      });
+    });
+  }
+
+  private watch(presence: Presence, collection: string): void {
+    const found = live(() => this.database.collection(collection).limit(1), []);
+    this.showOnce(presence, () => found().length > 0);
+  }
+
+  private showOnce(presence: Presence, holds: () => boolean): void {
+    effect(() => {
+      if (holds()) this.present.update((known) => new Set([...known, presence]));
+    });
+  }
+
+  ionViewWillEnter(): void {
+    this.analytics.logPage('Controls', null, 'settings', null, this.router.url);
+  }
+
+  home(): Promise<void> {
+    return this.auth.goHome();
+  }
+
+  async toSignin(): Promise<void> {
+    this.auth.signupRoute.set('controls');
+    await this.router.navigateByUrl('/signin');
+  }
+
+  toLocations(): Promise<boolean> {
+    return this.router.navigateByUrl('/location/manager');
+  }
+
+  /** Leaves once the sheet has gone down. */
+  toHelp(address: string): void {
+    this.showWelcome.set(false);
+    setTimeout(() => void this.router.navigateByUrl(address), 400);
+  }
+
+  dismissAndMode(mode: string): void {
+    this.showWelcome.set(false);
+    this.mode.set(mode);
+    void this.feedback.presentToast(`Welcome to the ${mode}.`, 2000);
+  }
+}

@@ -1,0 +1,123 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, Router } from '@angular/router';
+import { IonBackButton, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonModal, IonTitle, IonToolbar } from '@ionic/angular';
+import { type ControlAction, type Presence, type StaffControl, entityControls, returnStaffRows } from '#domain/controls';
+import { AuthService } from '../../core/auth.service';
+import { live } from '../../core/live';
+import { Overlays } from '../../core/overlays.service';
+import { DATABASE } from '../../platform/hosts';
+import { TuvoService } from '../../platform-connector/tuvo.service';
+import { AppPackaging } from './app-packaging.service';
+import { AppReset } from './app-reset.service';
+import { TilesComponent } from './tiles.component';
+
+/** The second level of the back office: the tiles of one area. */
+@Component({
+  selector: 'subcontrols',
+  imports: [IonBackButton, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonModal, IonTitle, IonToolbar, TilesComponent],
+  template: `
+    <ion-header>
+      <ion-toolbar>
+        <ion-buttons slot="start"><ion-back-button text="" aria-label="Back" defaultHref="/controls" /></ion-buttons>
+        <ion-title><img class="maker" src="assets/logo-text-dark.png" alt="Zorvant" /></ion-title>
+      </ion-toolbar>
+      <ion-toolbar>
+        <h1 class="capitalize">{{ control().replace('_', ' ') }}</h1>
+      </ion-toolbar>
+    </ion-header>
+    <ion-content>
+      <div class="page wide">
+        @for (row of returnStaffRows(); track $index) {
+          <app-tiles [tiles]="row" (pressed)="act($event)" />
+        }
+      </div>
+    </ion-content>
+
+    <ion-modal [isOpen]="showTerms()" [breakpoints]="[0, 1]" [initialBreakpoint]="1" (didDismiss)="showTerms.set(false)">
+      <ng-template>
+        <ion-header>
+          <ion-toolbar>
+            <ion-title>Terms</ion-title>
+            <ion-buttons slot="end">
+              <ion-button aria-label="Close" (click)="showTerms.set(false)">
+                <ion-icon slot="icon-only" name="close" aria-hidden="true" />
+              </ion-button>
+            </ion-buttons>
+          </ion-toolbar>
+        </ion-header>
+        <ion-content>
+          <div class="page" [innerHTML]="connector.termsAndCondition()?.businessTerms"></div>
+        </ion-content>
+      </ng-template>
+    </ion-modal>
+  `,
+  styles: `
+    .maker {
+      height: 22px;
+      vertical-align: middle;
+    }
+    h1 {
+      margin: 0;
+      padding: 4px 16px 12px;
+      font-size: 1.375rem;
+      font-weight: 700;
+    }
+    app-tiles + app-tiles {
+      margin-top: 28px;
+    }
+  `,
+})
+export class Subcontrols {
+  private readonly database = inject(DATABASE);
+  private readonly router = inject(Router);
+  private readonly overlays = inject(Overlays);
+  private readonly auth = inject(AuthService);
+  private readonly reset = inject(AppReset);
+  private readonly packaging = inject(AppPackaging);
+  protected readonly connector = inject(TuvoService);
+
+  private readonly parameters = toSignal(inject(ActivatedRoute).paramMap);
+  readonly control = computed(() => this.parameters()?.get('control') ?? '');
+  protected readonly showTerms = signal(false);
+
+  private readonly entities = computed(() => this.control() === 'entities');
+  private readonly forms = live(
+    () => (this.entities() ? this.database.collection('forms/forms/forms').where('object', '==', true) : null),
+    [],
+  );
+  private readonly relators = live(() => (this.entities() ? this.database.collection('relators') : null), []);
+
+  readonly returnStaffRows = computed(() => {
+    if (this.entities()) return [entityControls(this.forms(), this.relators())];
+    const present = new Set<Presence>(this.connector.activeAgentId() ? ['agent'] : []);
+    return returnStaffRows(this.control(), { developer: this.auth.developer(), present });
+  });
+
+  protected act({ action }: StaffControl): void {
+    const actions: Record<ControlAction, () => unknown> = {
+      terms: () => this.showTerms.set(true),
+      package: () => this.confirmPackageApp(),
+      delete: () => this.deleteHandler(),
+    };
+    if (action) actions[action]();
+  }
+
+  async confirmPackageApp(): Promise<void> {
+    if (await this.overlays.confirm('Package', 'Save current app settings into a package?', 'Package')) await this.packaging.packageApp();
+  }
+
+  async deleteHandler(): Promise<void> {
+    const questions = ['DANGER DANGER DANGER! Deleting data cannot be undone. DONT DO IT!', 'Really....... Dont do it!'];
+    for (const question of questions) {
+      const { role } = await this.overlays.choose(question, [
+        { text: 'Delete', icon: 'trash', role: 'destructive' },
+        { text: 'Cancel', icon: 'close', role: 'cancel' },
+      ]);
+      if (role !== 'destructive') return;
+    }
+    const done = this.reset.deleteAll();
+    await this.router.navigateByUrl('/controls');
+    await done;
+  }
+}

@@ -1,0 +1,37 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, input, output } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { IonBadge, IonIcon } from '@ionic/angular';
+import type { StaffControl } from '#domain/controls';
+
+/** The back office's doors: each tile leads to a page, or does something itself. */
+@Component({
+  selector: 'app-tiles',
+  imports: [IonBadge, IonIcon, NgTemplateOutlet, RouterLink],
+  template: `
+    <ng-template #face let-tile>
+      <ion-icon [name]="tile.icon" aria-hidden="true" />
+      <span>{{ tile.name }}</span>
+      @if (tile.badge) {
+        <ion-badge color="tertiary">{{ tile.badge }}</ion-badge>
+      }
+    </ng-template>
+    @for (tile of tiles(); track tile.name) {
+      @if (tile.route) {
+        <a [routerLink]="tile.route" [queryParams]="tile.queryParams">
+          <ng-container [ngTemplateOutlet]="face" [ngTemplateOutletContext]="{ $implicit: tile }" />
+        </a>
+      } @else {
+        <button type="button" (click)="pressed.emit(tile)">
+          <ng-container [ngTemplateOutlet]="face" [ngTemplateOutletContext]="{ $implicit: tile }" />
+        </button>
+      }
+    }
+  `,
+  styleUrl: './tiles.component.css',
+})
+export class TilesComponent {
+  readonly tiles = input.required<readonly StaffControl[]>();
+  /** A tile without an address of its own. */
+  readonly pressed = output<StaffControl>();
+}
