@@ -7,7 +7,8 @@ import type { Waiting } from './outbox.ts';
 const page = readFileSync(new URL('outbox.html', import.meta.url), 'utf8');
 
 /** Whoever tries the business on this machine reads here what would have gone out, and follows the links in it. */
-export function showOutbox({ settings, http, accounts }: Pick<Business, 'settings' | 'http' | 'accounts'>, list: () => Waiting[]) {
+export function showOutbox(business: Pick<Business, 'settings' | 'http' | 'accounts'>, list: () => Waiting[]) {
+  const { settings, http } = business;
   const mustBeHere = async (request: FastifyRequest) => {
     if (settings.publicUrl !== null || !fromThisMachine(request))
       throw new CallError(404, 'The outbox can only be read on the machine itself.');
@@ -29,7 +30,7 @@ export function showOutbox({ settings, http, accounts }: Pick<Business, 'setting
     reply.header('cache-control', 'no-store');
     return list().map(({ message, ...rest }) => ({
       ...rest,
-      message: message.kind === 'push' ? { ...message, to: accounts.byId(message.to)?.email ?? message.to } : message,
+      message: message.kind === 'push' ? { ...message, to: business.accounts.byId(message.to)?.email ?? message.to } : message,
     }));
   });
 }

@@ -1,4 +1,4 @@
-import webPush, { WebPushError } from 'web-push';
+import { WebPushError, generateVAPIDKeys, sendNotification } from 'web-push';
 import { newId } from '#domain/documents';
 import { isOpenApp, subscriptionOf, type Subscription } from '#domain/push-tokens';
 import type { Business, Message } from '../business.ts';
@@ -55,7 +55,7 @@ export function createPush(business: Parts) {
       // The open app hears of the click and goes to the route by itself.
       data: { ...data, onActionClick: { default: { operation: 'focusLastFocusedOrOpen', url: data['route'] ? `#${data['route']}` : '' } } },
     };
-    await webPush.sendNotification(subscription, JSON.stringify({ notification }), {
+    await sendNotification(subscription, JSON.stringify({ notification }), {
       vapidDetails: { subject: `mailto:${settings.ownerEmail}`, ...keys },
       TTL: day,
       timeout: 10_000,
@@ -95,7 +95,7 @@ export function createPush(business: Parts) {
 function ownKeys({ db }: Parts) {
   const kept = () => db.prepare('SELECT public AS publicKey, private AS privateKey FROM push_keys').get();
   if (!kept()) {
-    const { publicKey, privateKey } = webPush.generateVAPIDKeys();
+    const { publicKey, privateKey } = generateVAPIDKeys();
     db.prepare('INSERT INTO push_keys (public, private) VALUES (?, ?)').run(publicKey, privateKey);
   }
   return kept() as { publicKey: string; privateKey: string };
