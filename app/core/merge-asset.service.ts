@@ -20,7 +20,7 @@ export class MergeAssetService {
   async duplicateItem(item: Item, path: string, type: string, nameField: string): Promise<void> {
     const id = this.database.newId();
     const duplicate = { ...copy(item), id, [nameField]: `${item[nameField] ?? ''} [duplicate]` };
-    const done = await this.succeeds(this.database.doc(path + id).set(duplicate));
+    const done = await this.feedback.saved(this.database.doc(path + id).set(duplicate));
     if (done) void this.analytics.trackChange(type, path + id, 'duplicate', null, duplicate);
   }
 
@@ -44,7 +44,7 @@ export class MergeAssetService {
     if (type === 'pages') this.renewScriptIds(merged);
     const batch = this.database.batch().set(path + target.id, merged);
     if (role === 'delete') batch.delete(path + item.id);
-    if (!(await this.succeeds(batch.commit()))) return;
+    if (!(await this.feedback.saved(batch.commit()))) return;
 
     void this.analytics.trackChange(type, path + target.id, 'merge', target, merged);
     if (role === 'delete') void this.analytics.trackChange(type, path + item.id, 'merged', item, null);
@@ -65,17 +65,6 @@ export class MergeAssetService {
   private renewScriptIds(page: Data): void {
     for (const script of page['scripts'] ?? []) {
       for (const entry of script.attributes ?? []) if (entry.attribute === 'id') entry.value += `-${this.database.newId()}`;
-    }
-  }
-
-  private async succeeds(write: Promise<void>): Promise<boolean> {
-    try {
-      await write;
-      return true;
-    } catch (error) {
-      console.error(error);
-      await this.feedback.presentAlert('Not Saved', null, (error as Error).message);
-      return false;
     }
   }
 }

@@ -1,6 +1,6 @@
 import { Injectable, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
-import { ToastController } from '@ionic/angular';
+import { ToastController } from '@ionic/angular/toast-controller';
 import { headingAndMessage, returnCutOffDates } from '#domain/periods';
 import { Overlays } from './overlays.service';
 
@@ -31,6 +31,18 @@ export class UiFeedbackService {
     await toast.present();
   }
 
+  /** Whether a write has succeeded. When it hasn't, the person hears why. */
+  async saved(write: Promise<unknown>): Promise<boolean> {
+    try {
+      await write;
+      return true;
+    } catch (error) {
+      console.error(error);
+      await this.presentAlert('Not Saved', null, (error as Error).message);
+      return false;
+    }
+  }
+
   presentToastWithOptions(message: string): Promise<void> {
     return this.presentToast(message, 1000);
   }
@@ -53,7 +65,9 @@ export class UiFeedbackService {
   private async openAnalysis(address: string): Promise<void> {
     if (address.includes('select=time')) {
       const { DateRangeSelectPopover } = await import('../reports/date-range-select.popover');
-      const { data, role } = await this.overlays.openPopover<object, { period: string | null; timeframe: number | null }>(DateRangeSelectPopover);
+      const { data, role } = await this.overlays.openPopover<object, { period: string | null; timeframe: number | null }>(
+        DateRangeSelectPopover,
+      );
       if (role !== 'run' || !data) return;
       const { rangeStart, rangeEnd } = returnCutOffDates(data.period, data.timeframe);
       if (rangeStart && rangeEnd) address += `&startTime=${rangeStart.toISOString()}&endTime=${rangeEnd.toISOString()}`;

@@ -1,11 +1,11 @@
-import { Signal, WritableSignal, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
+import { DestroyRef, Signal, WritableSignal, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
 import type { Data } from '#domain/documents';
 import { copy } from '#domain/values';
 import { AnalyticsService } from '../core/analytics.service';
-import { live } from '../core/live';
+import { live, onScreen } from '../core/live';
 import type { Batch } from '../platform/documents/database';
 import { DATABASE } from '../platform/hosts';
-import { changedFields, takeOver } from './edits';
+import { changedFields, complete, takeOver } from './edits';
 
 export interface DraftOptions<T extends Data> {
   /** The collection that holds the record. */
@@ -27,9 +27,11 @@ export interface Draft<T extends Data = Data> {
   /** The working copy. Forms are made over it: `form(draft.record)`. */
   readonly record: WritableSignal<T>;
   readonly id: Signal<string | null>;
-  /** The record's document, also while it is new. */
+  /** The record's document; null while it is new. */
   readonly path: Signal<string | null>;
   readonly state: Signal<DraftState>;
+  /** Why the record can't be read. */
+  readonly error: Signal<Error | null>;
   /** Whether there is anything to save. */
   readonly changed: Signal<boolean>;
   /** Writes a new record and gives its id. */
@@ -41,6 +43,9 @@ export interface Draft<T extends Data = Data> {
   discard(): void;
 }
 
+/** A draft of whatever record, for what doesn't look into it. */
+export type AnyDraft = Omit<Draft, 'record'>;
+
 /**
  * A working copy beside the stored record. What others store meanwhile arrives in the fields that this person hasn't
  * touched. Every write rejects when it fails, and keeps the edits.
@@ -49,24 +54,27 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
   const database = inject(DATABASE);
   const analytics = inject(AnalyticsService);
 
-  const id = linkedSignal(() => {
+  const opened = computed(() => {
     const given = options.id();
     return given && given !== 'add' ? given : null;
   });
+  const id = linkedSignal(() => opened());
   const path = computed(() => (id() ? `${options.collection}/${id()}` : null));
   const followed = live(() => (path() ? database.doc<T>(path()!) : null));
-  const record = signal(options.fresh());
+  /** The same object as long as the page stays with one record, whatever `fresh` makes up. */
+  const fresh = computed(() => (opened(), untracked(options.fresh)));
+  const record = linkedSignal(() => copy(fresh()));
   /** The stored record, as far as this page knows. */
-  const stored = signal<T | null>(null);
+  const stored = linkedSignal<string | null, T | null>({ source: opened, computation: () => null });
 
   effect(() => {
     const arrived = followed();
     if (!arrived) return;
     untracked(() => {
-      const complete = { ...options.fresh(), ...arrived };
+      const whole = complete(arrived, fresh());
       const known = stored();
-      record.update((edited) => copy(known ? takeOver(edited, known, complete) : complete));
-      stored.set(complete);
+      record.update((edited) => copy(known ? takeOver(edited, known, whole) : whole));
+      stored.set(whole);
     });
   });
 
@@ -76,6 +84,8 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
     if (stored()) return 'ready';
     return followed.error() ? 'failed' : 'loading';
   });
+  const changed = computed(() => changedFields(record(), stored() ?? fresh()).length > 0);
+  askBeforeReload(changed);
 
   const track = (operation: string, old: T | null, changed: T | null) =>
     void analytics.trackChange(options.changeType, path()!, operation, old, changed);
@@ -85,7 +95,8 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
     id: id.asReadonly(),
     path,
     state,
-    changed: computed(() => changedFields(record(), stored() ?? options.fresh()).length > 0),
+    error: followed.error,
+    changed,
 
     async add() {
       const newId = database.newId();
@@ -119,10 +130,21 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
       if (!path() || !before) throw new Error('There is no record to delete.');
       await database.doc(path()!).delete();
       track('delete', before, null);
+      id.set(null);
+      stored.set(null);
+      record.set(copy(fresh()));
     },
 
     discard() {
-      record.set(copy(stored() ?? options.fresh()));
+      record.set(copy(stored() ?? fresh()));
     },
   };
+}
+
+/** Leaving the page drops what wasn't saved, as people expect. Reloading the tab by mistake shouldn't. */
+function askBeforeReload(changed: Signal<boolean>) {
+  const shown = onScreen();
+  const leaving = new AbortController();
+  inject(DestroyRef).onDestroy(() => leaving.abort());
+  addEventListener('beforeunload', (event) => shown() && changed() && event.preventDefault(), { signal: leaving.signal });
 }

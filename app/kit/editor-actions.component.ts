@@ -1,10 +1,12 @@
 import { Location } from '@angular/common';
 import { Component, computed, inject, input, signal } from '@angular/core';
-import { Router } from '@angular/router';
-import { IonButton, IonIcon, IonSpinner } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { NavController } from '@ionic/angular/nav-controller';
 import { Overlays } from '../core/overlays.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
-import type { Draft } from './draft';
+import type { AnyDraft } from './draft';
 
 /** Add, save and delete for the draft of an editor page. Each says what happened once it has. */
 @Component({
@@ -21,7 +23,7 @@ import type { Draft } from './draft';
       <ion-button fill="clear" color="danger" aria-label="Delete" (click)="delete()">
         <ion-icon slot="icon-only" name="trash-outline" aria-hidden="true" />
       </ion-button>
-      <ion-button [fill]="draft().changed() ? 'solid' : 'clear'" aria-label="Save" [disabled]="!complete()" (click)="save()">
+      <ion-button [fill]="draft().changed() ? 'solid' : 'clear'" shape="round" aria-label="Save" [disabled]="!complete()" (click)="save()">
         <ion-icon slot="icon-only" name="save" aria-hidden="true" />
       </ion-button>
     }
@@ -33,15 +35,18 @@ import type { Draft } from './draft';
       gap: 4px;
       padding-inline: 8px;
     }
+    .button-solid ion-icon {
+      font-size: 20px;
+    }
   `,
 })
 export class EditorActionsComponent {
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
-  private readonly router = inject(Router);
+  private readonly navigation = inject(NavController);
   private readonly location = inject(Location);
 
-  readonly draft = input.required<Draft>();
+  readonly draft = input.required<AnyDraft>();
   /** Whether the record has all that it needs. */
   readonly complete = input(true);
   /** "Saved location" and the like. */
@@ -54,40 +59,28 @@ export class EditorActionsComponent {
   protected readonly working = signal(false);
   protected readonly stored = computed(() => ['ready', 'deleted'].includes(this.draft().state()));
 
-  protected add() {
-    return this.work(async () => {
-      const id = await this.draft().add();
-      // Going back must not lead to a second empty page for adding
-      this.location.replaceState(`${this.listRoute()}/${id}`);
-      await this.feedback.presentToast(this.texts().added, 1000);
-    });
+  protected async add() {
+    if (!(await this.finish(this.draft().add()))) return;
+    // Going back must not lead to a second empty page for adding
+    this.location.replaceState(`${this.listRoute()}/${this.draft().id()}`);
+    await this.feedback.presentToast(this.texts().added, 1000);
   }
 
-  save() {
-    return this.work(async () => {
-      await this.draft().save();
-      this.afterSave()?.();
-      await this.feedback.presentToast(this.texts().saved, 1000);
-    });
+  async save() {
+    if (!(await this.finish(this.draft().save()))) return;
+    this.afterSave()?.();
+    await this.feedback.presentToast(this.texts().saved, 1000);
   }
 
   protected async delete() {
     if (!(await this.overlays.confirm('Delete', '', 'Delete'))) return;
-    await this.work(async () => {
-      await this.draft().delete();
-      await this.router.navigateByUrl(this.listRoute(), { replaceUrl: true });
-    });
+    if (await this.finish(this.draft().delete())) await this.navigation.navigateBack(this.listRoute(), { replaceUrl: true });
   }
 
-  private async work(task: () => Promise<void>) {
+  private async finish(write: Promise<unknown>): Promise<boolean> {
     this.working.set(true);
-    try {
-      await task();
-    } catch (error) {
-      console.error(error);
-      await this.feedback.presentAlert('Not saved', null, `${(error as Error).message}\nYour changes are still here.`);
-    } finally {
-      this.working.set(false);
-    }
+    const done = await this.feedback.saved(write);
+    this.working.set(false);
+    return done;
   }
 }

@@ -1,10 +1,20 @@
-import { Component, inject, input } from '@angular/core';
-import { IonBadge, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonTitle, IonToolbar } from '@ionic/angular';
+import { Component, computed, inject, input } from '@angular/core';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { AuthService } from '../core/auth.service';
 import { Overlays } from '../core/overlays.service';
 
 export interface Help {
-  /** A word between colons is an icon's name, as in "press the :add-circle: button". */
+  /**
+   * What the page is for and what its buttons do. A word between colons is an icon's name, as in "press the :add-circle:
+   * button". The greeting and the way to the lessons come by themselves.
+   */
   paragraphs: readonly string[];
   /** The lessons that go with the page. */
   lessons: string;
@@ -29,9 +39,9 @@ export interface Help {
     </ion-header>
     <ion-content>
       <div class="page">
-        @for (paragraph of help()?.paragraphs; track paragraph) {
+        @for (paragraph of paragraphs(); track paragraph) {
           <p>
-            @for (part of paragraph.split(':'); track $index; let odd = $odd) {
+            @for (part of paragraph.split(iconName); track $index; let odd = $odd) {
               @if (odd) {
                 <ion-icon [name]="part" [attr.aria-label]="part" />
               } @else {
@@ -47,6 +57,9 @@ export interface Help {
     </ion-content>
   `,
   styles: `
+    ion-badge {
+      vertical-align: middle;
+    }
     p {
       line-height: 1.6;
     }
@@ -54,15 +67,28 @@ export interface Help {
       vertical-align: text-bottom;
       font-size: 1.25em;
     }
+    .page ion-button {
+      margin-top: 24px;
+    }
   `,
 })
 export class EditorHelpModal {
   protected readonly overlays = inject(Overlays);
   private readonly auth = inject(AuthService);
+  protected readonly iconName = /:([a-z-]+):/;
 
   readonly heading = input('');
   readonly badge = input('Editor');
   readonly help = input<Help>();
+
+  protected readonly paragraphs = computed(() => {
+    const editor = `${this.heading()} ${this.badge().toLowerCase()}`;
+    return [
+      `Welcome to the ${editor}.`,
+      ...(this.help()?.paragraphs ?? []),
+      `If you have any questions, click below to watch the video lessons on the ${editor}.`,
+    ];
+  });
 
   protected async toLessons() {
     await this.overlays.closeModal();

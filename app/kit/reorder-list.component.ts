@@ -42,6 +42,9 @@ export const moved = <T>(items: readonly T[], { from, to }: Move): T[] => items.
       align-items: center;
       background: var(--surface);
     }
+    .line + .line {
+      border-top: 1px solid var(--ion-border-color);
+    }
     .line > div {
       flex: 1;
       min-width: 0;

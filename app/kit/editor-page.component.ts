@@ -1,0 +1,79 @@
+import { Component, computed, input, model } from '@angular/core';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import type { AnyDraft } from './draft';
+import { EditorActionsComponent } from './editor-actions.component';
+import type { Help } from './editor-help.modal';
+import { HistoryTab } from './history-tab.component';
+import { StaffPageComponent, Tab } from './staff-page.component';
+
+const history: Tab = { value: 'history', label: 'History' };
+
+/**
+ * A page that edits one record: its frame, add, save and delete, and the history of what is stored already. The page's
+ * own content is what the other tabs show.
+ */
+@Component({
+  selector: 'app-editor-page',
+  imports: [EditorActionsComponent, HistoryTab, IonSpinner, StaffPageComponent],
+  template: `
+    <app-staff-page [heading]="heading()" [backTo]="listRoute()" [help]="help()" [helpId]="helpId()" [tabs]="allTabs()" [(tab)]="tab">
+      <app-editor-actions
+        actions
+        [draft]="draft()"
+        [complete]="complete()"
+        [texts]="texts()"
+        [listRoute]="listRoute()"
+        [afterSave]="afterSave()"
+      />
+      @switch (draft().state()) {
+        @case ('loading') {
+          <div class="empty"><ion-spinner aria-label="Loading" /></div>
+        }
+        @case ('missing') {
+          <p class="empty">There is nothing here any more. It may have been deleted.</p>
+        }
+        @case ('failed') {
+          <p class="empty">This can't be shown. {{ draft().error()?.message }}</p>
+        }
+        @default {
+          @if (draft().state() === 'deleted') {
+            <p role="status">Somebody has deleted this meanwhile. Save it to put it back.</p>
+          }
+          @if (tab() === 'history') {
+            <app-history-tab [path]="draft().path()" />
+          } @else {
+            <ng-content />
+          }
+        }
+      }
+    </app-staff-page>
+  `,
+  styles: `
+    :host {
+      display: contents;
+    }
+    p[role='status'] {
+      margin: 0 0 12px;
+      padding: 12px 16px;
+      border-radius: var(--card-radius);
+      background: rgb(var(--ion-color-danger-rgb), 10%);
+    }
+  `,
+})
+export class EditorPageComponent {
+  readonly heading = input.required<string>();
+  readonly draft = input.required<AnyDraft>();
+  /** Whether the record has all that it needs: `form().valid()`. */
+  readonly complete = input(true);
+  /** "Saved location" and the like. */
+  readonly texts = input.required<{ added: string; saved: string }>();
+  /** Where the records of this kind are listed. A record's own page is below it. */
+  readonly listRoute = input.required<string>();
+  readonly help = input<Help>();
+  readonly helpId = input<string>();
+  readonly afterSave = input<() => unknown>();
+  readonly tabs = input<readonly Tab[]>([]);
+  readonly tab = model<string>();
+
+  protected readonly allTabs = computed(() => (this.draft().id() ? [...this.tabs(), history] : this.tabs()));
+}

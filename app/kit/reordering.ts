@@ -1,0 +1,45 @@
+import { Signal, computed, inject, signal } from '@angular/core';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { DATABASE } from '../platform/hosts';
+import { type Move, moved } from './reorder-list.component';
+
+export interface Reordering<T> {
+  /** The records in the order in which staff have put them. */
+  readonly items: Signal<readonly T[]>;
+  /** Whether they can be moved at the moment. */
+  readonly active: Signal<boolean>;
+  readonly changed: Signal<boolean>;
+  toggle(): void;
+  move(step: Move): void;
+  /** Stores every record's position in its `index`, all of them or none. */
+  save(): Promise<void>;
+}
+
+/** Puts the records of a collection in another order. Those that others add or delete meanwhile come and go. */
+export function reordering<T extends { id: string }>(collection: string, stored: Signal<readonly T[]>): Reordering<T> {
+  const database = inject(DATABASE);
+  const feedback = inject(UiFeedbackService);
+  const active = signal(false);
+  const order = signal<readonly string[] | null>(null);
+
+  const items = computed(() => {
+    const places = new Map(order()?.map((id, index) => [id, index]));
+    return places.size ? stored().toSorted((a, b) => (places.get(a.id) ?? Infinity) - (places.get(b.id) ?? Infinity) || 0) : stored();
+  });
+
+  return {
+    items,
+    active,
+    changed: computed(() => order() !== null),
+    toggle: () => active.update((on) => !on),
+    move: (step) => order.set(moved(items(), step).map(({ id }) => id)),
+    async save() {
+      const batch = database.batch();
+      items().forEach(({ id }, index) => batch.update(`${collection}/${id}`, { index }));
+      if (!(await feedback.saved(batch.commit()))) return;
+      active.set(false);
+      order.set(null);
+      await feedback.presentToast('Reordered', 1000);
+    },
+  };
+}

@@ -1,0 +1,69 @@
+import { TitleCasePipe } from '@angular/common';
+import { Component, computed, inject, input } from '@angular/core';
+import type { FieldTree } from '@angular/forms/signals';
+import type { Data } from '#domain/documents';
+import type { VisibilityRule } from '#domain/visibility';
+import { GroupsService } from '../core/groups.service';
+import { LocationService } from '../locations/location.service';
+import type { FieldRow } from './field-rows';
+import { FieldRowsComponent } from './field-rows.component';
+
+export type RestrictLine = keyof VisibilityRule;
+
+const labels: Record<RestrictLine, string> = {
+  authStates: 'Only Show Authentication',
+  platforms: 'Only Show Platform',
+  availableAt: 'Only Show Location',
+  requiredGroups: 'Only Show Segment',
+  restrictedGroups: "Don't Show Segment",
+  restrictedMessage: "Don't Show Message",
+  restrictedRoute: "Don't Show Route",
+  noneMessage: 'None Message',
+  noneRoute: 'None Route',
+};
+
+/** An empty rule, for new records. */
+export const nobodyRestricted = () => ({
+  authStates: [] as string[],
+  platforms: [] as string[],
+  availableAt: [] as string[],
+  requiredGroups: [] as string[],
+  restrictedGroups: [] as string[],
+});
+
+const choicesOf = (...values: string[]) => values.map((value) => ({ value, label: value }));
+
+/** Who may see the record that is edited. */
+@Component({
+  selector: 'app-restrict-tab',
+  imports: [FieldRowsComponent],
+  template: `<app-field-rows [rows]="rows()" [form]="form()" />`,
+})
+export class RestrictTab<T extends Data> {
+  private readonly groups = inject(GroupsService);
+  private readonly locations = inject(LocationService);
+
+  readonly form = input.required<FieldTree<T>>();
+  readonly lines = input<readonly RestrictLine[]>(['authStates', 'platforms', 'availableAt', 'requiredGroups', 'restrictedGroups']);
+  /** Other names for some of the lines. */
+  readonly labels = input<Partial<Record<RestrictLine, string>>>({});
+
+  private readonly titleCase = new TitleCasePipe();
+  private readonly allGroups = () =>
+    this.groups.allgroups().map(({ id, name }) => ({ value: id, label: this.titleCase.transform(name ?? '') }));
+  private readonly choices: Partial<Record<RestrictLine, Extract<FieldRow, { control: 'choice' }>['choices']>> = {
+    authStates: choicesOf('authenticated', 'unauthenticated'),
+    platforms: choicesOf('android', 'ios', 'desktop', 'mobile', 'tablet', 'ipad'),
+    availableAt: () => this.locations.locations().map(({ id, name }) => ({ value: id, label: name })),
+    requiredGroups: this.allGroups,
+    restrictedGroups: this.allGroups,
+  };
+
+  protected readonly rows = computed(() =>
+    this.lines().map((key): FieldRow<T> => {
+      const row = { key, label: this.labels()[key] ?? labels[key] };
+      const choices = this.choices[key];
+      return choices ? { ...row, control: 'choice', choices, several: true } : { ...row, control: 'text' };
+    }),
+  );
+}
