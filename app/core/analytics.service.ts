@@ -1,4 +1,4 @@
-import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
+import { Injectable, computed, effect, inject, signal } from '@angular/core';
 import { NavigationEnd, Router } from '@angular/router';
 import type { Data } from '#domain/documents';
 import { PageMeta, visitedName } from '#domain/header-bars';
@@ -151,7 +151,8 @@ export class AnalyticsService {
   private async startTracker(id: string): Promise<void> {
     const { startTracker } = await import('../platform/analytics/tracker');
     const tracker = startTracker(id);
-    tracker.pageView(withoutSignIn(untracked(() => this.router.url)));
+    // The first page is reported when it opens
+    if (this.router.navigated) tracker.pageView(withoutSignIn(this.router.url));
     this.tracker.set(tracker);
   }
 
