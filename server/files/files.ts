@@ -39,7 +39,9 @@ export function createFiles(business: Parts): Files {
       const limit = uploadLimit(business.accounts.byId(caller.uid)?.email, settings.uploadLimitExemptEmails);
       if (Number(request.headers['content-length']) > limit) throw tooLarge();
       request.raw.setTimeout(longestSilence);
-      const file = await store.save(path, request.headers['content-type'] ?? '', arriving(request.raw, limit));
+      const file = await store.save(path, request.headers['content-type'] ?? '', arriving(request.raw, limit)).catch((error: unknown) => {
+        throw request.raw.destroyed && !request.raw.complete ? new CallError(400, 'The upload broke off.') : error;
+      });
       return { url: address(file, `${request.protocol}://${request.host}`) };
     });
 
@@ -101,8 +103,8 @@ async function* arriving(body: Readable, limit: number): AsyncGenerator<Uint8Arr
 function manners({ path, type }: StoredFile): Record<string, string> {
   const shows = /^(image|audio|video|font)\/|^application\/pdf$|^text\/plain$/.test(type);
   const name = path.split('/').at(-1)!;
-  const ending = mime.getExtension(type);
-  const fullName = ending && !name.toLowerCase().endsWith(`.${ending}`) ? `${name}.${ending}` : name;
+  const ending = mime.getType(name) === type ? null : mime.getExtension(type);
+  const fullName = ending ? `${name}.${ending}` : name;
   return {
     'content-type': shows ? type + (type === 'text/plain' ? '; charset=utf-8' : '') : 'application/octet-stream',
     'content-disposition': `${shows ? 'inline' : 'attachment'}; filename*=UTF-8''${encodeURIComponent(fullName).replace(/['()*]/g, escape)}`,

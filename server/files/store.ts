@@ -73,8 +73,9 @@ export class FileStore {
   }
 
   async deleteUnder(folder: string): Promise<void> {
-    const start = folder.replace(/\/*$/, '/');
-    await this.#discard('DELETE FROM files WHERE substr(path, 1, length(?1)) = ?1 RETURNING token', start);
+    const name = folder.replace(/\/+$/, '');
+    // "0" is what follows "/" in the order of letters.
+    await this.#discard('DELETE FROM files WHERE path >= ? AND path < ? RETURNING token', `${name}/`, `${name}0`);
   }
 
   close() {

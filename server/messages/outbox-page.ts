@@ -40,6 +40,7 @@ function fromThisMachine({ raw, headers }: FastifyRequest): boolean {
   const peer = /^(::1|(::ffff:)?127\.[\d.]+)$/.test(raw.socket.remoteAddress ?? '');
   const host = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(headers.host ?? '');
   const forwarded = headers['x-forwarded-for'] ?? headers['x-forwarded-host'] ?? headers['forwarded'] ?? headers['via'];
-  const foreignScript = headers['sec-fetch-mode'] === 'cors' && headers['sec-fetch-site'] !== 'same-origin';
+  const site = headers['sec-fetch-site'];
+  const foreignScript = headers['sec-fetch-mode'] === 'cors' && site !== undefined && site !== 'same-origin';
   return peer && host && !forwarded && !foreignScript;
 }

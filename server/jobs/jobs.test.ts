@@ -1,0 +1,105 @@
+import assert from 'node:assert/strict';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
+import { TestClock, testBusiness } from '../../tests/business.ts';
+
+const inMinutes = (clock: TestClock, minutes: number) => new Date(clock.now().getTime() + minutes * 60_000);
+/** Jobs begin once everything that is under way has come to an end. */
+const settle = () => pause(20);
+
+test('a job runs at its time and once, the same key moves it, and it can be called off', async () => {
+  await using business = await testBusiness();
+  const { jobs, clock } = business;
+  const ran: string[] = [];
+  jobs.handle('remind', ({ text, day }) => void ran.push(`${text} ${day.getUTCFullYear()}`));
+  const remind = (key: string, minutes: number, text = key) =>
+    jobs.schedule({ kind: 'remind', key, at: inMinutes(clock, minutes), data: { text, day: clock.now() } });
+
+  remind('b', 20);
+  remind('a', 10);
+  remind('called off', 10);
+  remind('moved', 5, 'too early');
+  remind('moved', 30, 'moved');
+  jobs.cancel('remind', 'called off');
+  await settle();
+  clock.move({ minutes: 9 });
+  await settle();
+  assert.deepEqual(ran, []);
+  clock.move({ minutes: 20 });
+  await settle();
+  assert.deepEqual(ran, ['a 2030', 'b 2030']);
+  clock.move({ days: 2 });
+  await settle();
+  assert.deepEqual(ran, ['a 2030', 'b 2030', 'moved 2030']);
+});
+
+test('a job that schedules itself again goes on, and one key never runs twice at a time', async () => {
+  await using business = await testBusiness();
+  const { jobs, clock } = business;
+  let runs = 0;
+  let busy = 0;
+  jobs.handle('tick', async () => {
+    assert.equal(busy++, 0);
+    runs++;
+    jobs.schedule({ kind: 'tick', key: '', at: runs === 1 ? clock.now() : inMinutes(clock, 60) });
+    await pause(10);
+    busy--;
+  });
+  jobs.schedule({ kind: 'tick', key: '', at: clock.now() });
+  await pause(60);
+  assert.equal(runs, 2);
+  clock.move({ hours: 1 });
+  await pause(30);
+  assert.equal(runs, 3);
+});
+
+test('a failing job is tried again after growing pauses, without holding up the others', async () => {
+  await using business = await testBusiness();
+  const { jobs, clock, db } = business;
+  const tries: number[] = [];
+  const start = clock.now().getTime();
+  jobs.handle('call', ({ works }) => {
+    if (works) return;
+    tries.push((clock.now().getTime() - start) / 60_000);
+    if (tries.length < 4) throw new Error('Nobody answers.');
+  });
+  jobs.schedule({ kind: 'call', key: 'fails', at: clock.now(), data: {} });
+  jobs.schedule({ kind: 'call', key: 'works', at: clock.now(), data: { works: true } });
+  await settle();
+  assert.deepEqual(
+    db
+      .prepare("SELECT key, error FROM jobs WHERE kind = 'call'")
+      .all()
+      .map((row) => ({ ...row })),
+    [{ key: 'fails', error: 'Nobody answers.' }],
+  );
+  for (let minute = 0; minute < 20; minute++) {
+    clock.move({ minutes: 1 });
+    await settle();
+  }
+  assert.deepEqual(tries, [0, 1, 3, 7]);
+  assert.equal(db.prepare("SELECT * FROM jobs WHERE kind = 'call'").all().length, 0);
+});
+
+test('what came due while the business was closed runs once at the next start, whenever its kind is known', async (context) => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'jobs-test-'));
+  context.after(() => rm(dataDir, { recursive: true }));
+  const clock = new TestClock();
+  const first = await testBusiness({ dataDir }, clock);
+  first.jobs.schedule({ kind: 'remind', key: 'overdue', at: inMinutes(clock, 5) });
+  first.jobs.schedule({ kind: 'remind', key: 'later', at: inMinutes(clock, 60 * 24 * 3) });
+  await first.close();
+  clock.move({ days: 2 });
+
+  let runs = 0;
+  for (const expected of [1, 1]) {
+    await using business = await testBusiness({ dataDir }, clock);
+    await settle();
+    business.jobs.handle('remind', () => void runs++);
+    await settle();
+    assert.equal(runs, expected);
+  }
+});

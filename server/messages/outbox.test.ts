@@ -1,0 +1,181 @@
+import assert from 'node:assert/strict';
+import { createServer as createWebServer, request } from 'node:http';
+import { createServer, type Socket } from 'node:net';
+import { networkInterfaces } from 'node:os';
+import { test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
+import { openAppToken } from '#domain/push-tokens';
+import { testBusiness } from '../../tests/business.ts';
+import type { Waiting } from './outbox.ts';
+
+const mail = { kind: 'email', to: 'anna@example.com', subject: 'Your class', text: 'See you at http://localhost/#/bookings' } as const;
+
+const waiting = async ({ url }: { url: string }) => (await (await fetch(`${url}/outbox/messages`)).json()) as Waiting[];
+
+const status = (
+  place: { host: string; port: number },
+  headers: Record<string, string> = { host: 'localhost' },
+  path = '/outbox/messages',
+) =>
+  new Promise<number>((done, failed) =>
+    request({ ...place, path, headers }, (answer) => done(answer.resume().statusCode!))
+      .on('error', failed)
+      .end(),
+  );
+
+async function until<T>(look: () => Promise<T> | T, fits: (found: T) => boolean): Promise<T> {
+  for (let tries = 0; ; tries++) {
+    const found = await look();
+    if (fits(found) || tries > 300) return found;
+    await pause(10);
+  }
+}
+
+/** A mail server that takes one mail after another, or refuses them all. */
+async function mailServer(refuses = false) {
+  const mails: string[] = [];
+  const sockets = new Set<Socket>();
+  const server = createServer((socket) => {
+    sockets.add(socket);
+    let text: string | null = null;
+    socket.write('220 ready\r\n');
+    socket.on('data', (chunk) => {
+      for (const line of chunk.toString().split('\r\n').slice(0, -1)) {
+        if (text !== null) {
+          if (line !== '.') text += `${line}\n`;
+          else {
+            mails.push(text);
+            text = null;
+            socket.write('250 taken\r\n');
+          }
+        } else if (/^MAIL/.test(line) && refuses) socket.write('451 come back later\r\n');
+        else if (/^DATA/.test(line)) {
+          text = '';
+          socket.write('354 go on\r\n');
+        } else socket.write(/^QUIT/.test(line) ? '221 bye\r\n' : '250 fine\r\n');
+      }
+    });
+    socket.on('error', () => {});
+  });
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  const { port } = server.address() as { port: number };
+  return {
+    url: `smtp://127.0.0.1:${port}`,
+    mails,
+    [Symbol.asyncDispose]: async () => {
+      for (const socket of sockets) socket.destroy();
+      server.close();
+    },
+  };
+}
+
+test('without a provider messages stay to be read, newest first, with their links', async () => {
+  await using business = await testBusiness();
+  const anna = await business.member();
+  await business.outbox.send(mail);
+  await business.outbox.send({ kind: 'push', to: anna.uid, title: 'New', text: 'Hello' });
+  const found = await until(
+    () => waiting(business),
+    (messages) => messages.every(({ state }) => state === 'kept'),
+  );
+  const [push, first] = found;
+  assert.equal(push.message.to, anna.email);
+  assert.deepEqual(first.message, mail);
+  assert.match(await (await fetch(`${business.url}/outbox`)).text(), /<h1>Outbox/);
+});
+
+test('the outbox answers this machine only', async () => {
+  await using business = await testBusiness();
+  await business.outbox.send(mail);
+  const port = Number(new URL(business.url).port);
+  const cases: [Record<string, string>, number][] = [
+    [{ host: `localhost:${port}` }, 200],
+    [{ host: `127.0.0.1:${port}` }, 200],
+    [{ host: 'studio.example.com' }, 404],
+    [{ host: 'localhost.example.com' }, 404],
+    [{ host: 'localhost', 'x-forwarded-for': '127.0.0.1' }, 404],
+    [{ host: 'localhost', 'sec-fetch-mode': 'cors', 'sec-fetch-site': 'cross-site' }, 404],
+    [{ host: 'localhost', 'sec-fetch-mode': 'cors', 'sec-fetch-site': 'same-origin' }, 200],
+  ];
+  for (const [headers, expected] of cases) {
+    assert.equal(await status({ host: '127.0.0.1', port }, headers), expected, JSON.stringify(headers));
+    assert.equal(await status({ host: '127.0.0.1', port }, headers, '/outbox'), expected, JSON.stringify(headers));
+  }
+
+  await using open = await testBusiness({ publicUrl: 'https://studio.example.com' });
+  assert.equal((await fetch(`${open.url}/outbox`)).status, 404);
+});
+
+test('another machine cannot read the outbox, whatever it says it is', async (context) => {
+  const addresses = Object.values(networkInterfaces()).flat();
+  const own = addresses.find((address) => address && !address.internal && address.family === 'IPv4')?.address;
+  if (!own) return context.skip('This machine has no address but its own.');
+  await using business = await testBusiness();
+  const outside = createWebServer((request, answer) => business.http.routing(request, answer));
+  context.after(() => outside.close());
+  await new Promise<void>((done) => outside.listen(0, '0.0.0.0', done));
+  const { port } = outside.address() as { port: number };
+  assert.equal(await status({ host: '127.0.0.1', port }), 200);
+  assert.equal(await status({ host: own, port }), 404);
+});
+
+test('a mail server gets the mail as staff set it up, and the outbox forgets it', async () => {
+  await using server = await mailServer();
+  await using business = await testBusiness({ smtpUrl: server.url, mailFrom: 'Studio <hello@studio.example>' });
+  await business.documents.write([
+    { type: 'set', path: 'config/email/sender/sender', data: { senderEmail: 'a@b.c', subjectPrefix: 'Studio:' } },
+  ]);
+  await business.outbox.send({ ...mail, html: '<p>See you</p>' });
+  const left = await until(
+    () => waiting(business),
+    (messages) => messages.length === 0,
+  );
+  assert.deepEqual([left, server.mails.length], [[], 1]);
+  assert.match(server.mails[0], /From: Studio <hello@studio\.example>/);
+  assert.match(server.mails[0], /Subject: Studio: Your class/);
+});
+
+test('what could not be sent is tried again, with its error to be read, and given up after a day', async () => {
+  await using server = await mailServer(true);
+  await using business = await testBusiness({ smtpUrl: server.url });
+  await business.outbox.send(mail);
+  const read = (fits: (message: Waiting) => boolean) => until(async () => (await waiting(business))[0], fits);
+  const failed = await read(({ error }) => error !== null);
+  assert.equal(failed.state, 'sending');
+  assert.match(failed.error!, /come back later/);
+  business.clock.move({ days: 2 });
+  assert.equal((await read(({ state }) => state === 'kept')).state, 'kept');
+  business.clock.move({ days: 2 });
+  await pause(50);
+  assert.equal(business.db.prepare("SELECT * FROM jobs WHERE kind = 'message'").all().length, 0);
+});
+
+test('a push reaches the open app of each device, and a device belongs to whoever registered it last', async () => {
+  await using business = await testBusiness();
+  const [anna, ben] = await Promise.all([business.member(), business.member()]);
+  const tokens = [openAppToken('phone'), openAppToken('laptop')];
+  const register = ({ uid }: { uid: string }, token: string) =>
+    business.documents.write([{ type: 'set', path: `users/${uid}/pushTokens/${token}`, data: { token, userId: uid } }]);
+  for (const token of tokens) await register(anna, token);
+  const inbox = (uid: string, token: string) =>
+    business.documents.query({ collection: `users/${uid}/pushTokens/${token}/messages`, where: [], order: [] });
+
+  await business.outbox.send({ kind: 'push', to: anna.uid, title: 'New', text: 'Hello', data: { route: '/profile' } });
+  for (const token of tokens) {
+    const [message] = await until(
+      () => inbox(anna.uid, token),
+      (found) => found.length > 0,
+    );
+    assert.deepEqual([message?.['title'], message?.['data']], ['New', { route: '/profile' }]);
+  }
+
+  await register(ben, tokens[0]);
+  const left = await until(
+    () => business.documents.below(`users/${anna.uid}/pushTokens/${tokens[0]}`),
+    (found) => found.length === 0,
+  );
+  assert.deepEqual(left, []);
+  const owned = (uid: string) =>
+    business.documents.query({ collection: `users/${uid}/pushTokens`, where: [], order: [] }).map(({ id }) => id);
+  assert.deepEqual([owned(anna.uid), owned(ben.uid)], [[tokens[1]], [tokens[0]]]);
+});
