@@ -4,7 +4,8 @@ import { inject, provideAppInitializer } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { RouteReuseStrategy, provideRouter, withHashLocation } from '@angular/router';
 import { provideServiceWorker } from '@angular/service-worker';
-import { IonicRouteStrategy, provideIonicAngular } from '@ionic/angular';
+import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
+import { provideIonicAngular } from '@ionic/angular/provide';
 import { setAssetPath } from '@ionic/core/components';
 import { setAssetPath as setIconPath } from 'ionicons/components';
 import { tokenInterceptor } from './core/cloud-api';
@@ -20,7 +21,7 @@ setIconPath(document.baseURI);
 bootstrapApplication(AppComponent, {
   providers: [
     // One look on every device: half as much to design, and to check
-    provideIonicAngular({ mode: 'ios', useSetInputAPI: true }),
+    provideIonicAngular({ mode: 'ios', useSetInputAPI: true, focusManagerPriority: ['heading', 'banner'] }),
     provideRouter(routes, withHashLocation()),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
     provideHttpClient(withInterceptors([tokenInterceptor])),

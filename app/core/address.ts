@@ -9,3 +9,6 @@ export function currentAddress(): Signal<string> {
     return router.url;
   });
 }
+
+/** Whether the app is at this address already, so that opening it would do nothing. */
+export const isAt = (router: Router, route: string): boolean => router.serializeUrl(router.parseUrl(route)) === router.url;

@@ -10,6 +10,7 @@ import { LocationService } from '../locations/location.service';
 import type { Account } from '../platform/accounts/accounts';
 import { ACCOUNTS, DATABASE } from '../platform/hosts';
 import { devicePlatforms } from '../platform/phone/device';
+import { isAt } from './address';
 import { CloudApi } from './cloud-api';
 import { live } from './live';
 import { Overlays } from './overlays.service';
@@ -123,7 +124,9 @@ export class AuthService {
   /** Opens an address as the app's home. */
   async open(route: string): Promise<void> {
     this.theme.homeRoute.set(route);
-    const arrived = await this.router.navigateByUrl(route);
+    // The door that somebody came in by is no page to go back to
+    const replaceUrl = /^\/(home|sign|signin|signup)?(\?|$)/.test(this.router.url);
+    const arrived = isAt(this.router, route) || (await this.router.navigateByUrl(route, { replaceUrl }));
     // A home that a guard refuses would leave the person nowhere
     if (!arrived && this.uid() && !this.router.currentNavigation()) await this.router.navigateByUrl('/home');
   }

@@ -1,6 +1,10 @@
 import { Component, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
-import { IonButton, IonContent, IonIcon, ViewDidEnter, ViewWillEnter, ViewWillLeave } from '@ionic/angular';
+import type { ViewDidEnter, ViewWillEnter, ViewWillLeave } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import { NavbarComponent } from './navbar.component';
 import { TabbarComponent } from './tabbar.component';
@@ -27,6 +31,7 @@ import { TabbarComponent } from './tabbar.component';
   `,
 })
 export class BlankPage implements ViewWillEnter, ViewDidEnter, ViewWillLeave {
+  private readonly analytics = inject(AnalyticsService);
   protected readonly auth = inject(AuthService);
   protected readonly router = inject(Router);
   protected readonly lingering = signal(false);
@@ -37,7 +42,10 @@ export class BlankPage implements ViewWillEnter, ViewDidEnter, ViewWillLeave {
   }
 
   ionViewDidEnter() {
-    this.timer = setTimeout(() => this.lingering.set(true), 500);
+    this.timer = setTimeout(() => {
+      this.lingering.set(true);
+      this.analytics.logPage('Home', null, 'home', null, '/home');
+    }, 500);
   }
 
   ionViewWillLeave() {

@@ -1,8 +1,13 @@
 import { Directive, Injectable, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
-import { MenuController, NavController } from '@ionic/angular';
+import { MenuController } from '@ionic/angular/menu-controller';
+import { NavController } from '@ionic/angular/nav-controller';
+import { isAt } from '../core/address';
 
-/** Takes people to what they chose from a menu, a tab bar or a header: at once, without the slide that leads deeper. */
+/**
+ * Takes people to what they chose from a menu, a tab bar or a header: at once, without the slide that leads deeper.
+ * The page on screen isn't opened again: the control kit would keep the direction for whatever is opened next.
+ */
 @Injectable({ providedIn: 'root' })
 export class MenuNavigation {
   private readonly menus = inject(MenuController);
@@ -13,17 +18,12 @@ export class MenuNavigation {
   async ensureMenuCloseRouteTo(route: string | null | undefined): Promise<void> {
     if (!route) return;
     await this.menus.close();
-    if (this.isElsewhere(route)) await this.navigation.navigateForward(route, { animated: false });
+    if (!isAt(this.router, route)) await this.navigation.navigateForward(route, { animated: false });
   }
 
   /** Opens the address as a new start, with nothing to go back to. */
   async openAsRoot(route: string): Promise<void> {
-    if (this.isElsewhere(route)) await this.navigation.navigateRoot(route);
-  }
-
-  /** The control kit would keep the direction of a navigation that leads nowhere, and use it for the next one. */
-  private isElsewhere(route: string): boolean {
-    return this.router.serializeUrl(this.router.parseUrl(route)) !== this.router.url;
+    if (!isAt(this.router, route)) await this.navigation.navigateRoot(route);
   }
 }
 

@@ -24,6 +24,7 @@ import type { ToolbarElement } from '#domain/header-bars';
       --border-radius: 50%;
       --padding-start: 0;
       --padding-end: 0;
+      flex: none;
       width: 44px;
       height: 44px;
       margin: 0;

@@ -1,6 +1,6 @@
 import { Component, DOCUMENT, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
-import { IonSearchbar } from '@ionic/angular';
+import { IonSearchbar } from '@ionic/angular/ion-searchbar';
 import { type ToolbarElement, searchTarget } from '#domain/header-bars';
 import { MenuNavigation } from '../menu-navigation';
 
@@ -21,6 +21,7 @@ import { MenuNavigation } from '../menu-navigation';
     :host {
       flex: 1;
       min-width: 0;
+      max-width: 720px;
     }
 
     ion-searchbar {
