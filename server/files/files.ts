@@ -4,6 +4,7 @@ import mime from 'mime';
 import type { Readable } from 'node:stream';
 import { worksHere } from '#domain/roles';
 import { uploadLimit } from '#domain/uploads';
+import { bearer } from '../accounts/routes.ts';
 import { CallError, type Business, type Caller, type Files } from '../business.ts';
 import { FileStore, type StoredFile } from './store.ts';
 
@@ -19,7 +20,7 @@ export function createFiles(business: Parts): Files {
 
   /** The key that the request is about, once it is certain that the caller may write there. */
   function writable(request: FastifyRequest<{ Querystring: { path?: string } }>): { path: string; caller: Caller } {
-    const caller = business.accounts.caller(request.headers.authorization?.replace(/^Bearer /i, ''));
+    const caller = business.accounts.caller(bearer(request));
     if (!caller) throw new CallError(401, 'Please sign in to do this.');
     const named = request.query.path ?? '';
     const token = /^https?:\/\/[^/]+\/files\/([\w-]+)$/.exec(named)?.[1];

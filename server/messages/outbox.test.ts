@@ -1,10 +1,13 @@
 import assert from 'node:assert/strict';
+import { createECDH, randomBytes } from 'node:crypto';
 import { createServer as createWebServer, request } from 'node:http';
+import https from 'node:https';
 import { createServer, type Socket } from 'node:net';
 import { networkInterfaces } from 'node:os';
+import { PassThrough, Readable } from 'node:stream';
 import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
-import { openAppToken } from '#domain/push-tokens';
+import { openAppToken, tokenOf } from '#domain/push-tokens';
 import { testBusiness } from '../../tests/business.ts';
 import type { Waiting } from './outbox.ts';
 
@@ -178,4 +181,40 @@ test('a push reaches the open app of each device, and a device belongs to whoeve
   const owned = (uid: string) =>
     business.documents.query({ collection: `users/${uid}/pushTokens`, where: [], order: [] }).map(({ id }) => id);
   assert.deepEqual([owned(anna.uid), owned(ben.uid)], [[tokens[1]], [tokens[0]]]);
+});
+
+test('a browser gets the notification through its push service, and is forgotten once that no longer knows it', async (context) => {
+  const answers: Record<string, number> = { '/fresh': 201, '/gone': 410 };
+  const asked: string[] = [];
+  // The browsers' push services are the only ones that the backend calls, so one of them is played here.
+  context.mock.method(https, 'request', ({ hostname, path }: { hostname: string; path: string }, done: (answer: Readable) => void) => {
+    asked.push(hostname + path);
+    const answer = Object.assign(Readable.from(['']), { statusCode: answers[path], headers: {} });
+    return Object.assign(new PassThrough().on('finish', () => done(answer)).resume(), { setTimeout() {} });
+  });
+  await using business = await testBusiness();
+  const anna = await business.member();
+  const device = (endpoint: string) => {
+    const keys = createECDH('prime256v1');
+    keys.generateKeys();
+    return tokenOf({ endpoint, keys: { p256dh: keys.getPublicKey('base64url'), auth: randomBytes(16).toString('base64url') } });
+  };
+  const [fresh, gone, foreign, phone] = [
+    device('https://fcm.googleapis.com/fresh'),
+    device('https://updates.push.services.mozilla.com/gone'),
+    device('https://169.254.169.254/fcm.googleapis.com/'),
+    'a:phone_token',
+  ];
+  await business.documents.write(
+    [fresh, gone, foreign, phone].map((token) => ({ type: 'set', path: `users/${anna.uid}/pushTokens/${token}`, data: { token } })),
+  );
+  await business.outbox.send({ kind: 'push', to: anna.uid, title: 'New', text: 'Hello' });
+  const left = await until(
+    () => waiting(business),
+    (messages) => messages.length === 0 || messages[0].error !== null,
+  );
+  assert.deepEqual(left, []);
+  assert.deepEqual(asked.sort(), ['fcm.googleapis.com/fresh', 'updates.push.services.mozilla.com/gone']);
+  const tokens = business.documents.query({ collection: `users/${anna.uid}/pushTokens`, where: [], order: [] }).map(({ id }) => id);
+  assert.deepEqual(tokens.sort(), [fresh, foreign, phone].sort());
 });
