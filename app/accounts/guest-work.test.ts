@@ -1,11 +1,12 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { signal } from '@angular/core';
 import type { Data } from '#domain/documents';
 import { testBusiness } from '../../tests/business.ts';
 import { createDatabase } from '../platform/documents/client.ts';
-import { handOver, writeSubmission } from './guest-work.ts';
+import { GuestWork } from './guest-work.ts';
 
-const form = (name: string, more: Data = {}) => ({ id: null, formId: name, submitted: true, form: { name, items: [], ...more } });
+const form = (name: string, more: Data = {}) => ({ id: null, formId: name, submitted: true, form: { items: [], ...more } });
 
 const phoneItems = [
   { value: 'by mail', configurations: [{ key: 'phone', value: false }] },
@@ -13,30 +14,50 @@ const phoneItems = [
   { value: '0400 111 222', configurations: [{ key: 'phone', value: true }] },
 ];
 
-test('the forms of a guest belong to the account, and no longer to the device', async (t) => {
-  t.mock.method(console, 'error', () => undefined);
+test('what a guest did belongs to the account, and no longer to the device', async () => {
   await using business = await testBusiness();
-  const { uid, email, token } = await business.member();
-  const connection = createDatabase({ url: business.url, token: () => token });
-  const author = { uid, email, name: 'anna smith', profileImage: 'person.svg', location: null };
+  const anna = await business.member();
+  const next = await business.member();
+  const holds = {
+    unauthSequenceCompletions: signal<Data[]>([{ id: null, sequenceId: 'stretching' }]),
+    unauthFormSubmissions: signal<Data[]>([form('reviewed', { items: phoneItems }), form('private', { noReview: true })]),
+  };
+  const author = (uid: string) => ({ uid, email: anna.email, name: 'anna smith', profileImage: 'person.svg', location: null });
+  const signUp = async ({ uid, token }: typeof anna, cart: Data[]) => {
+    const connection = createDatabase({ url: business.url, token: () => token });
+    const guest = new GuestWork(connection.business, holds);
+    await guest.addCartToSignin(uid, cart);
+    await guest.addSequenceCompletionToSignin(uid);
+    await guest.addFormSubmissionToSignin(author(uid));
+    connection.close();
+  };
+  await signUp(anna, [
+    { id: null, quantity: 1 },
+    { id: null, quantity: 2 },
+  ]);
+  await signUp(next, []);
 
-  let waiting: Data[] = [form('reviewed', { items: phoneItems }), form('private', { noReview: true }), form('broken')];
-  const held = Object.assign(() => waiting, { update: (change: (records: Data[]) => Data[]) => void (waiting = change(waiting)) });
-  const write = (submission: Data) =>
-    submission['formId'] === 'broken' ? Promise.reject(new Error('offline')) : writeSubmission(connection.business, submission, author);
-  await handOver(held, write);
-  connection.close();
-
-  assert.deepEqual(
-    waiting.map(({ formId }) => formId),
-    ['broken'],
-    'what could not be written still waits',
-  );
   const stored = (collection: string) =>
     business.documents.query({ collection, where: [], order: [{ field: 'formId', direction: 'desc' }] });
-  const [reviewed, own] = stored(`users/${uid}/forms`);
+  const below = (uid: string, collection: string) =>
+    business.documents.below(`users/${uid}`).filter((path) => path.includes(`/${collection}/`));
+  assert.equal(below(anna.uid, 'cart').length, 2);
+  assert.equal(below(anna.uid, 'sequenceCompletions').length, 1);
+  const [reviewed, own] = stored(`users/${anna.uid}/forms`);
   assert.deepEqual([reviewed?.['formId'], own?.['formId']], ['reviewed', 'private']);
   assert.deepEqual(stored('formSubmissions'), [reviewed], 'one record under the same id in both places');
-  assert.partialDeepStrictEqual(reviewed, author);
-  assert.equal(business.documents.read(`users/${uid}`)?.['phone'], '0400 111 222');
+  assert.partialDeepStrictEqual(reviewed, author(anna.uid));
+  assert.equal(business.documents.read(`users/${anna.uid}`)?.['phone'], '0400 111 222');
+  assert.deepEqual(business.documents.below(`users/${next.uid}`), []);
+});
+
+test('a form that could not be written goes on waiting', async () => {
+  await using business = await testBusiness();
+  const { uid, email } = await business.member();
+  const guest = createDatabase({ url: business.url });
+  const holds = { unauthSequenceCompletions: signal<Data[]>([]), unauthFormSubmissions: signal<Data[]>([form('refused')]) };
+  const author = { uid, email, name: '', profileImage: '', location: null };
+  await assert.rejects(new GuestWork(guest.business, holds).addFormSubmissionToSignin(author));
+  assert.equal(holds.unauthFormSubmissions().length, 1);
+  guest.close();
 });

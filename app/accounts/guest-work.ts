@@ -1,7 +1,14 @@
+import type { WritableSignal } from '@angular/core';
 import type { Data } from '#domain/documents';
 import type { Database } from '../platform/documents/database';
 
-/** Whose the forms of a guest are, once there is an account. */
+/** What a guest does on this device waits here until there is an account. */
+export interface GuestHolds {
+  unauthSequenceCompletions: WritableSignal<Data[]>;
+  unauthFormSubmissions: WritableSignal<Data[]>;
+}
+
+/** Whose the forms turn out to be. */
 export interface Author {
   uid: string;
   email: string;
@@ -10,35 +17,49 @@ export interface Author {
   location: string | null;
 }
 
-/** What waits on this device for an account. */
-interface Held {
-  (): Data[];
-  update(change: (records: Data[]) => Data[]): void;
-}
+/** Takes what a guest did into the account that they make or sign in to. */
+export class GuestWork {
+  private readonly database: Database;
+  private readonly holds: GuestHolds;
 
-/**
- * Writes what waits. Each record is let go once it is written, so that the next person on this device doesn't get it;
- * one that fails goes on waiting.
- */
-export async function handOver(held: Held, write: (record: Data) => Promise<unknown>): Promise<void> {
-  await Promise.all(
-    held().map((record) =>
-      write(record).then(
-        () => held.update((records) => records.filter((other) => other !== record)),
-        (error: unknown) => console.error(error),
-      ),
-    ),
-  );
-}
+  constructor(database: Database, holds: GuestHolds) {
+    this.database = database;
+    this.holds = holds;
+  }
 
-/** Staff review a submission in a list of theirs; the member finds it under the same id. */
-export async function writeSubmission(database: Database, submission: Data, author: Author): Promise<void> {
-  const record = { ...submission, ...author, id: database.newId() };
-  const batch = database.batch().set(`users/${author.uid}/forms/${record.id}`, record);
-  if (!submission['form']?.noReview) batch.set(`formSubmissions/${record.id}`, record);
-  await batch.commit();
-  const phone = phoneIn(submission);
-  if (phone) await database.doc(`users/${author.uid}`).update({ phone });
+  async addCartToSignin(uid: string, cart: Data[]): Promise<void> {
+    await Promise.all(cart.map((line) => this.database.collection(`users/${uid}/cart`).add(line)));
+  }
+
+  addSequenceCompletionToSignin(uid: string): Promise<void> {
+    const completions = this.database.collection(`users/${uid}/sequenceCompletions`);
+    return this.handOver(this.holds.unauthSequenceCompletions, (run) => completions.add(run));
+  }
+
+  addFormSubmissionToSignin(author: Author): Promise<void> {
+    return this.handOver(this.holds.unauthFormSubmissions, (submission) => this.addForm(submission, author));
+  }
+
+  /** Each record is let go once it is written, so that the next person on this device doesn't get it. One that fails goes on waiting. */
+  private async handOver(held: WritableSignal<Data[]>, write: (record: Data) => Promise<unknown>): Promise<void> {
+    const writes = held().map(async (record) => {
+      await write(record);
+      held.update((records) => records.filter((other) => other !== record));
+    });
+    const failed = (await Promise.allSettled(writes)).find(({ status }) => status === 'rejected');
+    if (failed) throw (failed as PromiseRejectedResult).reason;
+  }
+
+  /** Staff review a submission in a list of theirs; the member finds it under the same id. */
+  private async addForm(submission: Data, author: Author): Promise<void> {
+    const record = { ...submission, ...author, id: this.database.newId() };
+    const batch = this.database.batch().set(`users/${author.uid}/forms/${record.id}`, record);
+    if (!submission['form']?.noReview) batch.set(`formSubmissions/${record.id}`, record);
+    await batch.commit();
+    const phone = phoneIn(submission);
+    const user = this.database.doc(`users/${author.uid}`);
+    if (phone) await user.update({ phone }).catch((error: unknown) => console.error(error));
+  }
 }
 
 /** What was filled into the first item of a form that asks for a phone number. */

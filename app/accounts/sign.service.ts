@@ -14,11 +14,13 @@ import { Overlays } from '../core/overlays.service';
 import { PaymentService } from '../core/payment.service';
 import { ThemeService } from '../core/theme.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
+import { environment } from '../environment';
 import { LocationService } from '../locations/location.service';
+import { OrderService } from '../orders/order.service';
 import { TuvoService } from '../platform-connector/tuvo.service';
 import type { Account } from '../platform/accounts/accounts';
 import { ACCOUNTS, DATABASE } from '../platform/hosts';
-import { GuestWorkService } from './guest-work.service';
+import { GuestWork } from './guest-work';
 
 /** In milliseconds. */
 const recordPatience = 15_000;
@@ -35,14 +37,15 @@ export class SignService {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
-  private readonly guest = inject(GuestWorkService);
   private readonly locations = inject(LocationService);
   private readonly menus = inject(MenuController);
   private readonly modals = inject(ModalController);
+  private readonly orders = inject(OrderService);
   private readonly overlays = inject(Overlays);
   private readonly payments = inject(PaymentService);
   private readonly router = inject(Router);
   private readonly theme = inject(ThemeService);
+  private readonly guest = new GuestWork(this.database, this.auth);
 
   /** The screen of the layouts that show one at a time. */
   readonly mode = signal((/signup|signin|sign/.exec(this.router.url)?.[0] ?? null) as 'sign' | 'signin' | 'signup' | null);
@@ -123,14 +126,14 @@ export class SignService {
   async signup(): Promise<Account> {
     this.firstName.update(storedName);
     this.lastName.update(storedName);
-    const cart = this.guest.cart();
+    const cart = this.guestCart();
     let problem: unknown = null;
     const account = await this.overlays
       .busy(async () => {
         const account = await this.accounts.create(this.email(), this.password());
         this.analytics.sendEvent('sign_up', 'email');
-        this.guest.addCartToSignin(account.uid, cart);
-        this.guest.addSequenceCompletionToSignin(account.uid);
+        this.guest.addCartToSignin(account.uid, cart).catch(report);
+        this.guest.addSequenceCompletionToSignin(account.uid).catch(report);
         this.failsafeSaveSignupDetails(account.uid);
         await this.saveSignupDetails(account.uid).catch((error: unknown) => (problem = error));
         return account;
@@ -141,12 +144,7 @@ export class SignService {
         throw error;
       });
 
-    this.guest.addFormSubmissionToSignin({
-      uid: account.uid,
-      email: account.email,
-      name: `${this.firstName()} ${this.lastName()}`,
-      location: this.returnBestEstimateLocationUidToSetOnSignup(),
-    });
+    this.carryForms({ ...account, ...this.details() }).catch(report);
     await this.closeSheet();
     const welcome = this.auth.returnSignupRoute()?.route;
     if (problem) await this.toProfile(problem);
@@ -168,7 +166,7 @@ export class SignService {
   }
 
   async emailSignin(): Promise<Account> {
-    const cart = this.guest.cart();
+    const cart = this.guestCart();
     const account = await this.overlays
       .busy(() => this.accounts.signIn(this.email(), this.password()))
       .catch((error: Error) => {
@@ -178,8 +176,10 @@ export class SignService {
       });
 
     this.analytics.sendEvent('sign_in', 'email');
-    this.guest.addCartToSignin(account.uid, cart);
-    if (this.auth.unauthFormSubmissions().length) this.carryForms(account.uid).catch(report);
+    this.guest.addCartToSignin(account.uid, cart).catch(report);
+    this.recordOf(account.uid)
+      .then((user) => this.carryForms(user))
+      .catch(report);
     if (this.unsetPasswordEmailSent()) this.record(account.uid).update({ passwordUnknown: false }).catch(report);
     await this.closeSheet();
     await this.auth.openAfterSignIn();
@@ -187,13 +187,15 @@ export class SignService {
     return account;
   }
 
-  private async carryForms(uid: string): Promise<void> {
-    const { email, firstName, lastName, photo, activeLocation } = await this.recordOf(uid);
-    this.guest.addFormSubmissionToSignin({
+  /** To be asked before there is an account, since the account's own cart then takes this one's place. */
+  private guestCart = () => (this.auth.uid() ? [] : this.orders.cart());
+
+  private carryForms({ uid, email, firstName, lastName, photo, activeLocation }: Omit<UserRecord, 'id'>): Promise<void> {
+    return this.guest.addFormSubmissionToSignin({
       uid,
       email,
       name: `${firstName ?? ''} ${lastName ?? ''}`.trim(),
-      profileImage: photo || undefined,
+      profileImage: photo || environment.defaultProfileImage,
       location: activeLocation ?? this.returnBestEstimateLocationUidToSetOnSignup(),
     });
   }

@@ -1,5 +1,6 @@
 import { Component, inject, input, model, output } from '@angular/core';
-import { IonInput, IonInputPasswordToggle } from '@ionic/angular';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonInputPasswordToggle } from '@ionic/angular/ion-input-password-toggle';
 import { SignService } from '../sign.service';
 
 /** A field of the sign-in and sign-up forms. What is wrong with it stands below it, where room is kept for it. */
@@ -45,6 +46,7 @@ import { SignService } from '../sign.service';
     p {
       min-height: 20px;
       margin: 0 14px;
+      white-space: nowrap;
       font-size: 0.8125rem;
       line-height: 20px;
       text-transform: lowercase;
