@@ -152,15 +152,18 @@ test('50,000,000 bytes pass and one more does not; neither that nor an upload th
   assert.equal(stored(), 1);
 });
 
-test('after a restart the files are there, and what a crash cut off is not', async (context) => {
+test('after a restart at another address the files are there for every record that shows them; what a crash cut off is not', async (context) => {
   const dataDir = await mkdtemp(join(tmpdir(), 'files-test-'));
   context.after(() => rm(dataDir, { recursive: true }));
   const first = await testBusiness({ dataDir });
-  const { pathname } = new URL((await first.files.save({ path: 'media/1', type: 'image/png', bytes: png })).url);
+  const { url } = await first.files.save({ path: 'media/1', type: 'image/png', bytes: png });
+  await first.documents.write([{ type: 'set', path: 'pages/1', data: { html: `<img src="${url}">` } }]);
   await first.close();
   await writeFile(join(dataDir, 'files', 'cut-off.part'), 'half');
 
   await using second = await testBusiness({ dataDir });
-  assert.deepEqual(Buffer.from(await (await fetch(second.url + pathname)).arrayBuffer()), png);
-  assert.deepEqual(readdirSync(join(dataDir, 'files')), [pathname.split('/').at(-1)]);
+  assert.notEqual(second.url, first.url);
+  const [, moved] = /src="(.*)"/.exec(second.documents.read('pages/1')!['html'])!;
+  assert.deepEqual(Buffer.from(await (await fetch(moved)).arrayBuffer()), png);
+  assert.deepEqual(readdirSync(join(dataDir, 'files')), [moved.split('/').at(-1)]);
 });

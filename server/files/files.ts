@@ -16,7 +16,7 @@ type Parts = Pick<Business, 'settings' | 'url' | 'db' | 'http' | 'documents' | '
 export function createFiles(business: Parts): Files {
   const { settings, http } = business;
   const store = new FileStore(business);
-  const address = (file: StoredFile, base: string) => `${settings.publicUrl ?? base}/files/${file.token}`;
+  const start = () => `${business.url}/files/`;
 
   /** The key that the request is about, once it is certain that the caller may write there. */
   function writable(request: FastifyRequest<{ Querystring: { path?: string } }>): { path: string; caller: Caller } {
@@ -43,7 +43,7 @@ export function createFiles(business: Parts): Files {
       const file = await store.save(path, request.headers['content-type'] ?? '', arriving(request.raw, limit)).catch((error: unknown) => {
         throw request.raw.destroyed && !request.raw.complete ? new CallError(400, 'The upload broke off.') : error;
       });
-      return { url: address(file, `${request.protocol}://${request.host}`) };
+      return { url: start() + file.token };
     });
 
     routes.delete<{ Querystring: { path?: string } }>('/files', async (request, reply) => {
@@ -66,12 +66,13 @@ export function createFiles(business: Parts): Files {
       },
     });
   });
+  http.addHook('onListen', async () => store.movedTo(start()));
   http.addHook('onClose', async () => store.close());
 
   return {
     async save({ path, type, bytes }) {
       const file = await store.save(path, type, once(bytes));
-      return { url: address(file, business.url) };
+      return { url: start() + file.token };
     },
     deleteUnder: (folder) => store.deleteUnder(folder),
   };

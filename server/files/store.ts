@@ -39,6 +39,7 @@ export class FileStore {
         type TEXT NOT NULL
       );
       CREATE INDEX IF NOT EXISTS files_by_path ON files (path, id);
+      CREATE TABLE IF NOT EXISTS files_address (start TEXT NOT NULL);
     `);
     this.#tidy();
   }
@@ -76,6 +77,18 @@ export class FileStore {
     const name = folder.replace(/\/+$/, '');
     // "0" is what follows "/" in the order of letters.
     await this.#discard('DELETE FROM files WHERE path >= ? AND path < ? RETURNING token', `${name}/`, `${name}0`);
+  }
+
+  /** Records and texts hold whole addresses. When the business moves, from a trial to its own domain above all, they move along. */
+  movedTo(start: string) {
+    const before = this.#db.prepare('SELECT start FROM files_address').get()?.['start'];
+    if (before === start) return;
+    for (const table of before ? ['documents', 'maker_documents'] : []) {
+      const move = `UPDATE ${table} SET data = replace(data, ?1, ?2), version = version + 1 WHERE instr(data, ?1) > 0`;
+      this.#db.prepare(move).run(before!, start);
+    }
+    this.#db.exec('DELETE FROM files_address');
+    this.#db.prepare('INSERT INTO files_address (start) VALUES (?)').run(start);
   }
 
   close() {
