@@ -26,6 +26,7 @@ export function createFiles({ baseUrl, token }: FilesOptions): Files {
 
   return {
     async upload(path, content, progress) {
+      if (typeof content === 'string' && !content.startsWith('data:')) throw new Error('There is no file to upload.');
       const file = typeof content === 'string' ? await (await fetch(content)).blob() : content;
       return (await send('POST', path, file, progress)).url;
     },
