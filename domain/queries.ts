@@ -195,6 +195,7 @@ function checkCondition(condition: unknown): Condition {
   if ((op === 'in' || op === 'not-in' || op === 'array-contains-any') && !Array.isArray(value)) {
     throw wrong(`"${op}" needs a list of values.`);
   }
+  if (Array.isArray(value) && value.length > 1000) throw wrong('A value is compared with a thousand others at most.');
   return { field: checkField(field), op: op as Operator, value };
 }
 

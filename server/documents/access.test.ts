@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Data } from '#domain/documents';
 import { secretIsSet } from '#domain/secrets';
+import { createDatabase } from '../../app/platform/documents/client.ts';
 import { testBusiness } from '../../tests/business.ts';
 
 const denied = { code: 'denied' };
@@ -135,7 +136,6 @@ test('what is followed begins, changes and ends with the person’s rights', asy
     return reports.splice(0);
   };
   let token: string | null = null;
-  const { createDatabase } = await import('../../app/platform/documents/client.ts');
   const connection = createDatabase({ url: business.url, token: () => token });
   connection.business.doc(`users/${anna.uid}/badges/badges`).follow(
     (record) => reports.push(record),

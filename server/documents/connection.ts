@@ -14,6 +14,7 @@ import type { Received } from './received.ts';
 /** What waits for a slow client at most, before it is sent less. */
 const mostWaiting = 4 * 1024 * 1024;
 const mostFollowed = 2000;
+const mostSilent = 3;
 
 export type Databases = Record<DatabaseName, { store: Store; live: Live; gate: Gate }>;
 
@@ -26,8 +27,9 @@ interface Followed {
 
 /** One client. */
 export class Connection {
-  /** Has answered since it was last asked. */
-  alive = true;
+  /** How often it was asked for a sign of life since the last one. */
+  private silent = 0;
+  private unsent = 0;
   private readonly socket: WebSocket;
   private readonly databases: Databases;
   private readonly received: Received;
@@ -47,7 +49,7 @@ export class Connection {
     this.received = received;
     this.accounts = accounts;
     socket.on('message', (message: Buffer) => this.receive(message.toString()));
-    socket.on('pong', () => (this.alive = true));
+    socket.on('pong', () => (this.silent = 0));
     socket.on('error', () => socket.terminate());
     socket.on('close', () => this.end());
   }
@@ -62,8 +64,10 @@ export class Connection {
   }
 
   ping() {
-    if (!this.alive) return this.socket.terminate();
-    this.alive = false;
+    // On a slow line the answer has to wait until something large has gone through.
+    if (this.socket.bufferedAmount < this.unsent) this.silent = 0;
+    this.unsent = this.socket.bufferedAmount;
+    if (++this.silent > mostSilent) return this.socket.terminate();
     this.socket.ping();
   }
 
@@ -74,7 +78,7 @@ export class Connection {
   }
 
   private receive(text: string) {
-    this.alive = true;
+    this.silent = 0;
     let n = 0;
     try {
       const request = decode(text) as Request | null;

@@ -78,7 +78,7 @@ export class Gate {
   private viewDocument(caller: Caller | null, path: string): View {
     const found = this.row(path.split('/'));
     const rights = found?.row.read ?? [];
-    const stored = this.documents.read(path);
+    const stored = rights.some(({ byRecord }) => byRecord) ? this.documents.read(path) : null;
     const holds = (records: Data[]) => (right: Right) => !!found && right.holds(this.situation(caller, found.params, records));
     const secret = this.secretOf(path);
     const show = secret ? { show: ({ data }: Stored) => encode(this.masked(path, data)) } : {};

@@ -251,7 +251,7 @@ function keyOf(value: unknown): string {
   if (kind === 0) return `0${end}`;
   if (kind <= 3) return kind + sortable(Number(value)) + end;
   if (kind > 4) return kind + short + end;
-  // eslint-disable-next-line no-control-regex -- these have a meaning of their own in a key
+
   const [text = ''] = /^[^\0-\u0002]{0,120}/.exec(value as string) ?? [];
   return kind + text + (text.length < (value as string).length ? short : '') + end;
 }

@@ -75,6 +75,7 @@ export function recordList(records: Stored[], { show }: View): string {
   return `[${records.map((record) => `[${encode(record.path)},${show ? show(record) : record.text}]`).join()}]`;
 }
 
+const longAnswer = 1024 * 1024;
 let streamCount = 0;
 
 export abstract class Stream {
@@ -112,7 +113,11 @@ export abstract class Stream {
   answer(): Buffer {
     // Followers are told what is on disk, each change once.
     this.store.commit();
-    return (this.kept ??= Buffer.from(`{"stream":${this.number},"records":${recordList(this.load(), this.view)}}`));
+    if (this.kept) return this.kept;
+    const answer = Buffer.from(`{"stream":${this.number},"records":${recordList(this.load(), this.view)}}`);
+    // The next one to ask is often not far, but a long list that one person follows isn't worth the memory.
+    if (answer.length < longAnswer || this.followers.size > 1) this.kept = answer;
+    return answer;
   }
 
   update(changes: Changed[]): Buffer | null {

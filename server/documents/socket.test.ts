@@ -4,6 +4,7 @@ import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { WebSocket as SlowSocket } from 'ws';
 import { arrayUnion, increment, type Data } from '#domain/documents';
+import { createDatabase } from '../../app/platform/documents/client.ts';
 import type { Doc, Query } from '../../app/platform/documents/database.ts';
 import { testBusiness } from '../../tests/business.ts';
 
@@ -195,12 +196,33 @@ test('a lost connection comes back, and nothing is lost or done twice', async ()
   while (((await page.next()) as Data)['count'] !== 30);
 });
 
+test('what was written just before another person signed in is not written as that person', async () => {
+  await using business = await testBusiness();
+  const [anna, ben] = [await business.member(), await business.member()];
+  let person = anna;
+  const connection = createDatabase({ url: business.url, token: () => person.token });
+  connection.accountChanged(anna.uid);
+  const note = (text: string) => connection.business.doc(`users/${person.uid}/customerNotes/n`).merge({ text });
+  await note('first');
+  business.http.websocketServer.clients.forEach((client) => client.terminate());
+  await pause(20);
+  const lost = assert.rejects(note('second'), { code: 'offline', message: /Nothing was saved/ });
+  person = ben;
+  connection.accountChanged(ben.uid);
+  await lost;
+  await note('third');
+  assert.deepEqual(
+    [anna, ben].map(({ uid }) => business.documents.read(`users/${uid}/customerNotes/n`)?.['text']),
+    ['first', 'third'],
+  );
+  connection.close();
+});
+
 test('without a connection a write waits, then fails and says so, and is not made later', async () => {
   await using business = await testBusiness();
   const { port } = new URL(business.url);
   const owner = await business.owner();
   await business.http.close();
-  const { createDatabase } = await import('../../app/platform/documents/client.ts');
   const connection = createDatabase({ url: `http://127.0.0.1:${port}`, token: () => owner.token, patience: 100 });
   const states: boolean[] = [];
   connection.followConnected((connected) => states.push(connected));

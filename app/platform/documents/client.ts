@@ -93,10 +93,10 @@ interface Following extends Sendable {
 const second = 1000;
 const firstPause = 250;
 const longestPause = 10 * second;
-/** After this long without a word from the backend, or without getting through to it, the line counts as dead. */
+/** After this long without a word the backend is asked for one, and has as long again to answer. */
 const quiet = 15 * second;
-/** For the answer when the app comes back to the screen: a phone's line is often gone by then. */
-const soon = 3 * second;
+/** The same while somebody waits for an answer, or when the app comes back to the screen: a phone's line is often gone by then. */
+const soon = 5 * second;
 const noticeable = 2 * second;
 
 class Client implements Channel {
@@ -123,6 +123,9 @@ class Client implements Channel {
   private heardAt = 0;
   /** Until when the backend has to say something. */
   private answerBy: number | null = null;
+  /** Grows when a line seems to be dead: it may only be slow, with something large on its way. */
+  private calm = 1;
+  private unsent = 0;
   private pause = firstPause;
   private retry: ReturnType<typeof setTimeout> | undefined;
   private readonly watch: ReturnType<typeof setInterval>;
@@ -217,8 +220,7 @@ class Client implements Channel {
     clearTimeout(this.retry);
     const socket = new WebSocket(`${this.options.url.replace(/^http/, 'ws')}/documents`);
     this.socket = socket;
-    this.heardAt = Date.now();
-    this.answerBy = null;
+    this.answerBy = Date.now() + quiet * this.calm;
     socket.onopen = () => {
       for (const entry of this.open.values()) {
         entry.sent = false;
@@ -254,6 +256,8 @@ class Client implements Channel {
     socket.send(encode({ type: 'hello', client: this.id, token }));
     this.greeted = true;
     this.ready = true;
+    this.heardAt = Date.now();
+    this.answerBy = null;
     this.lostAt = null;
     this.pause = firstPause;
     this.report(true);
@@ -296,16 +300,27 @@ class Client implements Channel {
   /** Once a second. */
   private look() {
     const now = Date.now();
+    this.checkLine(now);
     const { lostAt } = this;
-    const silence = now - this.heardAt;
-    if (lostAt === null) {
-      if (this.answerBy === null && silence > quiet) this.probe(quiet);
-      else if (this.answerBy !== null && now > this.answerBy && this.socket) this.lost(this.socket);
-      return;
-    }
-    if (this.socket && silence > quiet) this.lost(this.socket);
+    if (lostAt === null) return;
     if (now - lostAt > Math.min(noticeable, this.patience)) this.report(false);
     this.giveUp((waiting) => now - Math.max(waiting.since, lostAt) > this.patience);
+  }
+
+  private checkLine(now: number) {
+    const { socket } = this;
+    if (!socket) return;
+    const somebodyWaits = [...this.open.values()].some(({ kind }) => kind !== 'follow');
+    const patience = this.calm * (this.ready && somebodyWaits ? soon : quiet);
+    const moves = socket.bufferedAmount < this.unsent;
+    this.unsent = socket.bufferedAmount;
+    if (this.answerBy === null) {
+      if (now - this.heardAt > patience) this.probe(patience);
+    } else if (moves) this.answerBy = now + patience;
+    else if (now > this.answerBy) {
+      this.calm = Math.min(this.calm * 2, 16);
+      this.lost(socket);
+    }
   }
 
   private giveUp(which: (waiting: Waiting) => boolean) {

@@ -7,6 +7,9 @@ import type { Data, FieldPath, Operator } from '#domain/documents';
  *     const orders = await open.get();
  *     const stop = open.follow((orders) => …, (error) => …);
  *     await database.doc('users/ab12').update({ phone: '123', 'address.city': 'Perth' });
+ *
+ * Every failure is a `DocumentError`, whose message can be shown. A write is on disk when its promise resolves.
+ * Without a connection it waits for half a minute, then it fails as "offline" and is not made any more.
  */
 export interface Database {
   collection<T = Data>(path: string): Collection<T>;
@@ -28,7 +31,10 @@ export interface Doc<T = Data> {
   collection<U = Data>(name: string): Collection<U>;
   /** The record, or null when there is none. */
   get(): Promise<T | null>;
-  /** Answers at once, also with null, and again after every change. */
+  /**
+   * Answers at once, also with null, and again after every change, also after a lost connection.
+   * What may not be seen fails, and answers as soon as it may be seen, as after a sign-in.
+   */
   follow(next: (record: T | null) => void, failed?: (error: Error) => void): Stop;
   /** Writes the whole document. */
   set(data: Data): Promise<void>;
