@@ -11,6 +11,7 @@ import {
   returnResponsiveMaxCrumbNumber,
   searchTarget,
   showToolbar,
+  visitedName,
   type NavbarMode,
   type NavbarToolbar,
 } from './header-bars.ts';
@@ -82,6 +83,20 @@ test('the trail of breadcrumbs', () => {
   }
   assert.deepEqual([399, 400, 899, 900, 1499, 1500].map(returnResponsiveMaxCrumbNumber), [2, 4, 4, 5, 5, 6]);
   assert.deepEqual(['Bookings', 'Schedules'].map(crumbName), ['Bookings', 'Schedule...']);
+});
+
+test("a page's title is what that page called itself", () => {
+  const page = (name: string, route: string) => ({ name, description: null, icon: null, image: null, route });
+  const log = [page('Tea', '/products/tea'), page('Shop', '/products'), page('Reports', '/x?tab=1'), page('Charts', '/x?tab=2')];
+  const cases: [string, string | undefined][] = [
+    ['/products', 'Shop'],
+    ['/products?search=tea', 'Shop'],
+    ['/x?tab=1', 'Reports'],
+    ['/x', 'Charts'],
+    ['/prod', undefined],
+  ];
+  for (const [address, title] of cases) assert.equal(visitedName(log, address), title, address);
+  assert.equal(visitedName([...log, page('Green tea', '/products/tea')], '/products/tea'), 'Green tea');
 });
 
 test('where a search leads', () => {

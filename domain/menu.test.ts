@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { findPage, flatPages } from './menu.ts';
+import { currentEntry, findPage, flatPages } from './menu.ts';
 
 test('a page finds its entry in the menus, their sub-entries and the tabs, in this order', () => {
   const flat = flatPages({
@@ -25,4 +25,17 @@ test('a page finds its entry in the menus, their sub-entries and the tabs, in th
     null,
   ]);
   assert.deepEqual(flatPages({}), []);
+});
+
+test('the entry under which a page stands', () => {
+  const entries = [{ route: '/controls' }, { route: '/controls/users' }, { route: '/pages?mode=tabs' }, { route: null }];
+  const cases: [string, string | undefined][] = [
+    ['/controls', '/controls'],
+    ['/controls?mode=editor', '/controls'],
+    ['/controls/users/anna', '/controls/users'],
+    ['/controlsx', undefined],
+    ['/pages?mode=tabs', '/pages?mode=tabs'],
+    ['/pages', undefined],
+  ];
+  for (const [address, route] of cases) assert.equal(currentEntry(entries, address)?.route, route, address);
 });

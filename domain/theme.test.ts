@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { hardcodedBackups, isDark, maxImageSize, signinBackground, statusbarLook, themeCss, themeDefaults } from './theme.ts';
+import { hardcodedBackups, isDark, maxImageSize, readableOver, signinBackground, statusbarLook, themeCss, themeDefaults } from './theme.ts';
 
 const read = (css: string) => new Map([...css.matchAll(/--([\w-]+): ([^;]+);/g)].map(([, name, value]) => [name, value]));
 
@@ -45,6 +45,17 @@ test('dark colours, by how bright they look', () => {
     [undefined, false],
   ];
   for (const [color, dark] of cases) assert.equal(isDark(color), dark, color);
+});
+
+test('text can be read on whatever background staff write', () => {
+  const cases: [string | null, string | undefined][] = [
+    ['navy', '#ffffff'],
+    ['linear-gradient(90deg, #ffe08a, #222)', '#000000'],
+    ['rgb(10 20 30 / 80%) url(/a.png)', '#ffffff'],
+    ['url(/a.png)', undefined],
+    [null, undefined],
+  ];
+  for (const [background, ink] of cases) assert.equal(readableOver(background), ink, String(background));
 });
 
 test('pictures are scaled to the height that staff chose', () => {

@@ -1,0 +1,101 @@
+import assert from 'node:assert/strict';
+import { newToolbar, newToolbarElement } from '#domain/header-bars';
+import { type MenuEntry, newMenuEntry } from '#domain/menu';
+import type { ThemeSettings } from '#domain/theme';
+import { journey } from './browser.ts';
+import type { Person } from './person.ts';
+
+const entry = (title: string, route: string, rule: Partial<MenuEntry> = {}) => ({ ...newMenuEntry([]), title, route, ...rule });
+
+journey('what staff change about the app is in every open one, for those who may see it', async ({ business, person }) => {
+  const [anna, guest, staff] = await Promise.all([
+    person('member', { at: '#/location' }),
+    person('guest', { at: '#/location' }),
+    person('staff', { width: 1400, at: '#/products' }),
+  ]);
+  const everybody = [anna, guest, staff];
+  for (const { page } of everybody) {
+    await page.getByRole('heading', { level: 1 }).first().waitFor();
+    await page.evaluate(() => Object.assign(globalThis, { reloaded: false }));
+  }
+
+  const { toolbars, pages, tabs } = business.documents.read('theme/theme') as ThemeSettings;
+  const news = { ...newToolbarElement(), type: 'text' as const, text: 'Open day on Sunday' };
+  const change: ThemeSettings = {
+    toolbars: [...toolbars!, { ...newToolbar(), showRoutes: ['/location'], elements: [news] }],
+    pages: [...pages!, entry('Retreats', '/groups', { authStates: ['authenticated'] })],
+    tabs: [...tabs!, entry('Join us', '/subscribables', { authStates: ['unauthenticated'] })],
+    theme: { appprimary: '#aa3366' },
+  };
+  await business.documents.write([{ type: 'merge', path: 'theme/theme', data: { ...change } }]);
+
+  await anna.see('Open day on Sunday');
+  await guest.see('Open day on Sunday');
+  await guest.see('Join us');
+  await anna.seeNoMore('Join us');
+  await staff.see('Retreats');
+  await staff.seeNoMore('Open day on Sunday');
+  await anna.tap('Menu');
+  await anna.see('Retreats');
+  await guest.tap('Menu');
+  await guest.see('Memberships');
+  await guest.seeNoMore('Retreats');
+  await staff.tap('Our studio');
+  await staff.see('Open day on Sunday');
+  for (const { page } of everybody) {
+    const color = () => getComputedStyle(document.documentElement).getPropertyValue('--ion-color-primary');
+    assert.equal(await page.evaluate(color), '#aa3366');
+    assert.equal(await page.evaluate('reloaded'), false);
+  }
+});
+
+/** Goes on with the Tab key until the control with this name has the focus. */
+async function reach({ page }: Person, role: 'button' | 'link', name: string) {
+  const control = page.getByRole(role, { name, exact: true }).filter({ visible: true }).first();
+  for (let presses = 0; presses < 25; presses++) {
+    await page.keyboard.press('Tab');
+    if (await control.evaluate((element) => element.matches(':focus-visible'))) return control;
+  }
+  return assert.fail(`The keyboard doesn't get to "${name}".`);
+}
+
+journey('the menu, the header and the tabs can be used without seeing or touching them', async ({ business, person }) => {
+  const anna = await person('member', { at: '#/location' });
+  const { page } = anna;
+  const title = (name: string) => page.getByRole('banner').getByRole('heading', { name, level: 1 });
+  const menu = page.getByRole('navigation', { name: 'Menu' });
+  await title('Our studio').waitFor();
+  const [{ id: uid }] = business.documents.query({
+    collection: 'users',
+    where: [{ field: 'email', op: '==', value: 'member1@example.com' }],
+    order: [],
+  });
+  await business.documents.write([{ type: 'set', path: `users/${uid}/badges/badges`, data: { newSupportMessages: 3 } }]);
+
+  await reach(anna, 'button', 'Menu');
+  await page.keyboard.press('Enter');
+  await menu.getByRole('link', { name: 'Messages 3 new messages' }).waitFor();
+  assert.equal(await menu.locator('[aria-current=page]').innerText(), 'Our studio');
+  await reach(anna, 'link', 'Shop');
+  await page.keyboard.press('Enter');
+  await menu.waitFor({ state: 'hidden' });
+  await title('Shop').waitFor();
+
+  await reach(anna, 'button', 'Menu');
+  await page.keyboard.press('Enter');
+  await reach(anna, 'link', 'Book a class');
+  await page.keyboard.press('Escape');
+  await menu.waitFor({ state: 'hidden' });
+
+  await reach(anna, 'button', 'Cart');
+  await page.keyboard.press('Enter');
+  await anna.see('Nothing in Cart');
+  await page.keyboard.press('Escape');
+  await anna.seeNoMore('Nothing in Cart');
+
+  await reach(anna, 'button', 'Book');
+  await page.keyboard.press('Enter');
+  await title('Book a class').waitFor();
+  const tabs = page.getByRole('navigation', { name: 'Tabs' });
+  await tabs.locator('[aria-current=page]').getByText('Book').waitFor();
+});
