@@ -56,11 +56,10 @@ export class Connection {
 
   /** Looks again at what is followed, when the person or their roles are no longer the same. */
   recheck() {
-    const caller = this.holder();
-    const now = encode(caller);
+    const now = encode(this.holder());
     if (now === this.seenAs) return;
     this.seenAs = now;
-    for (const [n, followed] of this.followed) this.show(n, followed, caller);
+    for (const [n, followed] of this.followed) this.show(n, followed);
   }
 
   ping() {
@@ -137,14 +136,16 @@ export class Connection {
     this.followed.get(n)?.current?.stop();
     const followed: Followed = { db, what: checkFollowable(what), current: null };
     this.followed.set(n, followed);
-    this.show(n, followed, this.holder());
+    this.show(n, followed);
   }
 
   /** Sends the answer of this moment, unless the client has it already. */
-  private show(n: number, followed: Followed, caller: Caller | null) {
-    const { gate, live } = this.databases[followed.db];
+  private show(n: number, followed: Followed) {
+    const { gate, live, store } = this.databases[followed.db];
+    // Rights that have just changed are dealt with before and not in the middle of this.
+    store.commit();
     try {
-      const view = gate.view(caller, followed.what);
+      const view = gate.view(this.holder(), followed.what);
       const key = streamKey(view);
       if (followed.current?.key === key) return;
       followed.current?.stop();
