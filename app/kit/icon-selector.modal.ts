@@ -1,47 +1,24 @@
 import { HttpClient } from '@angular/common/http';
 import { Component, computed, inject, signal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSearchbar } from '@ionic/angular/ion-searchbar';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
-import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { map } from 'rxjs';
 import { Overlays } from '../core/overlays.service';
 import { IconStyle, iconNames, namesOf } from './icon-names';
+import { ModalHeaderComponent } from './modal-header.component';
 
 /** Closes with the name of an icon under the role "set". */
 @Component({
   selector: 'icon-selector',
-  imports: [
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonIcon,
-    IonLabel,
-    IonSearchbar,
-    IonSegment,
-    IonSegmentButton,
-    IonTitle,
-    IonToolbar,
-  ],
+  imports: [IonContent, IonIcon, IonLabel, IonSearchbar, IonSegment, IonSegmentButton, IonToolbar, ModalHeaderComponent],
   template: `
-    <ion-header>
-      <ion-toolbar>
-        <ion-buttons slot="start">
-          <ion-button aria-label="Close" (click)="overlays.closeModal()"
-            ><ion-icon slot="icon-only" name="close" aria-hidden="true"
-          /></ion-button>
-        </ion-buttons>
-        <ion-title>Icons</ion-title>
-      </ion-toolbar>
+    <app-modal-header heading="Icons">
       <ion-toolbar>
         <ion-segment scrollable [value]="mode()" (ionChange)="show($any($event.detail.value))">
           @for (style of styles; track style.value) {
@@ -52,13 +29,12 @@ import { IconStyle, iconNames, namesOf } from './icon-names';
         </ion-segment>
       </ion-toolbar>
       <ion-toolbar><ion-searchbar aria-label="Search" [debounce]="100" (ionInput)="filter($event.detail.value)" /></ion-toolbar>
-    </ion-header>
+    </app-modal-header>
     <ion-content>
       @for (name of filteredIcons(); track name) {
         <button type="button" (click)="select(name)">
           <ion-icon lazy [name]="name" aria-hidden="true" />
           {{ name }}
-          <ion-icon name="chevron-forward" class="arrow" aria-hidden="true" />
         </button>
       } @empty {
         @if (names()) {
@@ -103,10 +79,15 @@ import { IconStyle, iconNames, namesOf } from './icon-names';
     ion-segment-button ion-icon {
       font-size: 18px;
     }
-    .arrow {
+    /* 400 lines would need 400 more icons */
+    button::after {
+      content: '';
+      width: 8px;
+      height: 8px;
       margin-inline-start: auto;
-      font-size: 18px;
-      color: var(--muted);
+      border: solid var(--muted);
+      border-width: 2px 2px 0 0;
+      rotate: 45deg;
     }
   `,
 })

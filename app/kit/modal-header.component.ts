@@ -1,8 +1,13 @@
 import { Component, inject, input } from '@angular/core';
-import { IonButton, IonButtons, IonHeader, IonIcon, IonTitle, IonToolbar } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Overlays } from '../core/overlays.service';
 
-/** The top of a modal, with the way out of it. */
+/** The top of a modal, with the way out of it. What is marked `end` stands at the other side, other content below. */
 @Component({
   selector: 'app-modal-header',
   imports: [IonButton, IonButtons, IonHeader, IonIcon, IonTitle, IonToolbar],
@@ -15,8 +20,15 @@ import { Overlays } from '../core/overlays.service';
           </ion-button>
         </ion-buttons>
         <ion-title>{{ heading() }}</ion-title>
+        <ion-buttons slot="end"><ng-content select="[end]" /></ion-buttons>
       </ion-toolbar>
+      <ng-content />
     </ion-header>
+  `,
+  styles: `
+    ion-title {
+      padding-inline: 56px;
+    }
   `,
 })
 export class ModalHeaderComponent {

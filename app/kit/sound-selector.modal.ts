@@ -1,32 +1,20 @@
 import { Component, inject } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Overlays } from '../core/overlays.service';
 import { SmartAudioService } from '../core/smart-audio.service';
+import { ModalHeaderComponent } from './modal-header.component';
 
 /** Closes with the key of one of the app's own sounds under the role "selected". */
 @Component({
   selector: 'app-sound-selector',
-  imports: [IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonItem, IonLabel, IonList, IonTitle, IonToolbar],
+  imports: [IonButton, IonContent, IonIcon, IonItem, IonLabel, IonList, ModalHeaderComponent],
   template: `
-    <ion-header>
-      <ion-toolbar>
-        <ion-buttons slot="start">
-          <ion-button aria-label="Close" (click)="overlays.closeModal()"
-            ><ion-icon slot="icon-only" name="close" aria-hidden="true"
-          /></ion-button>
-        </ion-buttons>
-        <ion-title>Sound Selector</ion-title>
-      </ion-toolbar>
-    </ion-header>
+    <app-modal-header heading="Sound Selector" />
     <ion-content>
       <ion-list>
         @for (sound of player.sounds; track sound.key) {

@@ -1,50 +1,36 @@
 import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject, input, signal } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonListHeader } from '@ionic/angular/ion-list-header';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
-import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Overlays } from '../core/overlays.service';
+import { ModalHeaderComponent } from '../kit/modal-header.component';
 import type { MediaRecord } from './media.service';
 
 /** Shows one picture, film or sound: a record of the library, or whatever lies at an address. */
 @Component({
   selector: 'app-media-preview',
   imports: [
-    IonButton,
-    IonButtons,
     IonCard,
     IonContent,
-    IonHeader,
     IonIcon,
     IonItem,
     IonLabel,
     IonListHeader,
     IonSegment,
     IonSegmentButton,
-    IonTitle,
     IonToolbar,
+    ModalHeaderComponent,
     TitleCasePipe,
   ],
   template: `
-    <ion-header>
-      <ion-toolbar>
-        <ion-buttons slot="start">
-          <ion-button aria-label="Close" (click)="overlays.closeModal()"
-            ><ion-icon slot="icon-only" name="close" aria-hidden="true"
-          /></ion-button>
-        </ion-buttons>
-        <ion-title>{{ shown().type | titlecase }}</ion-title>
-      </ion-toolbar>
+    <app-modal-header [heading]="shown().type | titlecase">
       @if (media()) {
         <ion-toolbar>
           <ion-segment [value]="mode()" (ionChange)="mode.set($any($event.detail.value))">
@@ -55,7 +41,7 @@ import type { MediaRecord } from './media.service';
           </ion-segment>
         </ion-toolbar>
       }
-    </ion-header>
+    </app-modal-header>
     <ion-content class="ion-padding">
       @if (mode() === 'url') {
         @if (['image', 'video', 'audio', 'file'].includes(shown().type)) {

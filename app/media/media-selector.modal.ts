@@ -1,8 +1,6 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemOption } from '@ionic/angular/ion-item-option';
@@ -12,11 +10,10 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonThumbnail } from '@ionic/angular/ion-thumbnail';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Overlays } from '../core/overlays.service';
 import { ThemeService } from '../core/theme.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
+import { ModalHeaderComponent } from '../kit/modal-header.component';
 import { MediaPreviewModal } from './media-preview.modal';
 import { MediaUploadService } from './media-upload.service';
 import { MediaRecord, MediaService } from './media.service';
@@ -29,9 +26,7 @@ const themeFolder = 'theme';
   selector: 'app-media-selector',
   imports: [
     IonButton,
-    IonButtons,
     IonContent,
-    IonHeader,
     IonIcon,
     IonItem,
     IonItemOption,
@@ -41,32 +36,23 @@ const themeFolder = 'theme';
     IonList,
     IonSpinner,
     IonThumbnail,
-    IonTitle,
-    IonToolbar,
+    ModalHeaderComponent,
   ],
   template: `
-    <ion-header>
-      <ion-toolbar>
-        <ion-buttons slot="start">
-          <ion-button aria-label="Close" (click)="overlays.closeModal()"
-            ><ion-icon slot="icon-only" name="close" aria-hidden="true"
+    <app-modal-header heading="Media">
+      <ng-container end>
+        @if (library.folders().length) {
+          <ion-button aria-label="Folders" [attr.aria-expanded]="showFolders()" (click)="showFolders.set(!showFolders())">
+            <ion-icon slot="icon-only" [name]="showFolders() ? 'close' : 'folder'" aria-hidden="true" />
+          </ion-button>
+        }
+        @if (type() === 'image') {
+          <ion-button aria-label="Add a picture" (click)="getImage()"
+            ><ion-icon slot="icon-only" name="add-circle" aria-hidden="true"
           /></ion-button>
-        </ion-buttons>
-        <ion-title>Media</ion-title>
-        <ion-buttons slot="end">
-          @if (library.folders().length) {
-            <ion-button aria-label="Folders" [attr.aria-expanded]="showFolders()" (click)="showFolders.set(!showFolders())">
-              <ion-icon slot="icon-only" [name]="showFolders() ? 'close' : 'folder'" aria-hidden="true" />
-            </ion-button>
-          }
-          @if (type() === 'image') {
-            <ion-button aria-label="Add a picture" (click)="getImage()"
-              ><ion-icon slot="icon-only" name="add-circle" aria-hidden="true"
-            /></ion-button>
-          }
-        </ion-buttons>
-      </ion-toolbar>
-    </ion-header>
+        }
+      </ng-container>
+    </app-modal-header>
     <ion-content>
       @if (showFolders()) {
         <ion-list class="folders">

@@ -60,9 +60,9 @@ export class MediaUploadService {
     return this.otherFiles.follow((report) => this.files.upload(path, data, report));
   }
 
-  /** Scales a picture down to the size at which this business keeps them, and uploads it. */
-  async uploadPicture(picture: string, path: string): Promise<string> {
-    return this.uploadMedia(await this.resizeImage(picture, this.theme.returnMaxImageSize()), path);
+  /** Scales a picture down, if nothing else is said to the size at which this business keeps them, and uploads it. */
+  async uploadPicture(picture: string, path: string, maxHeight = this.theme.returnMaxImageSize()): Promise<string> {
+    return this.uploadMedia(await this.resizeImage(picture, maxHeight), path);
   }
 
   /** Whether a chosen file may be uploaded. Says why not. */
