@@ -79,28 +79,28 @@ export class RowDirective {
             @case ('own') {
               <ng-container *ngTemplateOutlet="templates().get(row.key) ?? null; context: { $implicit: field }" />
             }
-            @case ('textarea') {
-              <ion-item lines="none">
-                <ion-textarea labelPlacement="stacked" autoGrow [label]="row.label" [placeholder]="row.placeholder" [formField]="field" />
-              </ion-item>
-            }
             @default {
               <ion-item lines="none">
-                <ion-input
-                  labelPlacement="stacked"
-                  [type]="$any(row.control)"
-                  [inputmode]="row.control === 'number' ? 'decimal' : undefined"
-                  [label]="row.label"
-                  [placeholder]="$any(row).placeholder"
-                  [formField]="field"
-                />
+                @if (row.control === 'textarea') {
+                  <ion-textarea labelPlacement="stacked" autoGrow [label]="row.label" [placeholder]="row.placeholder" [formField]="field" />
+                } @else {
+                  <ion-input
+                    labelPlacement="stacked"
+                    [type]="row.control"
+                    [inputmode]="row.control === 'number' ? 'decimal' : undefined"
+                    [label]="row.label"
+                    [placeholder]="row.placeholder"
+                    [formField]="field"
+                  />
+                }
                 @if (error) {
                   <ion-icon slot="end" color="danger" name="alert-circle" [attr.aria-label]="error.message" />
                 }
               </ion-item>
             }
           }
-          @if (error && field().touched()) {
+          <!-- Nobody is told off for what they are still typing -->
+          @if (error && (field().touched() || !isTyped(row))) {
             <ion-note color="danger">{{ error.message }}</ion-note>
           } @else if (row.help) {
             <ion-note>{{ row.help }}</ion-note>
@@ -130,6 +130,7 @@ export class FieldRowsComponent<T extends Data> {
   private readonly own = contentChildren(RowDirective);
   protected readonly templates = computed(() => new Map(this.own().map(({ key, template }) => [key(), template])));
 
+  protected readonly isTyped = ({ control }: FieldRow<T>) => ['text', 'email', 'tel', 'number', 'textarea'].includes(control);
   protected readonly fieldAt = (form: FieldTree<T>, key: string) => fieldAt(form as unknown as FieldTree<Data>, key);
   protected readonly shown = computed(() => {
     const record = this.form()().value();

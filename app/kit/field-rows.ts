@@ -1,5 +1,5 @@
 import type { FieldTree, SchemaFn, SchemaPath } from '@angular/forms/signals';
-import { email, required } from '@angular/forms/signals';
+import { email, minLength, required } from '@angular/forms/signals';
 import type { Data } from '#domain/documents';
 
 export interface Choice {
@@ -44,7 +44,9 @@ export function rulesOf<T extends Data>(rows: readonly FieldRow<T>[]): SchemaFn<
     for (const row of rows) {
       const field = reach(record, row.key) as SchemaPath<string>;
       const shown = (of: { valueOf(path: SchemaPath<T>): T }) => !row.when || row.when(of.valueOf(record as unknown as SchemaPath<T>));
-      if (row.required) required(field, { message: `${row.label} is missing`, when: shown });
+      const missing = { message: `${row.label} is missing`, when: shown };
+      if (row.required) required(field, missing);
+      if (row.required && (row.control === 'images' || (row.control === 'choice' && row.several))) minLength(field, 1, missing);
       if (row.control === 'email') email(field, { message: 'This is no e-mail address', when: shown });
     }
   };
