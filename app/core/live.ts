@@ -21,34 +21,35 @@ export interface Live<T> extends Signal<T> {
 export function live<T>(query: () => Followable<T> | null): Live<T | undefined>;
 export function live<T, S>(query: () => Followable<T> | null, start: S): Live<T | S>;
 export function live<T>(query: () => Followable<T> | null, start?: T): Live<T | undefined> {
-  const state = signal<{ value: T | undefined; loading: boolean; error: Error | null }>({ value: start, loading: true, error: null });
   const source = computed(query);
+  const state = signal<{ of: Followable<T> | null; value: T | undefined; loading: boolean; error: Error | null } | null>(null);
+  /** What is known of the newest query, from the moment at which it changes. */
+  const known = computed(() => {
+    const current = source();
+    const latest = state();
+    return latest?.of === current && latest ? latest : { of: current, value: start, loading: !!current, error: null };
+  });
   const shown = onScreen();
-  let followed: Followable<T> | null | undefined;
 
   effect((onCleanup) => {
-    const next = source();
-    if (!shown()) return;
-    untracked(() => {
-      // a page that comes back keeps what it showed until the new answer is there
-      if (next !== followed) state.set({ value: start, loading: !!next, error: null });
-      followed = next;
-      if (!next) return;
-      let current = true;
-      const stop = next.follow(
-        (value) => current && state.set({ value, loading: false, error: null }),
-        (error) => current && state.update(({ value }) => ({ value, loading: false, error })),
-      );
-      onCleanup(() => {
-        current = false;
-        stop();
-      });
+    const of = source();
+    if (!of || !shown()) return;
+    let followed = true;
+    const stop = untracked(() =>
+      of.follow(
+        (value) => followed && state.set({ of, value, loading: false, error: null }),
+        (error) => followed && state.set({ ...untracked(known), of, loading: false, error }),
+      ),
+    );
+    onCleanup(() => {
+      followed = false;
+      stop();
     });
   });
 
   return Object.assign(
-    computed(() => state().value),
-    { loading: computed(() => state().loading), error: computed(() => state().error) },
+    computed(() => known().value),
+    { loading: computed(() => known().loading), error: computed(() => known().error) },
   );
 }
 
