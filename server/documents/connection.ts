@@ -70,6 +70,12 @@ export class Connection {
     this.socket.ping();
   }
 
+  /** When the business closes, nothing that is still on its way may be heard. */
+  close() {
+    this.socket.removeAllListeners('message');
+    this.socket.terminate();
+  }
+
   private end() {
     if (this.drain) clearInterval(this.drain);
     for (const { current } of this.followed.values()) current?.stop();

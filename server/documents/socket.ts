@@ -52,7 +52,10 @@ export async function documentsSocket({ http, db, accounts, documents, maker }: 
     }
   }, pingEvery);
   timer.unref();
-  http.addHook('onClose', async () => clearInterval(timer));
+  http.addHook('preClose', async () => {
+    clearInterval(timer);
+    for (const connection of connections) connection.close();
+  });
 }
 
 function open(documents: Documents, rows: Row[], secrets: Record<string, string>) {
