@@ -40,6 +40,8 @@ export class ThemeService {
 
   /** The theme document as stored; null while there is none. */
   readonly stored = signal<ThemeSettings | null>(null);
+  /** Whether it is known how the app looks. Until then nothing is shown, and no font is fetched that the theme may not name. */
+  private readonly settled = signal(false);
   private readonly storedImages = signal<ThemeImages>(noImages);
 
   readonly savedDefaults = computed<ThemeVariables>(() => themeDefaults(this.stored()));
@@ -89,7 +91,9 @@ export class ThemeService {
       (record) => this.storedImages.set({ ...noImages, ...record?.images }),
       () => undefined,
     );
-    effect(() => this.setTheme(this.redefinedVariables()));
+    effect(() => {
+      if (this.settled()) this.setTheme(this.redefinedVariables());
+    });
     effect(() => void this.menus.enable(!this.featuresDisabled(), 'start'));
     effect(() => void this.menus.enable(!this.utilitiesDisabled(), 'end'));
     effect(() => {
@@ -100,8 +104,8 @@ export class ThemeService {
   }
 
   /** Follows the theme for good. The first screen waits until it is known, but not for ever. */
-  loadThemeInInitializer(): Promise<void> {
-    return new Promise((resolve) => {
+  async loadThemeInInitializer(): Promise<void> {
+    await new Promise<void>((resolve) => {
       setTimeout(resolve, patience);
       this.database.doc<ThemeSettings>('theme/theme').follow(
         (settings) => {
@@ -115,6 +119,7 @@ export class ThemeService {
         },
       );
     });
+    this.settled.set(true);
   }
 
   /** Staff can have the pages that they wrote themselves there before the first screen. */
