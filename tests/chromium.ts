@@ -12,6 +12,8 @@ import { chromium, type Browser } from 'playwright-core';
 export async function startBrowser(): Promise<Browser> {
   const installed = process.env['CHROMIUM'] || onPath('chromium', 'google-chrome', 'chromium-browser', 'google-chrome-stable');
   if (installed) return chromium.launch({ executablePath: installed });
+  // The packages hold one for Linux on a PC or server. Elsewhere it takes an installed Chrome.
+  if (process.platform !== 'linux' || process.arch !== 'x64') return chromium.launch({ channel: 'chrome' });
   const folder = await unpacked();
   return chromium.launch({
     executablePath: join(folder, 'chromium'),
