@@ -138,10 +138,10 @@ export class NavbarComponent {
     effect(() => {
       this.address();
       const uid = this.auth.uid();
-      void untracked(async () => {
-        const { route } = await this.auth.returnHomeRoute(uid);
-        if (route) this.home.set(route);
-      });
+      untracked(() => this.auth.returnHomeRoute(uid)).then(
+        ({ route }) => this.home.update((known) => route || known),
+        (error: unknown) => console.warn(error),
+      );
     });
   }
 

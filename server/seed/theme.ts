@@ -72,7 +72,7 @@ const variables: ThemeVariables = {
   ...hardcodedBackups,
   appprimary: '#1f5c57',
   appprimarycontrast: '#ffffff',
-  appsecondary: '#c4583b',
+  appsecondary: '#b84e32',
   appsecondarycontrast: '#ffffff',
   apptertiary: '#e8efe9',
   apptertiarycontrast: '#1f3533',

@@ -37,6 +37,10 @@ import { type SequenceRecord, TimerService } from '../../sequences/timer.service
       font-variant-numeric: tabular-nums;
       cursor: pointer;
     }
+
+    ion-progress-bar {
+      border-radius: 0;
+    }
   `,
   host: { '[class]': "sequence().timerbarColor ? 'ion-color ion-color-' + sequence().timerbarColor : ''" },
 })
