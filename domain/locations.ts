@@ -1,6 +1,6 @@
 import type { Data } from './documents.ts';
-import { deviceZone } from './dates.ts';
 import { newOpeningHours, type OpeningHoursDay, type OpeningSplit } from './opening-hours.ts';
+import { deviceZone } from './time-zones.ts';
 
 /** A point on the map, in degrees. */
 export interface Point {
@@ -97,6 +97,10 @@ export const newLocation = (zone = deviceZone()): LocationRecord => ({
 /** A location needs a name and a point that somebody has set. */
 export const canAddLocation = (location: Pick<LocationRecord, 'lat' | 'lng' | 'name'>) =>
   location.lat !== 0 && location.lng !== 0 && location.name !== '';
+
+/** Without the country. A postcode that nobody has typed is the number 0. */
+export const addressText = ({ streetAddress, city, state, postcode }: LocationAddress) =>
+  [streetAddress, city, state, postcode].filter(Boolean).join(' ');
 
 /** `staffDisplay/{location id}`: what the staff of a new location start with. */
 export const newStaffDisplay = (): Data => ({

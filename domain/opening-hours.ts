@@ -47,6 +47,9 @@ const two = (value: number) => String(value).padStart(2, '0');
 const timeOf = (hours: number) => `${two(Math.floor(hours))}:${two(returnMinutesFromDecimal(hours))}`;
 const hoursOf = (time: string) => (minutesOf(time) ?? 0) / 60;
 
+/** "09:00", also for a break's "9:0". */
+export const twoDigits = (time: string) => timeOf(hoursOf(time));
+
 /** Where the knobs of a day's slider stand. */
 export const knobsOf = (day: Times) => ({ lower: hoursOf(day.open), upper: hoursOf(day.close) });
 

@@ -1,7 +1,15 @@
 import assert from 'node:assert/strict';
 import { after, before, describe, test } from 'node:test';
 import { newLocation } from './locations.ts';
-import { clockText, openingState, relativeText, returnFormattedMoment, returnLocalFormattedMoment, type Hours } from './opening-state.ts';
+import {
+  clockText,
+  openingNews,
+  openingState,
+  relativeText,
+  returnFormattedMoment,
+  returnLocalFormattedMoment,
+  type Hours,
+} from './opening-state.ts';
 
 const week = (open: string, close: string) => newLocation().openingHours.map((day) => ({ ...day, open, close }));
 const sydney: Hours = { openingHours: newLocation().openingHours, openingHoursSplits: null, openingHoursTz: 'Australia/Sydney' };
@@ -47,6 +55,19 @@ const cases: [what: string, location: Hours, now: string, expected: string][] = 
   ['06:59 after clocks went back', fromSeven, '2025-04-05T20:59:00Z', 'preOpen'],
 ];
 
+const news: typeof cases = [
+  ['news before opening', withBreak, '2025-07-06T22:00:00Z', 'Opens at 09:00'],
+  ['news before the break', withBreak, '2025-07-07T01:59:00Z', 'Open until 12:00'],
+  ['news on the break', withBreak, '2025-07-07T02:30:00Z', 'Break until 13:00'],
+  ['news after the break', withBreak, '2025-07-07T03:00:00Z', 'Open until 18:00'],
+  ['news after closing', withBreak, '2025-07-07T08:00:00Z', 'Opens tomorrow at 09:00'],
+  ['news on Friday evening', withBreak, '2025-07-11T08:00:00Z', 'Opens Monday at 09:00'],
+  ['news on the morning of a closed day', withBreak, '2025-07-05T23:00:00Z', 'Opens tomorrow at 09:00'],
+  ['news of a place that never closes', { ...sydney, openingHours: week('00:01', '23:59') }, '2025-07-07T02:30:00Z', 'Open all day'],
+  ['news of a place that never opens', { ...sydney, openingHours: week('12:00', '12:00') }, '2025-07-07T02:30:00Z', 'Closed'],
+  ['news without any hours', { ...sydney, openingHours: [] }, '2025-07-07T02:30:00Z', 'Closed'],
+];
+
 for (const device of ['Australia/Sydney', 'America/Los_Angeles', 'Pacific/Kiritimati']) {
   describe(`on a device in ${device}`, () => {
     const home = process.env['TZ'];
@@ -54,6 +75,8 @@ for (const device of ['Australia/Sydney', 'America/Los_Angeles', 'Pacific/Kiriti
     after(() => void (home === undefined ? delete process.env['TZ'] : (process.env['TZ'] = home)));
 
     for (const [what, location, now, expected] of cases) test(what, () => assert.equal(flags(location, now), expected));
+
+    for (const [what, location, now, expected] of news) test(what, () => assert.equal(openingNews(location, new Date(now)), expected));
 
     test('times of today are instants, also on the day clocks change', () => {
       const { todayOpen, todayClose } = openingState(fromSeven, new Date('2025-10-04T14:30:00Z'));

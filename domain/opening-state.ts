@@ -1,6 +1,7 @@
-import { dayjs, deviceZone, knownZone, zoneAbbreviation, type Dayjs } from './dates.ts';
+import { dayjs, type Dayjs } from './dates.ts';
 import type { LocationRecord } from './locations.ts';
-import { minutesOf } from './opening-hours.ts';
+import { minutesOf, twoDigits } from './opening-hours.ts';
+import { deviceZone, knownZone, zoneAbbreviation } from './time-zones.ts';
 
 export interface OpeningState {
   /** Before today's opening time. */
@@ -49,6 +50,29 @@ function instant(day: Dayjs, minute: number | null | undefined, zone: string): D
   if (minute == null) return null;
   const time = [Math.floor(minute / 60), minute % 60].map((part) => String(part).padStart(2, '0')).join(':');
   return dayjs.tz(`${day.format('YYYY-MM-DD')}T${time}`, zone).toDate();
+}
+
+/** What people want to know before they set out: "Open until 18:00", "Break until 13:00", "Opens tomorrow at 09:00". */
+export function openingNews(location: Hours, now: Date): string {
+  const { preOpen, open, closed, withinsplit } = openingState(location, now);
+  const wall = dayjs(now).tz(knownZone(location.openingHoursTz));
+  const split = location.openingHoursSplits?.[wall.day()];
+  if (withinsplit && !preOpen && !closed) return `Break until ${twoDigits(split!.end)}`;
+  if (open) {
+    const { close } = location.openingHours[wall.day()]!;
+    const minute = wall.hour() * 60 + wall.minute();
+    const breakAhead = split && minute < minutesOf(split.start)! && minutesOf(split.start)! < minutesOf(split.end)!;
+    if (breakAhead) return `Open until ${twoDigits(split.start)}`;
+    return close === '23:59' ? 'Open all day' : `Open until ${close}`;
+  }
+  for (let ahead = preOpen ? 0 : 1; ahead <= 7; ahead++) {
+    const hours = location.openingHours?.[(wall.day() + ahead) % 7];
+    const [from, to] = [minutesOf(hours?.open), minutesOf(hours?.close)];
+    if (from === null || to === null || from >= to) continue;
+    const day = ['', ' tomorrow'][ahead] ?? ` ${wall.add(ahead, 'day').format('dddd')}`;
+    return `Opens${day} at ${hours!.open}`;
+  }
+  return 'Closed';
 }
 
 /** "09 05 03 am AEST": the clock on the wall of a zone; the device's own without one. */

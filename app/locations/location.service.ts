@@ -1,17 +1,100 @@
-import { Injectable, computed, inject, signal } from '@angular/core';
-import type { Data } from '#domain/documents';
+import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
+import { Router } from '@angular/router';
+import { type LocationRecord, type Point, locationToSet, locationsPath, nearestFirst } from '#domain/locations';
+import { deviceZone } from '#domain/time-zones';
+import type { UserRecord } from '#domain/user-records';
 import { live } from '../core/live';
-import { DATABASE } from '../platform/hosts';
+import { Overlays } from '../core/overlays.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import type { Batch } from '../platform/documents/database';
+import { ACCOUNTS, DATABASE } from '../platform/hosts';
+import { devicePosition } from '../platform/phone/position';
 
-/** The business's locations. */
+/** The business's locations, and which of them is a member's own. */
 @Injectable({ providedIn: 'root' })
 export class LocationService {
   private readonly database = inject(DATABASE);
-  private readonly stored = live(() => this.database.collection('location/location/locations'), []);
-  readonly position = signal<{ latitude: number; longitude: number } | null>(null);
-  readonly locations = computed<Data[]>(() => this.stored());
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
 
-  returnLocationObjectFromId(id: string | null | undefined): Data | undefined {
-    return this.locations().find((location) => location['id'] === id);
+  private readonly stored = live(() => this.database.collection<LocationRecord>(locationsPath), []);
+  readonly loading = this.stored.loading;
+
+  /** Where this device is; null until it has said so. */
+  readonly currentLocation = signal<Point | null>(null);
+  /** False again when the device was asked once more and didn't answer. */
+  readonly geolocateComplete = signal(false);
+
+  /** The nearest first, once this device has said where it is. */
+  readonly locations = computed(() => nearestFirst(this.stored(), this.geolocateComplete() ? this.currentLocation() : null));
+  readonly locationsStrings = computed(() => this.locations().map(({ id }) => id));
+
+  /** Whether the app has considered to choose the member's location by itself. It does so once. */
+  private readonly autosetChecked = signal(false);
+  private readonly uid = signal<string | null>(null);
+  /** Followed only while there is something to decide. */
+  private readonly member = live(() => {
+    const undecided = this.geolocateComplete() && !this.autosetChecked() && this.several();
+    return undecided && this.uid() ? this.database.doc<UserRecord>(`users/${this.uid()}`) : null;
+  }, null);
+  private readonly several = computed(() => this.locations().length > 1);
+
+  constructor() {
+    inject(ACCOUNTS).follow((account) => this.uid.set(account?.uid ?? null));
+    effect(() => {
+      const member = this.member();
+      if (member?.activeLocation !== undefined) untracked(() => this.autoSetLocation(member));
+    });
+  }
+
+  returnLocationObjectFromId(id: string | null | undefined): LocationRecord | undefined {
+    return this.locations().find((location) => location.id === id);
+  }
+
+  /** The device's own zone without an id; nothing for a location that is gone. */
+  returnTimeZone(id: string | null | undefined): string | undefined {
+    return id == null ? deviceZone() : this.returnLocationObjectFromId(id)?.openingHoursTz;
+  }
+
+  /** Asks this device where it is. The person may have to allow it. */
+  async getLocation(): Promise<void> {
+    const position = await devicePosition();
+    if (position) this.currentLocation.set(position);
+    this.geolocateComplete.set(position !== null);
+  }
+
+  private autoSetLocation({ id, activeLocation = null }: UserRecord): void {
+    this.autosetChecked.set(true);
+    const nearest = locationToSet(this.locations(), activeLocation);
+    if (nearest) void this.changeLocation(id, activeLocation, nearest);
+  }
+
+  /** Gives a member another location. What is written alongside happens with it, or not at all. */
+  async changeLocation(uid: string, from: string | null, to: string, alongside?: (batch: Batch) => void): Promise<boolean> {
+    if (from === to) return false;
+    const batch = this.database.batch().update(`users/${uid}`, { activeLocation: to });
+    alongside?.(batch);
+    if (!(await this.feedback.saved(batch.commit()))) return false;
+    const name = this.returnLocationObjectFromId(to)?.name ?? null;
+    await this.feedback.presentAlert('Location Set', name, 'Your active location has been changed.');
+    return true;
+  }
+
+  /** Tells staff what it means that their profile belongs to this location. */
+  async staffReviewPagePinInfo(id: string | null | undefined): Promise<void> {
+    const { role } = await this.overlays.ask({
+      header: 'Active Location',
+      subHeader: this.returnLocationObjectFromId(id)?.name,
+      message:
+        'Your staff profile is currently linked at the above location. You can only see orders, bookings, feedback and subscriptions ' +
+        'relevant to that location.\n\nIf you wish to review an alternative location you can change you active location below.',
+      cssClass: 'keeps-line-breaks',
+      buttons: [
+        { text: 'Ok', role: 'cancel', cssClass: 'secondary' },
+        { text: 'Change Location', role: 'change' },
+      ],
+    });
+    if (role === 'change') await this.router.navigateByUrl('/location');
   }
 }

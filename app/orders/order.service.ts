@@ -1,9 +1,12 @@
 import { Injectable, computed, effect, inject, signal } from '@angular/core';
 import type { Data } from '#domain/documents';
 import { round } from '#domain/money';
+import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
 import { Overlays } from '../core/overlays.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import type { Batch } from '../platform/documents/database';
 import { DATABASE } from '../platform/hosts';
 
 /** `users/{uid}/cart/{id}` */
@@ -21,6 +24,8 @@ export interface CartLineRecord extends Data {
 export class OrderService {
   private readonly database = inject(DATABASE);
   private readonly auth = inject(AuthService);
+  private readonly analytics = inject(AnalyticsService);
+  private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
 
   private readonly stored = live(() => {
@@ -44,6 +49,15 @@ export class OrderService {
     effect(() => {
       if (this.stored()) this.guestCart.set([]);
     });
+  }
+
+  /** Empties the cart as a part of another change, which says whether it was made. */
+  async emptyWith(change: (empty: (batch: Batch) => void) => Promise<boolean>): Promise<void> {
+    const lines = this.cart();
+    const path = `users/${this.auth.uid()}/cart`;
+    if (!(await change((batch) => lines.forEach(({ id }) => batch.delete(`${path}/${id}`))))) return;
+    for (const { product } of lines) this.analytics.sendEvent('remove_from_cart', product['id'], product['title']);
+    this.feedback.utilityMode.set('utility');
   }
 
   async displayCart(): Promise<void> {

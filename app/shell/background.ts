@@ -1,16 +1,31 @@
-import { Injector } from '@angular/core';
+import { Injector, effect, untracked } from '@angular/core';
 import { FcmService } from '../core/fcm.service';
 import { TuvoHotkeysService } from '../core/hotkeys.service';
 import { PagesService } from '../core/pages.service';
+import { LocationService } from '../locations/location.service';
 import { ACCOUNTS } from '../platform/hosts';
 
 /** What works behind the pages. It is fetched when the first page is open, so that nobody waits for it. */
 export function startBackground(injector: Injector): void {
   injector.get(PagesService);
   injector.get(TuvoHotkeysService).defineHotkeys();
+  findNearest(injector);
   injector.get(ACCOUNTS).follow((account) => {
     if (account) setTimeout(() => void startPush(injector.get(FcmService)), 5000);
   });
+}
+
+/** Nobody is asked where they are before there is a nearest location to find. */
+function findNearest(injector: Injector): void {
+  const service = injector.get(LocationService);
+  const several = effect(
+    () => {
+      if (service.locationsStrings().length < 2) return;
+      several.destroy();
+      untracked(() => void service.getLocation());
+    },
+    { injector },
+  );
 }
 
 async function startPush(push: FcmService): Promise<void> {

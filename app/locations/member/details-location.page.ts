@@ -1,0 +1,89 @@
+import { Component, inject } from '@angular/core';
+import { Router } from '@angular/router';
+import type { ViewWillEnter } from '@ionic/angular';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { type LocationRecord, locationsPath } from '#domain/locations';
+import { AnalyticsService } from '../../core/analytics.service';
+import { AuthService } from '../../core/auth.service';
+import { ThemeService } from '../../core/theme.service';
+import { OrderService } from '../../orders/order.service';
+import { DATABASE } from '../../platform/hosts';
+import { MapComponent } from '../../platform/maps/map.component';
+import { NavbarComponent } from '../../shell/navbar.component';
+import { TabbarComponent } from '../../shell/tabbar.component';
+import { LocationService } from '../location.service';
+import { LocationCardComponent } from './location-card.component';
+
+/** Where the business is, when it is open, and which of its places is the member's own. */
+@Component({
+  selector: 'app-details-location',
+  imports: [IonContent, IonSpinner, LocationCardComponent, MapComponent, NavbarComponent, TabbarComponent],
+  template: `
+    <app-navbar />
+    <ion-content [scrollEvents]="true" (ionScroll)="theme.onContentScroll($event)">
+      @if (service.locations()[0]; as first) {
+        <app-map [centre]="first" [markers]="service.locations()" />
+      }
+      @if (service.loading()) {
+        <div class="empty"><ion-spinner aria-label="Loading" /></div>
+      } @else {
+        <div class="cards" [class.single]="service.locations().length === 1">
+          @for (location of service.locations(); track location.id) {
+            <app-location-card
+              [location]="location"
+              [active]="location.id === auth.getCurrentActiveLocationLid()"
+              [choosable]="service.locations().length > 1 && auth.signedIn()"
+              (choose)="changeLocation(location)"
+            />
+          } @empty {
+            <p class="empty">There are no locations yet.</p>
+          }
+        </div>
+      }
+    </ion-content>
+    <app-tabbar />
+  `,
+  styles: `
+    .cards {
+      display: grid;
+      grid-template-columns: repeat(auto-fill, minmax(min(100%, 340px), 1fr));
+      align-items: start;
+      gap: 16px;
+      max-width: 1180px;
+      margin: 0 auto;
+      padding: 16px 16px 32px;
+    }
+    .single {
+      grid-template-columns: minmax(0, 640px);
+      justify-content: center;
+    }
+  `,
+})
+export class DetailsLocationPage implements ViewWillEnter {
+  private readonly analytics = inject(AnalyticsService);
+  private readonly database = inject(DATABASE);
+  private readonly orders = inject(OrderService);
+  private readonly router = inject(Router);
+  protected readonly auth = inject(AuthService);
+  protected readonly service = inject(LocationService);
+  protected readonly theme = inject(ThemeService);
+
+  async ionViewWillEnter() {
+    const address = this.router.url;
+    if (!this.service.geolocateComplete()) void this.service.getLocation();
+    const { length } = await this.database.collection(locationsPath).get();
+    this.analytics.logPage(length > 1 ? 'Locations' : 'Location', null, 'location', null, address);
+  }
+
+  protected changeLocation(location: LocationRecord) {
+    if (location.id !== this.auth.getCurrentActiveLocationLid()) void this.setAsDefaultLocation(location);
+  }
+
+  /** What is in the cart was chosen for the old location, so it goes with the change. */
+  private async setAsDefaultLocation({ id }: LocationRecord) {
+    const uid = this.auth.uid()!;
+    const from = this.auth.userObject()?.activeLocation ?? null;
+    await this.orders.emptyWith((empty) => this.service.changeLocation(uid, from, id, empty));
+  }
+}

@@ -1,0 +1,32 @@
+import { Component, input } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import { ModalHeaderComponent } from '../../kit/modal-header.component';
+
+/** A location's photos, one below the other. */
+@Component({
+  selector: 'app-location-images',
+  imports: [IonContent, ModalHeaderComponent],
+  template: `
+    <app-modal-header heading="Images" />
+    <ion-content>
+      <div class="page">
+        @for (image of images(); track $index) {
+          <img [src]="image" [alt]="'Image ' + ($index + 1)" />
+        } @empty {
+          <p class="empty">There are no images yet.</p>
+        }
+      </div>
+    </ion-content>
+  `,
+  styles: `
+    img {
+      display: block;
+      width: 100%;
+      margin-bottom: 12px;
+      border-radius: var(--card-radius);
+    }
+  `,
+})
+export class LocationImagesModal {
+  readonly images = input<readonly string[]>([]);
+}
