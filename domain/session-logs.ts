@@ -39,7 +39,10 @@ function asText(value: unknown): string {
 
 const hidden = '[hidden]';
 const quoted = `"(?:[^"\\\\]|\\\\.)*"|'(?:[^'\\\\]|\\\\.)*'`;
-const named = new RegExp(`([\\w-]*(?:password|pass ?phrase|secret|token|api[_-]?key)["']?\\s*[:=]\\s*)(?:${quoted}|[^\\s,;&#"'})\\]]+)`, 'gi');
+const named = new RegExp(
+  `([\\w-]*(?:password|pass ?phrase|secret|token|api[_-]?key)["']?\\s*[:=]\\s*)(?:${quoted}|[^\\s,;&#"'})\\]]+)`,
+  'gi',
+);
 
 /** Passwords, tokens and client secrets, whether they are named or known by their form. */
 export const withoutSecrets = (text: string): string =>
