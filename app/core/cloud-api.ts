@@ -9,6 +9,7 @@ import { carriesToken } from './token-rule';
 /** How a call failed, as callers read it. */
 export interface ApiError {
   status: number;
+  /** Written for the person who reads it. */
   message: string;
   /** The answer's body; for an answer that isn't JSON, its raw text in `text`. */
   error: Data;
@@ -35,7 +36,7 @@ export class CloudApi {
 function readFailure({ status, message, error }: HttpErrorResponse): Observable<never> {
   return throwError((): ApiError => ({
     status,
-    message,
+    message: error?.message ?? (status ? message : 'No connection. Please check it and try again.'),
     error: error && typeof error === 'object' ? error : { text: String(error ?? '') },
   }));
 }

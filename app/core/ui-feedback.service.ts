@@ -27,7 +27,10 @@ export class UiFeedbackService {
 
   async presentToast(message: string, duration: number, position: 'bottom' | 'middle' = 'bottom'): Promise<void> {
     await this.toasts.dismiss().catch(() => false);
-    const toast = await this.toasts.create({ message, duration, position, color: 'dark' });
+    // Above the buttons at the foot of the page, which are what the person needs next
+    const feet = position === 'bottom' ? document.querySelectorAll<HTMLElement>('ion-footer, app-tabbar') : [];
+    const positionAnchor = [...feet].find(({ offsetParent }) => offsetParent);
+    const toast = await this.toasts.create({ message, duration, position, positionAnchor, color: 'dark' });
     await toast.present();
   }
 

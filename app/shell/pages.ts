@@ -6,6 +6,8 @@ type Loader = () => Promise<Type<unknown>>;
 /** The page modules: what each route of the table shows, loaded when it is first opened. */
 export const pages: Partial<Record<PageModule, Loader>> = {
   SigninPageModule: () => import('../accounts/sign/signin.page').then((m) => m.SigninPage),
+  ProfileModule: () => import('../accounts/profile/profile.page').then((m) => m.Profile),
+  UserVerificationModule: () => import('../accounts/user-verification.page').then((m) => m.UserVerification),
   BlankPageModule: () => import('./blank.page').then((m) => m.BlankPage),
   ControlsModule: () => import('./dashboard/controls.page').then((m) => m.Controls),
   SubcontrolsModule: () => import('./dashboard/subcontrols.page').then((m) => m.Subcontrols),

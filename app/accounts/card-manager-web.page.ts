@@ -1,0 +1,200 @@
+import { Component, ElementRef, effect, inject, input, linkedSignal, signal, viewChild } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonSegment } from '@ionic/angular/ion-segment';
+import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { firstValueFrom } from 'rxjs';
+import type { StripePaymentMethod } from '#domain/payments';
+import { AuthService } from '../core/auth.service';
+import type { ApiError } from '../core/cloud-api';
+import { Overlays } from '../core/overlays.service';
+import { PaymentService } from '../core/payment.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { ModalHeaderComponent } from '../kit/modal-header.component';
+import { type CardElement, Payments } from '../platform/payments/payments';
+
+/** The member's saved cards, and a new one beside them. */
+@Component({
+  selector: 'app-card-manager-web',
+  imports: [IonButton, IonIcon, IonLabel, IonSegment, IonSegmentButton, IonSpinner, IonToolbar, ModalHeaderComponent],
+  template: `
+    <app-modal-header heading="Cards">
+      <ion-toolbar>
+        <ion-segment aria-label="What to do" [value]="cardmanage()" (ionChange)="cardmanage.set($any($event.detail.value))">
+          <ion-segment-button value="add" layout="icon-start">
+            <ion-icon name="add-circle" aria-hidden="true" /><ion-label>Add</ion-label>
+          </ion-segment-button>
+          <ion-segment-button value="delete" layout="icon-start">
+            <ion-icon name="list" aria-hidden="true" /><ion-label>Manage</ion-label>
+          </ion-segment-button>
+        </ion-segment>
+      </ion-toolbar>
+    </app-modal-header>
+
+    <!-- Only hidden, so that a look at the saved cards costs nothing that was typed -->
+    <form class="view" novalidate [hidden]="cardmanage() !== 'add'" (submit)="$event.preventDefault(); add()">
+      <input type="submit" hidden />
+      <div #fields></div>
+      <p role="alert">{{ formError() }}</p>
+      <ion-button expand="block" [disabled]="!formComplete()" (click)="add()">
+        <ion-icon slot="start" name="card" aria-hidden="true" />Add
+      </ion-button>
+    </form>
+
+    @if (cardmanage() === 'delete') {
+      <div class="view">
+        @if (problem(); as problem) {
+          <div class="empty">
+            <p>{{ problem }}</p>
+            <ion-button fill="outline" (click)="open()">Try again</ion-button>
+          </div>
+        } @else if (loadinginit()) {
+          <ion-spinner aria-label="Loading" />
+        } @else {
+          @for (method of customerSources(); track method.id) {
+            <div class="card">
+              <img [src]="payments.returnCardImagePath(method.brand || method.card.brand)" alt="" />
+              <div>
+                <b class="capitalize">{{ method.card.brand }} {{ method.card.last4 }}</b>
+                <p class="muted">Expiry: {{ method.card.exp_month }}/{{ method.card.exp_year }}</p>
+              </div>
+            </div>
+          } @empty {
+            <div class="card muted">None</div>
+          }
+        }
+      </div>
+    }
+  `,
+  styles: `
+    :host {
+      display: flex;
+      flex-direction: column;
+    }
+    .view {
+      min-height: 240px;
+      padding: 16px 16px calc(20px + var(--ion-safe-area-bottom, 0px));
+      overflow-y: auto;
+    }
+    ion-spinner {
+      display: block;
+      margin: 64px auto;
+    }
+    [role='alert'] {
+      min-height: 20px;
+      margin: 8px 0;
+      font-size: 0.875rem;
+      color: var(--ion-color-danger);
+    }
+    .card {
+      display: flex;
+      align-items: center;
+      gap: 16px;
+      margin-bottom: 12px;
+      padding: 16px;
+      border: 1px solid var(--ion-border-color);
+      border-radius: var(--card-radius);
+    }
+    .card img {
+      width: 48px;
+    }
+    .card p {
+      margin: 2px 0 0;
+      font-size: 0.875rem;
+    }
+  `,
+})
+export class CardManagerWebPage {
+  private readonly auth = inject(AuthService);
+  private readonly elements = inject(Payments);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly overlays = inject(Overlays);
+  protected readonly payments = inject(PaymentService);
+
+  /** Opens on the saved cards. */
+  readonly manage = input(false);
+  protected readonly cardmanage = linkedSignal<'add' | 'delete'>(() => (this.manage() ? 'delete' : 'add'));
+  protected readonly customerSources = signal<StripePaymentMethod[]>([]);
+  protected readonly loadinginit = signal(true);
+  /** Why there is no list. */
+  protected readonly problem = signal<string | null>(null);
+  protected readonly formError = signal<string | null>(null);
+  protected readonly formComplete = signal(false);
+
+  private readonly fields = viewChild<ElementRef<HTMLElement>>('fields');
+  private readonly element = signal<CardElement | null>(null);
+  /** Each card is typed into a form of its own. */
+  private readonly added = signal(0);
+
+  constructor() {
+    effect((onCleanup) => {
+      const place = this.fields()?.nativeElement;
+      const publishableKey = this.payments.publishableKey();
+      this.added();
+      if (!place || !publishableKey) return;
+      const host = place.appendChild(document.createElement('div'));
+      const mounted = this.mount(host, publishableKey);
+      onCleanup(() => {
+        this.element.set(null);
+        void mounted.then((element) => element?.remove()).finally(() => host.remove());
+      });
+    });
+    void this.open();
+  }
+
+  private async mount(host: HTMLElement, publishableKey: string): Promise<CardElement | null> {
+    this.formComplete.set(false);
+    try {
+      const element = await this.elements.mountCardElement(host, {
+        publishableKey,
+        change: ({ error, complete }) => {
+          this.formError.set(error);
+          this.formComplete.set(complete);
+        },
+      });
+      if (host.isConnected) this.element.set(element);
+      return element;
+    } catch (error) {
+      this.formError.set((error as Error).message);
+      return null;
+    }
+  }
+
+  protected async open(): Promise<void> {
+    this.problem.set(null);
+    try {
+      if (this.auth.userObject()?.stripeCustomerId === null) await firstValueFrom(this.payments.createCustomer());
+      this.customerSources.set((await this.payments.getMethods(this.auth.uid()!)).data);
+      this.loadinginit.set(false);
+    } catch (error) {
+      this.problem.set((error as ApiError).message);
+    }
+  }
+
+  protected async add(): Promise<void> {
+    const element = this.element();
+    if (!element) return;
+    try {
+      if (!(await this.overlays.busy(() => this.save(element)))) return;
+    } catch (error) {
+      const message = (error as ApiError | Error).message || 'An unknown error occurred. Please try again.';
+      return this.feedback.presentAlert('Card Not Added', null, message);
+    }
+    this.added.update((count) => count + 1);
+    this.cardmanage.set('delete');
+    this.loadinginit.set(true);
+    await Promise.all([this.open(), this.auth.checkLatestCards()]);
+  }
+
+  /** False when the member has something to correct, which the element shows. */
+  private async save(element: CardElement): Promise<boolean> {
+    if ((await element.submit()).error) return false;
+    const { setupIntent } = await this.payments.getIntentForElements(this.auth.uid()!, 0);
+    const { error } = await element.confirm(setupIntent!.client_secret);
+    if (error) throw error;
+    return true;
+  }
+}

@@ -1,0 +1,155 @@
+import { Injectable, computed, inject, linkedSignal, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { firstValueFrom } from 'rxjs';
+import { type ProfileSettings, profileLinks } from '#domain/profile';
+import type { UserRecord } from '#domain/user-records';
+import { storedName } from '#domain/users';
+import { AuthService } from '../core/auth.service';
+import type { ApiError } from '../core/cloud-api';
+import { live } from '../core/live';
+import { Overlays } from '../core/overlays.service';
+import { PaymentService } from '../core/payment.service';
+import { ThemeService } from '../core/theme.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { MediaUploadService } from '../media/media-upload.service';
+import { chooseFile, readDataUrl } from '../platform/files/device-files';
+import { DATABASE } from '../platform/hosts';
+import { isNative } from '../platform/phone/device';
+
+export type ProfileField = 'firstName' | 'lastName' | 'phone';
+
+/** In pixels. */
+const pictureHeight = 300;
+
+/** What members can do with their own account. What they have typed is shared by all layouts of the profile. */
+@Injectable({ providedIn: 'root' })
+export class ProfileService {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly media = inject(MediaUploadService);
+  private readonly overlays = inject(Overlays);
+  private readonly payments = inject(PaymentService);
+  private readonly router = inject(Router);
+  private readonly theme = inject(ThemeService);
+
+  readonly profileSettings = live(() => this.database.doc<ProfileSettings>('profileSettings/profileSettings'), null);
+  readonly returnCustomPages = computed(() => profileLinks(this.profileSettings(), this.auth.viewer()));
+  readonly returnBackground = computed(() => this.theme.defaults().profileBackground ?? undefined);
+  readonly returnContrast = computed(() => this.theme.defaults().profileiconcolor ?? undefined);
+
+  readonly newFirstName = this.edited('firstName');
+  readonly newLastName = this.edited('lastName');
+  readonly newPhone = this.edited('phone');
+  readonly saving = signal(false);
+
+  /** What is stored takes the place of a text only while the member hasn't changed it. */
+  private edited(field: ProfileField) {
+    return linkedSignal<string, string>({
+      source: () => this.stored(field),
+      computation: (stored, before) => (before && before.value !== before.source ? before.value : stored),
+    });
+  }
+
+  private stored = (field: ProfileField) => this.auth.userObject()?.[field] ?? '';
+
+  private readonly texts = { firstName: this.newFirstName, lastName: this.newLastName, phone: this.newPhone };
+  readonly text = (field: ProfileField) => this.texts[field]();
+  readonly isChanged = (field: ProfileField) => this.text(field) !== this.stored(field);
+
+  /** Forgets what was typed and not saved. */
+  initializeProfileData(): void {
+    for (const field of Object.keys(this.texts) as ProfileField[]) this.texts[field].set(this.stored(field));
+  }
+
+  changeUserDetails(text: string, field: ProfileField): void {
+    this.texts[field].set(text);
+  }
+
+  private updateUser(changes: Partial<UserRecord>): Promise<void> {
+    return this.database.doc<UserRecord>(`users/${this.auth.uid()}`).update(changes);
+  }
+
+  async saveUserDetailChanges(): Promise<void> {
+    if (this.saving()) return;
+    this.newFirstName.update(storedName);
+    this.newLastName.update(storedName);
+    this.saving.set(true);
+    try {
+      await this.updateUser({ firstName: this.newFirstName(), lastName: this.newLastName(), phone: this.newPhone() });
+      await this.feedback.presentToast('Your details are saved.', 2000);
+    } catch (error) {
+      await this.feedback.presentToast((error as Error).message, 3000);
+    } finally {
+      this.saving.set(false);
+    }
+  }
+
+  /** Has the member choose a picture of this device. */
+  async getImage(): Promise<void> {
+    const file = await chooseFile('image/png,image/gif,image/jpeg');
+    if (file) await this.saveImage(file);
+  }
+
+  private async saveImage(file: File): Promise<void> {
+    try {
+      await this.overlays.busy(async () => {
+        const path = `users/${this.auth.uid()}/${Date.now()}`;
+        const photo = await this.media.uploadPicture(await readDataUrl(file), path, pictureHeight);
+        await this.updateUser({ photo });
+      });
+      await this.feedback.presentToast('Profile picture updated.', 2000);
+    } catch (error) {
+      console.warn(error);
+      await this.feedback.presentToast('An error occurred', 2000);
+    }
+  }
+
+  toVerify = () => this.router.navigateByUrl('/profile/verify');
+  changeLocation = () => this.router.navigateByUrl('/location');
+
+  async managePaymentCards(): Promise<void> {
+    if (!isNative()) {
+      const { CardManagerWebPage } = await import('./card-manager-web.page');
+      await this.overlays.openSheet(CardManagerWebPage, { manage: true });
+      return;
+    }
+    await this.payments
+      .launchStripeIntent(this.auth.uid()!)
+      .catch(() =>
+        this.feedback.presentToast(
+          'Something went wrong when adding your card. Check with your bank to ensure the card is currently valid and has sufficient funds.',
+          4000,
+        ),
+      );
+  }
+
+  async logout(): Promise<void> {
+    const { role } = await this.overlays.choose('Logout?', [
+      { text: 'Logout', icon: 'log-out', role: 'logout' },
+      { text: 'Cancel', icon: 'close', role: 'cancel' },
+    ]);
+    if (role === 'logout') await this.auth.signOutAndRestart();
+  }
+
+  async deleteAccount(): Promise<void> {
+    const { data, role } = await this.overlays.ask({
+      header: 'Delete Account?',
+      message:
+        'Deleting your account cannot be undone. If you wish to continue type "delete" into the input below. Then press the delete button.',
+      inputs: [{ name: 'confirm', placeholder: '...', attributes: { autocapitalize: 'off', autocomplete: 'off' } }],
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'Delete', role: 'destructive' },
+      ],
+    });
+    if (role !== 'destructive') return;
+    if (data?.values['confirm'] !== 'delete') return this.feedback.presentToast('Incorrect confirmation', 3000);
+    try {
+      await this.overlays.busy(() => firstValueFrom(this.payments.deleteUser(this.auth.uid()!)));
+    } catch (error) {
+      return this.feedback.presentAlert('Account Not Deleted', null, (error as ApiError).message);
+    }
+    await this.auth.signOutAndRestart();
+  }
+}

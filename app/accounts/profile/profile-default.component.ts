@@ -1,0 +1,60 @@
+import { Component, computed, inject } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import { dayjs } from '#domain/dates';
+import { AuthService } from '../../core/auth.service';
+import { ProfileService } from '../profile.service';
+import { ProfilePictureComponent } from './profile-picture.component';
+import { ProfileRowsComponent } from './profile-rows.component';
+
+/** The member above, everything else in one column below. */
+@Component({
+  selector: 'app-profile-default',
+  imports: [IonContent, ProfilePictureComponent, ProfileRowsComponent],
+  template: `
+    <ion-content>
+      @if (profile.profileSettings() && user(); as user) {
+        <div class="page">
+          <header>
+            <app-profile-picture />
+            <h1 class="capitalize">{{ user.firstName }} {{ user.lastName }}</h1>
+            @if (signedUp(); as date) {
+              <p class="muted">Account Created: {{ date }}</p>
+            }
+          </header>
+          <app-profile-rows />
+        </div>
+      }
+    </ion-content>
+  `,
+  styles: `
+    :host {
+      display: contents;
+    }
+    header {
+      display: flex;
+      flex-direction: column;
+      align-items: center;
+      padding: 16px 0 12px;
+      text-align: center;
+    }
+    h1 {
+      margin: 14px 0 0;
+      font-size: 1.5rem;
+      font-weight: 700;
+      overflow-wrap: anywhere;
+    }
+    p {
+      margin: 4px 0 0;
+      font-size: 0.875rem;
+      font-style: italic;
+    }
+  `,
+})
+export class ProfileDefaultComponent {
+  protected readonly profile = inject(ProfileService);
+  protected readonly user = inject(AuthService).userObject;
+  protected readonly signedUp = computed(() => {
+    const date = this.user()?.signedUp;
+    return date && dayjs(date).format('DD/MM/YY');
+  });
+}

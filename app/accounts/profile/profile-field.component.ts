@@ -1,0 +1,42 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { IonInput } from '@ionic/angular/ion-input';
+import { type ProfileField, ProfileService } from '../profile.service';
+
+const fields = {
+  firstName: { label: 'First Name', placeholder: 'first', type: 'text', autocomplete: 'given-name' },
+  lastName: { label: 'Last Name', placeholder: 'last', type: 'text', autocomplete: 'family-name' },
+  phone: { label: 'Phone', placeholder: '...', type: 'tel', autocomplete: 'tel' },
+} as const;
+
+/** One of the texts that members change right on their profile. */
+@Component({
+  selector: 'app-profile-field',
+  imports: [IonInput],
+  template: `
+    @let field = about();
+    <ion-input
+      #text
+      labelPlacement="stacked"
+      [label]="field.label"
+      [placeholder]="field.placeholder"
+      [type]="field.type"
+      [autocomplete]="field.autocomplete"
+      [autocapitalize]="field.type === 'text' ? 'words' : 'off'"
+      [class.capitalize]="field.type === 'text'"
+      [value]="profile.text(name())"
+      (ionInput)="profile.changeUserDetails('' + (text.value ?? ''), name())"
+    />
+  `,
+  styles: `
+    :host {
+      display: block;
+      flex: 1;
+      min-width: 0;
+    }
+  `,
+})
+export class ProfileFieldComponent {
+  readonly name = input.required<ProfileField>();
+  protected readonly profile = inject(ProfileService);
+  protected readonly about = computed(() => fields[this.name()]);
+}

@@ -1,0 +1,139 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { AuthService } from '../../core/auth.service';
+import { PaymentService } from '../../core/payment.service';
+import { LocationService } from '../../locations/location.service';
+import { ProfileService } from '../profile.service';
+import { ProfileFieldComponent } from './profile-field.component';
+import { ProfilePictureComponent } from './profile-picture.component';
+import { SaveButtonComponent } from './save-button.component';
+
+interface Row {
+  icon: string;
+  /** Says what the text is where no icon does. */
+  label?: string;
+  text: string;
+  open: () => unknown;
+  /** Names are stored in lower case, addresses are shown as they are. */
+  capitalize?: boolean;
+}
+
+/** What a profile consists of, in every layout. A layout leaves out the rows that it shows elsewhere. */
+@Component({
+  selector: 'app-profile-rows',
+  imports: [IonIcon, IonItem, IonLabel, IonList, ProfileFieldComponent, ProfilePictureComponent, SaveButtonComponent],
+  template: `
+    <!-- Enter saves -->
+    <form (submit)="$event.preventDefault(); profile.saveUserDetailChanges()">
+      <input type="submit" hidden />
+      <ion-list>
+        @if (layout() === 'two') {
+          <ion-item>
+            <app-profile-picture slot="start" />
+            <div class="names">
+              <app-profile-field name="firstName" />
+              <app-profile-field name="lastName" />
+            </div>
+            <app-save-button slot="end" [for]="['firstName', 'lastName']" />
+          </ion-item>
+        } @else {
+          @for (name of names; track name) {
+            <ion-item>
+              <ion-icon slot="start" name="person" color="primary" aria-hidden="true" />
+              <app-profile-field [name]="name" />
+              <app-save-button slot="end" [for]="[name]" />
+            </ion-item>
+          }
+        }
+        @if (layout() === 'two' || profile.profileSettings()?.showPhone) {
+          <ion-item>
+            @if (layout() !== 'two') {
+              <ion-icon slot="start" name="call" color="primary" aria-hidden="true" />
+            }
+            <app-profile-field name="phone" />
+            <app-save-button slot="end" [for]="['phone']" />
+          </ion-item>
+        }
+      </ion-list>
+    </form>
+
+    @for (group of groups(); track $index) {
+      <ion-list>
+        @for (row of group; track $index) {
+          <ion-item button detail (click)="row.open()">
+            @if (layout() !== 'two') {
+              <ion-icon slot="start" [name]="row.icon" color="primary" aria-hidden="true" />
+            }
+            <ion-label [class.capitalize]="row.capitalize">
+              @if (layout() === 'two' && row.label) {
+                <p>{{ row.label }}</p>
+              }
+              {{ row.text }}
+            </ion-label>
+          </ion-item>
+        }
+      </ion-list>
+    }
+  `,
+  styles: `
+    .names {
+      flex: 1;
+      min-width: 0;
+      padding: 8px 0;
+    }
+    app-profile-picture {
+      --size: 84px;
+    }
+  `,
+})
+export class ProfileRowsComponent {
+  readonly layout = input<'default' | 'one' | 'two'>('default');
+
+  protected readonly profile = inject(ProfileService);
+  private readonly auth = inject(AuthService);
+  private readonly locations = inject(LocationService);
+  private readonly payments = inject(PaymentService);
+  private readonly router = inject(Router);
+
+  protected readonly names = ['firstName', 'lastName'] as const;
+
+  private readonly links = computed(() =>
+    this.profile.returnCustomPages().map(({ icon, title, route }): Row => ({
+      icon: icon || 'list',
+      text: title ?? '',
+      open: () => route && this.router.navigateByUrl(route),
+      capitalize: true,
+    })),
+  );
+
+  private readonly account = computed(() => {
+    const { profile } = this;
+    const user = this.auth.userObject();
+    const settings = profile.profileSettings();
+    const rows: Row[] = [];
+    if (this.layout() !== 'one') rows.push({ icon: 'mail', label: 'Email', text: user?.email ?? '', open: profile.toVerify });
+    if (settings?.showPaymentCards && this.payments.stripeKeyAvailable()) {
+      rows.push({ icon: 'card', text: 'Cards', open: () => profile.managePaymentCards() });
+    }
+    if (settings?.showLocation && this.locations.locations().length > 1) {
+      const name = this.locations.returnLocationObjectFromId(user?.activeLocation)?.['name'] ?? '';
+      rows.push({ icon: 'location', label: 'Location', text: name, open: profile.changeLocation });
+    }
+    return rows;
+  });
+
+  private readonly ways = computed((): Row[] => {
+    if (this.layout() !== 'default') return [];
+    return [
+      { icon: 'trash', text: 'Delete', open: () => this.profile.deleteAccount() },
+      { icon: 'log-out', text: 'Logout', open: () => this.profile.logout() },
+      ...(this.auth.staff() ? [{ icon: 'settings', text: 'Controls', open: () => this.router.navigateByUrl('/controls') }] : []),
+    ];
+  });
+
+  protected readonly groups = computed(() => [this.links(), this.account(), this.ways()].filter((rows) => rows.length));
+}

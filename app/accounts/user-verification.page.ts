@@ -1,0 +1,172 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import type { ViewWillEnter } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonSegment } from '@ionic/angular/ion-segment';
+import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { NavController } from '@ionic/angular/nav-controller';
+import { firstValueFrom } from 'rxjs';
+import type { UserRecord } from '#domain/user-records';
+import { isPlainEmail } from '#domain/users';
+import { AnalyticsService } from '../core/analytics.service';
+import { AuthService } from '../core/auth.service';
+import { Overlays } from '../core/overlays.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { ACCOUNTS, DATABASE } from '../platform/hosts';
+import { TimerService } from '../sequences/timer.service';
+import { NavbarComponent } from '../shell/navbar.component';
+
+/** Members confirm their address here, or move their account to another one. */
+@Component({
+  selector: 'user-verification',
+  imports: [IonButton, IonContent, IonFooter, IonIcon, IonInput, IonLabel, IonSegment, IonSegmentButton, IonToolbar, NavbarComponent],
+  template: `
+    <app-navbar />
+    <ion-content>
+      <div class="page">
+        <ion-segment aria-label="What to do" [value]="mode()" (ionChange)="mode.set($any($event.detail.value))">
+          <ion-segment-button value="verification"><ion-label>Verification</ion-label></ion-segment-button>
+          <ion-segment-button value="change"><ion-label>Change</ion-label></ion-segment-button>
+        </ion-segment>
+
+        @if (mode() === 'change') {
+          <ion-icon name="at" color="primary" aria-hidden="true" />
+          <p>To change your email address, enter a new address below. Then press change.</p>
+          <form id="change" (submit)="$event.preventDefault(); change()">
+            <ion-input
+              #address
+              class="ion-text-center"
+              aria-label="New email address"
+              placeholder="..."
+              type="email"
+              autocomplete="email"
+              [value]="email()"
+              (ionInput)="email.set('' + (address.value ?? ''))"
+            />
+          </form>
+        } @else if (user(); as user) {
+          <ion-icon [name]="user.emailVerified ? 'shield-checkmark' : 'mail-unread-outline'" color="primary" aria-hidden="true" />
+          <p>
+            Email: <b>{{ user.email }}</b>.
+            @if (user.emailVerified) {
+              Your email address has already been verified.
+            } @else {
+              We will send a verification email to the above address. If you press the link in that email we will begin sending you
+              important email reminders.
+            }
+          </p>
+        }
+      </div>
+    </ion-content>
+    <ion-footer>
+      <ion-toolbar>
+        @if (mode() === 'change') {
+          <ion-button class="foot" expand="block" type="submit" form="change" [disabled]="!email()">
+            <ion-icon slot="start" name="send" aria-hidden="true" />Change
+          </ion-button>
+        } @else if (sent()) {
+          <ion-button class="foot" expand="block" (click)="done()"
+            ><ion-icon slot="start" name="checkmark" aria-hidden="true" />Done</ion-button
+          >
+        } @else {
+          <ion-button class="foot" expand="block" [disabled]="!user()" (click)="verify()">
+            <ion-icon slot="start" name="send" aria-hidden="true" />Verify
+          </ion-button>
+        }
+      </ion-toolbar>
+    </ion-footer>
+  `,
+  styles: `
+    .page {
+      text-align: center;
+      line-height: 1.5;
+    }
+    .page > ion-icon {
+      margin-top: 40px;
+      font-size: 56px;
+    }
+    p {
+      max-width: 460px;
+      margin: 16px auto 24px;
+      overflow-wrap: break-word;
+    }
+    ion-input {
+      max-width: 460px;
+      margin: 0 auto;
+      border: 1px solid var(--ion-color-medium);
+      border-radius: var(--button-radius);
+      background: var(--surface);
+    }
+  `,
+})
+export class UserVerification implements ViewWillEnter {
+  private readonly accounts = inject(ACCOUNTS);
+  private readonly analytics = inject(AnalyticsService);
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly navigation = inject(NavController);
+  private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
+  private readonly timer = inject(TimerService);
+
+  protected readonly user = this.auth.account;
+  protected readonly mode = signal<'verification' | 'change'>('verification');
+  protected readonly email = signal('');
+  private readonly sentTo = signal<string | null>(null);
+  /** A new address has to be sent a mail of its own. */
+  protected readonly sent = computed(() => !!this.user() && this.sentTo() === this.user()?.email);
+
+  ionViewWillEnter(): void {
+    this.analytics.logPage('Email', null, 'shield-checkmark', null, this.router.url);
+  }
+
+  protected async verify(): Promise<void> {
+    const { email } = this.user()!;
+    try {
+      await this.overlays.busy(() => this.accounts.sendVerification());
+    } catch (error) {
+      return this.feedback.presentAlert('Not Sent', null, (error as Error).message);
+    }
+    this.sentTo.set(email);
+    await this.feedback.presentAlert(
+      'Sent',
+      null,
+      `A verification email has been sent to your email address: ${email} . Press the link in the email to begin recieving important email ` +
+        'reminders. Be sure to check your spam folder if you cannot find the email. Once you have pressed the email link press done.',
+    );
+  }
+
+  protected async done(): Promise<void> {
+    try {
+      const account = await this.accounts.reload();
+      if (!account?.emailVerified) return await this.feedback.presentToast('Please press the link in the email first.', 3000);
+      await this.database.doc<UserRecord>(`users/${account.uid}`).merge({ validatedEmail: true });
+    } catch (error) {
+      return this.feedback.presentToast((error as Error).message, 3000);
+    }
+    await this.feedback.presentToast('Your email address has been verified', 3000);
+    if (this.timer.subjectTimer()) return;
+    if (!(await this.navigation.pop())) await this.navigation.navigateBack('/profile');
+  }
+
+  protected async change(): Promise<void> {
+    const [uid, email] = [this.auth.uid(), this.email()];
+    if (!isPlainEmail(email)) return this.feedback.presentToast('Please enter a valid email address', 1000);
+    try {
+      await this.overlays.busy(() => firstValueFrom(this.auth.changeEmail(uid!, email)));
+    } catch (error) {
+      console.warn(error);
+      return this.feedback.presentToast('an error occurred', 1000);
+    }
+    // The new address has yet to be verified, which the account says
+    await this.accounts.reload().catch((error: unknown) => console.warn(error));
+    await this.feedback.presentToast('updated user email', 1000);
+  }
+}
