@@ -5,18 +5,13 @@ import type { OpenBusiness, Person } from './person.ts';
 
 const records = ({ business }: OpenBusiness, collection: string): Data[] => business.documents.query({ collection, where: [], order: [] });
 
-/** Presses the button in the newest mail, and chooses a password where it leads. */
-async function choosePassword(person: Person, { url }: OpenBusiness, password: string) {
-  const browser = person.page.context();
-  const outbox = await browser.newPage();
-  await outbox.goto(`${url}/outbox`);
-  await outbox.getByRole('navigation').getByRole('button').first().click();
-  const [page] = await Promise.all([browser.waitForEvent('page'), outbox.frameLocator('iframe').getByRole('link').click()]);
+/** Chooses a password where the newest mail leads. */
+async function choosePassword(person: Person, business: OpenBusiness, password: string) {
+  const page = await person.followMail(business);
   await page.getByLabel(/New password/).fill(password);
   await page.getByRole('button', { name: 'Save password' }).click();
   await page.getByText('Your password is set').waitFor();
   await page.close();
-  await outbox.close();
 }
 
 journey('somebody new signs up and is home', async ({ business, person }) => {
@@ -37,6 +32,30 @@ journey('somebody new signs up and is home', async ({ business, person }) => {
   const [record] = records(business, 'users').filter(({ email }) => email === 'anna@example.com');
   const [location] = records(business, 'location/location/locations');
   assert.partialDeepStrictEqual(record, { firstName: 'anna', lastName: 'smith', phone: '', activeLocation: location!['id'] });
+});
+
+journey('a new account whose details get lost leads to the profile', async ({ business, person }) => {
+  const anna = await person();
+  await anna.page.clock.install();
+  await anna.page.route('**/accounts/create', async (route) => {
+    const response = await route.fetch();
+    const { account } = (await response.json()) as Data;
+    await business.business.documents.write([{ type: 'delete', path: `users/${account['uid']}` }]);
+    await route.fulfill({ response });
+  });
+  await anna.tap('Signup');
+  for (const [label, text] of Object.entries({ Email: 'anna@example.com', 'First Name': 'Anna', 'Last Name': 'Smith' })) {
+    await anna.fill(label, text);
+  }
+  await anna.fill('Password *', 'secret');
+  await anna.fill('Confirm Password', 'secret');
+  await anna.tap('Signup');
+  const cover = anna.page.locator('ion-loading');
+  await cover.waitFor();
+  while (await cover.count()) await anna.page.clock.runFor(1000);
+  await anna.see(/Your account has been created. Your name & location failed to save/);
+  await anna.isAt('#/profile');
+  await anna.expectProblem(/^Error/);
 });
 
 for (const [template, signin] of Object.entries({ default: 'Login', two: 'Signin', one: 'Signin' })) {

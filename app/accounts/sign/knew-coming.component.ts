@@ -24,9 +24,7 @@ import { SignFieldComponent } from './sign-field.component';
         <!-- So that the password is kept for the right account -->
         <input type="email" name="email" autocomplete="email" hidden readonly [value]="sign.email()" />
         <app-sign-field label="Password" type="password" autocomplete="current-password" [(value)]="sign.password" />
-        <ion-button type="submit" expand="block" [color]="sign.returnContrastColor() ?? 'primary'" [disabled]="sign.disableLogin()">
-          Login
-        </ion-button>
+        <ion-button type="submit" expand="block" [disabled]="sign.disableLogin()"> Login </ion-button>
       </form>
     </ion-content>
   `,

@@ -12,7 +12,6 @@ import { SignService } from '../sign.service';
       #field
       labelPlacement="stacked"
       placeholder="..."
-      [color]="sign.returnContrastColor() ?? 'primary'"
       [label]="label()"
       [type]="type()"
       [name]="autocomplete()"
@@ -26,7 +25,7 @@ import { SignService } from '../sign.service';
       (ionChange)="left.emit()"
     >
       @if (type() === 'password') {
-        <ion-input-password-toggle slot="end" color="medium" />
+        <ion-input-password-toggle slot="end" />
       }
     </ion-input>
     <p role="alert">{{ message() }}</p>
@@ -35,7 +34,7 @@ import { SignService } from '../sign.service';
     ion-input {
       --padding-start: 14px;
       --padding-end: 14px;
-      border: 1px solid var(--ion-color-medium);
+      border: 1px solid color-mix(in srgb, currentcolor 55%, transparent);
       border-radius: var(--button-radius);
       background: var(--field, var(--surface));
     }

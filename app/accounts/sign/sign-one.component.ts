@@ -19,10 +19,8 @@ import { SignWelcomeComponent } from './sign-welcome.component';
       }
     </button>
     <div class="ways">
-      <ion-button size="large" expand="block" [color]="sign.returnContrastColor() ?? 'primary'" (click)="open('signup')">Signup</ion-button>
-      <ion-button size="large" expand="block" fill="outline" [color]="sign.returnContrastColor() ?? 'primary'" (click)="open('signin')">
-        Login
-      </ion-button>
+      <ion-button size="large" expand="block" (click)="open('signup')">Signup</ion-button>
+      <ion-button size="large" expand="block" fill="outline" (click)="open('signin')"> Login </ion-button>
     </div>
   `,
   styles: `

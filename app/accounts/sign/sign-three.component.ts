@@ -11,30 +11,30 @@ import { SignupFormComponent } from './signup-form.component';
   selector: 'app-sign-three',
   imports: [IonButton, SignScreenComponent, SignWelcomeComponent, SigninFormComponent, SignupFormComponent],
   template: `
-    @let feature = sign.returnContrastColor() ?? 'primary';
     @switch (sign.mode()) {
       @case ('signin') {
         <app-sign-screen heading="Login" class="card">
           <app-signin-form>
-            <ion-button expand="block" fill="clear" [color]="feature" (click)="sign.mode.set('signup')">Signup</ion-button>
+            <ion-button expand="block" fill="clear" (click)="sign.mode.set('signup')">Signup</ion-button>
           </app-signin-form>
         </app-sign-screen>
       }
       @case ('signup') {
         <app-sign-screen heading="Signup" class="card">
           <app-signup-form>
-            <ion-button expand="block" fill="clear" [color]="feature" (click)="sign.mode.set('signin')">Login</ion-button>
+            <ion-button expand="block" fill="clear" (click)="sign.mode.set('signin')">Login</ion-button>
           </app-signup-form>
         </app-sign-screen>
       }
       @default {
         <app-sign-welcome />
-        <ion-button size="large" expand="block" [color]="feature" (click)="sign.mode.set('signup')">Signup</ion-button>
-        <ion-button size="large" expand="block" fill="outline" [color]="feature" (click)="sign.mode.set('signin')">Signin</ion-button>
+        <ion-button size="large" expand="block" (click)="sign.mode.set('signup')">Signup</ion-button>
+        <ion-button size="large" expand="block" fill="outline" (click)="sign.mode.set('signin')">Signin</ion-button>
       }
     }
   `,
   styleUrl: 'inline-layout.css',
+  host: { '[class.on-card]': "sign.mode() === 'signin' || sign.mode() === 'signup'" },
 })
 export class SignThreeComponent {
   protected readonly sign = inject(SignService);

@@ -20,9 +20,7 @@ import { SignFieldComponent } from './sign-field.component';
         (left)="sign.emailLeft()"
       />
       <app-sign-field label="Password" type="password" autocomplete="current-password" [(value)]="sign.password" />
-      <ion-button type="submit" expand="block" [color]="sign.returnContrastColor() ?? 'primary'" [disabled]="sign.disableLogin()">
-        Login
-      </ion-button>
+      <ion-button type="submit" expand="block" [disabled]="sign.disableLogin()"> Login </ion-button>
     </form>
     <ng-content />
   `,

@@ -1,6 +1,6 @@
 import { Component, ElementRef, computed, inject } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import { ColorFamily, familyColor, familyContrast } from '#domain/theme';
+import { ColorFamily, familyColor, familyContrast, isDark } from '#domain/theme';
 import { ThemeService } from '../../core/theme.service';
 import { SignService } from '../sign.service';
 import { SignOneComponent } from './sign-one.component';
@@ -15,7 +15,7 @@ const sunrise = [34, 48, 62].map((radius) => `radial-gradient(circle ${radius}vh
   selector: 'sign',
   imports: [IonContent, SignOneComponent, SignThreeComponent, SignTwoComponent],
   template: `
-    <ion-content [style.--background]="background()">
+    <ion-content [style.--background]="background()" [style.--color]="contrast(ground())">
       @switch (template()) {
         @case ('one') {
           <app-sign-three />
@@ -31,13 +31,26 @@ const sunrise = [34, 48, 62].map((radius) => `radial-gradient(circle ${radius}vh
   `,
   styles: `
     :host {
+      --feature: var(--ion-color-primary);
+      --on-feature: var(--ion-color-primary-contrast, #ffffff);
       --glow: color-mix(in srgb, var(--feature) 9%, transparent);
+    }
+    /* On a card the forms keep the app's own colour, since this one goes with the ground */
+    app-sign-one,
+    app-sign-two,
+    app-sign-three:not(.on-card) {
+      --ion-color-primary: var(--feature);
+      --ion-color-primary-contrast: var(--on-feature);
+      --ion-color-primary-shade: var(--feature);
+    }
+    :host(.on-dark) {
+      --ion-color-danger: #ffb4ab;
     }
   `,
   host: {
     '[style.--feature]': 'color(feature())',
     '[style.--on-feature]': 'contrast(feature())',
-    '[style.color]': 'contrast(ground())',
+    '[class.on-dark]': 'onDark()',
   },
 })
 export class SigninPage {
@@ -52,6 +65,9 @@ export class SigninPage {
     const background = this.sign.returnSigninBackground();
     return this.theme.images().signinbackground ? background : `${sunrise}, ${background}`;
   });
+
+  /** The forms lie on the ground itself only in this layout. */
+  protected readonly onDark = computed(() => this.template() === 'two' && isDark(this.color(this.ground())));
 
   protected color = (family: ColorFamily) => familyColor(this.theme.defaults(), family);
   protected contrast = (family: ColorFamily) => familyContrast(this.theme.defaults(), family);

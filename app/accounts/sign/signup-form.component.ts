@@ -54,9 +54,7 @@ import { SignFieldComponent } from './sign-field.component';
         [(value)]="sign.confirmPassword"
         (typed)="sign.checkError('passwordConfirm')"
       />
-      <ion-button type="submit" expand="block" [color]="sign.returnContrastColor() ?? 'primary'" [disabled]="sign.disableSignup()">
-        Signup
-      </ion-button>
+      <ion-button type="submit" expand="block" [disabled]="sign.disableSignup()"> Signup </ion-button>
     </form>
     <ng-content />
   `,
@@ -66,7 +64,7 @@ import { SignFieldComponent } from './sign-field.component';
     }
     .names {
       display: grid;
-      grid-template-columns: 1fr 1fr;
+      grid-template-columns: repeat(2, minmax(0, 1fr));
       gap: 10px;
     }
   `,
