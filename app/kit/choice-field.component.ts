@@ -45,7 +45,7 @@ export class ChoiceFieldComponent implements FormValueControl<unknown> {
   readonly placeholder = input<string | undefined>('...');
 
   protected readonly chosen = computed(() => {
-    const labels = new Map(valuesOf(this.choices()).map(({ value, label }) => [value, label]));
+    const labels = new Map(valuesOf(this.choices()).map(({ value, label, short = label }) => [value, short]));
     const value = this.value() ?? null;
     if (!this.several()) return labels.get(value) ?? (value === null ? '' : String(value));
     return listOf(value)

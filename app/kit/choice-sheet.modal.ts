@@ -29,7 +29,7 @@ const few = 12;
       }
     </ion-header>
     <div class="choices" [attr.role]="several() ? 'group' : 'radiogroup'" [attr.aria-label]="heading()">
-      @for (choice of found(); track choice.value) {
+      @for (choice of found(); track $any(choice.value) + choice.label) {
         @let on = isChosen(choice);
         <button type="button" [attr.role]="several() ? 'checkbox' : 'radio'" [attr.aria-checked]="on" (click)="choose(choice)">
           {{ choice.label }}

@@ -16,6 +16,8 @@ export interface DraftOptions<T extends Data> {
   fresh: () => T;
   /** What the change log calls this kind of record. */
   changeType: string;
+  /** What it calls an edit, where older entries have another name for it. */
+  editType?: string;
   /** What belongs to a new record, and is written with it or not at all. */
   alongside?: (batch: Batch, id: string) => void;
 }
@@ -87,8 +89,10 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
   const changed = computed(() => changedFields(record(), stored() ?? fresh()).length > 0);
   askBeforeReload(changed);
 
-  const track = (operation: string, old: T | null, changed: T | null) =>
-    void analytics.trackChange(options.changeType, path()!, operation, old, changed);
+  const track = (operation: string, old: T | null, changed: T | null) => {
+    const type = operation === 'edit' ? (options.editType ?? options.changeType) : options.changeType;
+    void analytics.trackChange(type, path()!, operation, old, changed);
+  };
 
   return {
     record,

@@ -5,6 +5,8 @@ import type { Data } from '#domain/documents';
 export interface Choice {
   value: unknown;
   label: string;
+  /** What the field itself shows, where that is less than the label. */
+  short?: string;
 }
 
 /** Fixed choices, or a function where they arrive later. */

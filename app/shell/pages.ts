@@ -10,6 +10,9 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   UserVerificationModule: () => import('../accounts/user-verification.page').then((m) => m.UserVerification),
   BlankPageModule: () => import('./blank.page').then((m) => m.BlankPage),
   ControlsModule: () => import('./dashboard/controls.page').then((m) => m.Controls),
+  DetailsLocationPageModule: () => import('../locations/member/details-location.page').then((m) => m.DetailsLocationPage),
+  LocationsManagerPageModule: () => import('../locations/staff/locations-manager.page').then((m) => m.LocationsManagerPage),
+  LocationCrudModule: () => import('../locations/staff/location-crud.page').then((m) => m.LocationCrud),
   SubcontrolsModule: () => import('./dashboard/subcontrols.page').then((m) => m.Subcontrols),
 };
 

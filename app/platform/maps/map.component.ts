@@ -117,7 +117,8 @@ export class MapComponent {
       resized.observe(this.frame().nativeElement);
       destroyed.onDestroy(() => {
         resized.disconnect();
-        map.remove();
+        // A zoom that is still moving would look for its map when it ends
+        setTimeout(() => map.remove(), 500);
       });
 
       const draw = () => void drawMap(L, map).catch((error: unknown) => console.error(error));

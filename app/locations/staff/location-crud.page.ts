@@ -1,0 +1,141 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { form } from '@angular/forms/signals';
+import { ActivatedRoute } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonItem } from '@ionic/angular/ion-item';
+import { type LocationRecord, type Point, canAddLocation, locationsPath, newLocation, newStaffDisplay } from '#domain/locations';
+import { BookablesService } from '../../bookings/bookables.service';
+import { draft } from '../../kit/draft';
+import { EditorPageComponent } from '../../kit/editor-page.component';
+import { rulesOf } from '../../kit/field-rows';
+import { FieldRowsComponent, RowDirective } from '../../kit/field-rows.component';
+import { DATABASE } from '../../platform/hosts';
+import { MapComponent } from '../../platform/maps/map.component';
+import { timeZoneAt } from '../../platform/maps/time-zone';
+import { help, rows, tabs } from './location-crud.rows';
+import { OpeningHoursComponent } from './opening-hours.component';
+
+/** Adds, edits and deletes one location. */
+@Component({
+  selector: 'location-crud',
+  imports: [EditorPageComponent, FieldRowsComponent, IonButton, IonInput, IonItem, MapComponent, OpeningHoursComponent, RowDirective],
+  template: `
+    @let place = draft.record();
+    <app-editor-page
+      heading="Location"
+      listRoute="/location/manager"
+      [draft]="draft"
+      [complete]="complete()"
+      [texts]="{ added: 'Added location', saved: 'Saved location' }"
+      [afterSave]="updateCalendarBookables"
+      [help]="help"
+      [tabs]="tabs"
+      [(tab)]="segment"
+    >
+      @switch (segment()) {
+        @case ('openingHours') {
+          <app-opening-hours [(location)]="draft.record" />
+        }
+        @case ('location') {
+          <app-field-rows [rows]="rows.location" [form]="form">
+            <ng-template appRow="address.postcode" let-field>
+              <ion-item lines="none">
+                <ion-input
+                  labelPlacement="stacked"
+                  label="Postcode"
+                  placeholder="..."
+                  [value]="field().value() || ''"
+                  (ionInput)="field().value.set($event.detail.value)"
+                />
+              </ion-item>
+            </ng-template>
+          </app-field-rows>
+          <app-map pick [centre]="place" [zoom]="placed() ? 10 : 2" [markers]="placed() ? [place] : []" (picked)="onSetMarket($event)" />
+          <p role="status">
+            @if (!placed()) {
+              Click on the map where the location is.
+            } @else if (zoneThere() === place.openingHoursTz) {
+              Opening hours are read in the time zone there, {{ place.openingHoursTz }}.
+            } @else if (zoneThere()) {
+              The time zone there is {{ zoneThere() }}, but opening hours are read in {{ place.openingHoursTz }}.
+              <ion-button size="small" fill="outline" (click)="selectLocation(zoneThere()!)">Use {{ zoneThere() }}</ion-button>
+            }
+          </p>
+        }
+        @default {
+          <app-field-rows [rows]="rows[segment()] ?? []" [form]="form" />
+          @if (!placed()) {
+            <p>
+              A new location also needs its point on the map.
+              <ion-button size="small" fill="outline" (click)="segment.set('location')">Set the point</ion-button>
+            </p>
+          }
+        }
+      }
+    </app-editor-page>
+  `,
+  styles: `
+    app-map {
+      height: 380px;
+      border-radius: var(--card-radius);
+      overflow: hidden;
+      box-shadow: var(--shadow);
+    }
+    p {
+      display: flex;
+      flex-wrap: wrap;
+      align-items: center;
+      gap: 4px 12px;
+      margin: 12px 16px;
+      font-size: 0.9375rem;
+      color: var(--muted);
+    }
+  `,
+})
+export class LocationCrud {
+  private readonly bookables = inject(BookablesService);
+  private readonly database = inject(DATABASE);
+  private readonly lid = inject(ActivatedRoute).snapshot.paramMap.get('lid');
+  protected readonly help = help;
+  protected readonly rows = rows;
+  protected readonly tabs = tabs;
+
+  protected readonly segment = signal('details');
+  protected readonly draft = draft<LocationRecord>({
+    collection: locationsPath,
+    id: () => this.lid,
+    fresh: newLocation,
+    changeType: 'locations',
+    editType: 'location',
+    alongside: (batch, id) => batch.set(`staffDisplay/${id}`, newStaffDisplay()),
+  });
+  protected readonly form = form(this.draft.record, rulesOf(Object.values(rows).flat()));
+
+  protected readonly placed = computed(() => this.draft.record().lat !== 0 && this.draft.record().lng !== 0);
+  protected readonly complete = computed(() => this.form().valid() && (!!this.draft.id() || canAddLocation(this.draft.record())));
+  /** The time zone of the point that was clicked last. */
+  protected readonly zoneThere = signal<string | null>(null);
+
+  protected async onSetMarket(point: Point) {
+    this.draft.record.update((record) => ({ ...record, ...point }));
+    const zone = await timeZoneAt(point);
+    this.zoneThere.set(zone);
+    // What somebody has chosen stays until they choose again
+    if (zone && this.draft.state() === 'new' && !this.form.openingHoursTz().dirty()) this.selectLocation(zone);
+  }
+
+  protected selectLocation(openingHoursTz: string) {
+    this.draft.record.update((record) => ({ ...record, openingHoursTz }));
+  }
+
+  /** The free times of calendars depend on the hours of their location. */
+  protected readonly updateCalendarBookables = async () => {
+    const calendars = await this.database
+      .collection<{ id: string }>('bookables/bookables/bookables')
+      .where('availableAt', '==', this.draft.id())
+      .where('type', '==', 'ongoing')
+      .get();
+    for (const { id } of calendars) this.bookables.setComputeCalendarAvailabilities(id);
+  };
+}

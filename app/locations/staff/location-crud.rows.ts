@@ -1,0 +1,74 @@
+import { countryCodeList, countryList } from '#domain/countries';
+import { type LocationRecord, autoSetModes, currencies, manualSelectModes } from '#domain/locations';
+import { timeZones } from '#domain/time-zones';
+import type { Help } from '../../kit/editor-help.modal';
+import type { FieldRow } from '../../kit/field-rows';
+import type { Tab } from '../../kit/staff-page.component';
+
+/** What the location editor consists of. */
+
+export const tabs: readonly Tab[] = [
+  { value: 'details', label: 'Details' },
+  { value: 'openingHours', label: 'Hours' },
+  { value: 'location', label: 'Location' },
+  { value: 'financial', label: 'Financial' },
+  { value: 'multipleLocations', label: 'Multiple' },
+];
+
+const named = (names: readonly string[]) => names.map((name) => ({ value: name, label: name }));
+const prefixes = countryCodeList.map(({ country, code }) => ({ value: code, label: `+(${code}) ${country}`, short: `+${code}` }));
+
+export const rows: Record<string, readonly FieldRow<LocationRecord>[]> = {
+  details: [
+    { key: 'name', label: 'Display Name', control: 'text', placeholder: 'name', required: true },
+    { key: 'default', label: 'Make Default', control: 'toggle' },
+    { key: 'address.internationalCallingPrefix', label: 'Phone Prefix', control: 'choice', choices: prefixes, search: true },
+    { key: 'openingHoursTz', label: 'Timezone', control: 'choice', choices: named(timeZones()), search: true },
+    { key: 'photos', label: 'Images', control: 'images' },
+  ],
+  location: [
+    { key: 'address.streetAddress', label: 'Address', control: 'text', placeholder: '...' },
+    { key: 'address.city', label: 'City', control: 'text', placeholder: '...' },
+    { key: 'address.state', label: 'State', control: 'text', placeholder: '...' },
+    { key: 'address.postcode', label: 'Postcode', control: 'own' },
+    { key: 'email', label: 'Email', control: 'email', placeholder: '...' },
+    { key: 'phone', label: 'Phone', control: 'tel', placeholder: '...' },
+    { key: 'address.country', label: 'Country', control: 'choice', choices: named(countryList), search: true },
+  ],
+  financial: [
+    { key: 'currency', label: 'Currency', control: 'choice', choices: named(currencies), placeholder: 'choose currency' },
+    { key: 'taxName', label: 'Tax Name', control: 'text', placeholder: 'gst, vat...' },
+    { key: 'taxRate', label: 'Tax Rate', control: 'number' },
+  ],
+  multipleLocations: [
+    { key: 'autoSet', label: 'Autoset Mode', control: 'choice', choices: autoSetModes, placeholder: 'choose mode' },
+    {
+      key: 'autoSetIfOnlyWithinXKms',
+      label: 'Autoset if within kms',
+      control: 'number',
+      when: ({ autoSet }) => autoSet === 'ifGeolocateAndOnlyLocationWithinXKms',
+    },
+    { key: 'manualSelect', label: 'Manual Selection', control: 'choice', choices: manualSelectModes, placeholder: 'choose mode' },
+    {
+      key: 'allowManualSelectOnlyWithinXKms',
+      label: 'Manual if within kms',
+      control: 'number',
+      when: ({ manualSelect }) => manualSelect === 'geolocateAndWithinXKms',
+    },
+  ],
+};
+
+export const help: Help = {
+  paragraphs: [
+    'This page allows you to create and customize the location in your app.',
+    'You can click on the tabs at the top of the page to expose various controls for your page.',
+    'The Details tab allows you to add in the basic info for your location to get it up and running.',
+    'The Hours tab allows you to manage your store closing and opening time. You can choose to have the location always open, ' +
+      'change the business hours by adjusting the slider for each day of the week, or click on the close button.',
+    'The Location tab allows you to add the address for your location.',
+    'The Financial tab allows you to change the currency information.',
+    'The Multiple tab allows you to change the options for your business locations if you have multiple locations.',
+    'The History tab allows you to check for changes made under the location.',
+  ],
+  lessons: 'locations',
+};

@@ -1,0 +1,111 @@
+import assert from 'node:assert/strict';
+import { type LocationRecord, locationsPath, newLocation } from '#domain/locations';
+import { journey, type Start } from './browser.ts';
+
+const photo = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>';
+const place = (id: string, name: string, changes: Partial<LocationRecord> = {}) => ({
+  type: 'set' as const,
+  path: `${locationsPath}/${id}`,
+  data: { ...newLocation('Europe/Berlin'), id, name, lat: 52.5, lng: 13.4, ...changes },
+});
+
+const find = ({ business }: Start['business'], collection: string, field: string, value: string) =>
+  business.documents.query({ collection, where: [{ field, op: '==', value }], order: [] });
+
+journey('staff add a location on the map, with its hours, a break and a photo', async ({ business, person }) => {
+  const media = { id: 'front', type: 'image', title: 'Front door', url: photo, uploadDate: new Date(), group: null };
+  await business.documents.write([{ type: 'set', path: 'media/front', data: media }]);
+  const staff = await person('staff', { at: '#/location/manager' });
+  await staff.tap('Add');
+  await staff.fill('Display Name', 'Main');
+  await staff.tap('Images');
+  await staff.tap('Front door');
+
+  await staff.tap('Set the point');
+  await staff.see('Click on the map where the location is.');
+  await staff.fill('Find a town', 'Bendigo');
+  await staff.tap('Bendigo, Australia');
+  await staff.page.locator('app-map .frame').click({ position: { x: 150, y: 200 } });
+  await staff.see('Opening hours are read in the time zone there, Australia/Melbourne.');
+
+  await staff.tap('Hours');
+  const monday = staff.page.getByRole('region', { name: 'monday' });
+  await monday.getByRole('slider').first().focus();
+  await staff.page.keyboard.press('ArrowLeft');
+  await staff.see('8:30 am – 6:00 pm');
+  await staff.page.keyboard.press('ArrowRight');
+  await monday.getByRole('button', { name: 'Break' }).click();
+  await staff.tap('Start');
+  await staff.tap('End');
+  await staff.page.locator('split-opening-crud').getByRole('button', { name: 'Save' }).click();
+  await staff.see('Break 12:00 pm – 1:00 pm');
+
+  await staff.tap('Add');
+  await staff.see('Added location');
+  const [stored] = find(business, locationsPath, 'name', 'Main') as LocationRecord[];
+  await staff.isAt(`#/location/manager/${stored!.id}`);
+  assert.deepEqual(stored!.openingHours[1], { day: 'monday', open: '09:00', close: '18:00' });
+  assert.deepEqual(stored!.openingHoursSplits, [null, { start: '12:0', end: '13:0' }, null, null, null, null, null]);
+  assert.deepEqual([stored!.photos, stored!.openingHoursTz], [[photo], 'Australia/Melbourne']);
+  assert.equal(business.documents.read(`staffDisplay/${stored!.id}`)?.['setupOpeningHours'], true);
+
+  await staff.tap('History');
+  await staff.see('locations');
+  const [noted] = find(business, 'trackedChanges', 'path', `${locationsPath}/${stored!.id}`);
+  assert.deepEqual(noted!['new'], stored);
+});
+
+journey('two people edit a location at once, and a refused save keeps what was typed', async ({ business, person }) => {
+  const calendar = { id: 'massage', type: 'ongoing', availableAt: 'main' };
+  await business.documents.write([place('main', 'Main'), { type: 'set', path: 'bookables/bookables/bookables/massage', data: calendar }]);
+  const [anna, ben] = await Promise.all([1, 2].map(() => person('staff', { width: 1400, at: '#/location/manager/main' })));
+  await anna!.fill('Display Name', 'Main street');
+  await ben!.tap('Financial');
+  await ben!.fill('Tax Name', 'VAT');
+  await ben!.tap('Save');
+  await ben!.see('Saved location');
+
+  const [user] = find(business, 'users', 'email', 'member1@example.com');
+  const role = `users/${user!['id']}/groups/staff`;
+  const membership = business.documents.read(role)!;
+  await business.documents.write([{ type: 'delete', path: role }]);
+  await anna!.tap('Save');
+  await anna!.see('Not Saved');
+  await anna!.expectProblem(/./);
+  await anna!.tap('OK');
+  await business.documents.write([{ type: 'set', path: role, data: membership }]);
+  const recomputed = anna!.page.waitForRequest(/computeCalendarAvailabilities/);
+  await anna!.tap('Save');
+  await anna!.see('Saved location');
+  assert.deepEqual((await recomputed).postDataJSON(), { bookableId: 'massage' });
+
+  const stored = business.documents.read(`${locationsPath}/main`)!;
+  assert.deepEqual([stored['name'], stored['taxName']], ['Main street', 'VAT']);
+});
+
+journey('a member sees the nearest location first, chooses another, and every page follows', async ({ business, person }) => {
+  const far = { lat: -31.95, lng: 115.86, openingHoursTz: 'Australia/Perth' };
+  await business.documents.write([place('berlin', 'Berlin'), place('perth', 'Perth', far)]);
+  const staff = await person('staff', { at: '#/location' });
+  const [user] = find(business, 'users', 'email', 'member1@example.com');
+  const uid = user!['id'] as string;
+  const line = { id: 'mat', product: { id: 'mat', title: 'mat' }, quantity: 1, price: 20 };
+  await business.documents.write([
+    { type: 'update', path: `users/${uid}`, changes: [['activeLocation', 'berlin']] },
+    { type: 'set', path: `users/${uid}/cart/mat`, data: line },
+  ]);
+  await staff.page.context().grantPermissions(['geolocation']);
+  await staff.page.context().setGeolocation({ latitude: -31.95, longitude: 115.96 });
+  await staff.page.reload();
+  await staff.see('10km away');
+  const card = staff.page.locator('app-location-card').first();
+  assert.match(await card.innerText(), /Perth/);
+
+  await card.getByText('Press to change to this location').click();
+  await staff.see('Your active location has been changed.');
+  await staff.tap('OK');
+  await card.getByText('This is your active location').waitFor();
+  assert.equal(business.documents.read(`users/${uid}/cart/mat`), null);
+  await staff.open('#/controls');
+  await staff.see('Perth');
+});
