@@ -10,6 +10,7 @@ journey('the account site signs somebody in, and the pass phrase is nowhere to b
   assert.ok(!guest.page.url().includes(password));
 
   await guest.page.waitForFunction(() => 'tuvo' in globalThis);
+  await guest.page.locator('ion-router-outlet > .ion-page').last().waitFor();
   await guest.page.keyboard.press('Shift+D');
   await guest.see('/checkout?emulator=true');
   const logs = await guest.page.locator('session-logs-modal').innerText();
