@@ -26,7 +26,8 @@ journey('somebody new signs up and is home', async ({ business, person }) => {
   await anna.fill('Confirm Password', 'secrte');
   await anna.see(/passwords dont match/i);
   await anna.fill('Confirm Password', 'secret');
-  await anna.page.keyboard.press('Enter');
+  // In a hurry, too, this makes one account
+  await Promise.all([anna.page.keyboard.press('Enter'), anna.page.keyboard.press('Enter')]);
   await anna.isAt('#/location');
 
   const [record] = records(business, 'users').filter(({ email }) => email === 'anna@example.com');

@@ -66,8 +66,9 @@ export class SignService {
   /** The checks that haven't been passed yet. */
   private readonly failed = signal(new Set(Object.keys(signupMessages) as SignupCheck[]));
   readonly errorLine = computed(() => signupErrorLine(this.failed(), this.typed()));
-  readonly disableSignup = computed(() => this.failed().size > 0);
-  readonly disableLogin = computed(() => !canLogIn(this.typed()));
+  private readonly entering = signal(false);
+  readonly disableSignup = computed(() => this.entering() || this.failed().size > 0);
+  readonly disableLogin = computed(() => this.entering() || !canLogIn(this.typed()));
 
   /** Whether somebody whose account was made for them has got a mail to choose a password. */
   readonly unsetPasswordEmailSent = signal(false);
@@ -128,21 +129,18 @@ export class SignService {
     this.lastName.update(storedName);
     const cart = this.guestCart();
     let problem: unknown = null;
-    const account = await this.overlays
-      .busy(async () => {
-        const account = await this.accounts.create(this.email(), this.password());
-        this.analytics.sendEvent('sign_up', 'email');
-        this.guest.addCartToSignin(account.uid, cart).catch(report);
-        this.guest.addSequenceCompletionToSignin(account.uid).catch(report);
-        this.failsafeSaveSignupDetails(account.uid);
-        await this.saveSignupDetails(account.uid).catch((error: unknown) => (problem = error));
-        return account;
-      })
-      .catch((error: Error) => {
-        this.forgetPasswords();
-        void this.feedback.presentToast(error.message, readingTime);
-        throw error;
-      });
+    const account = await this.enter(async () => {
+      const account = await this.accounts.create(this.email(), this.password());
+      this.analytics.sendEvent('sign_up', 'email');
+      this.guest.addCartToSignin(account.uid, cart).catch(report);
+      this.guest.addSequenceCompletionToSignin(account.uid).catch(report);
+      this.failsafeSaveSignupDetails(account.uid);
+      await this.saveSignupDetails(account.uid).catch((error: unknown) => (problem = error));
+      return account;
+    }).catch((error: Error) => {
+      void this.feedback.presentToast(error.message, readingTime);
+      throw error;
+    });
 
     this.carryForms({ ...account, ...this.details() }).catch(report);
     await this.closeSheet();
@@ -152,6 +150,19 @@ export class SignService {
     else await this.auth.openAfterSignIn();
     this.forgetPasswords();
     return account;
+  }
+
+  /** Once at a time, however often somebody presses the button. */
+  private async enter(work: () => Promise<Account>): Promise<Account> {
+    this.entering.set(true);
+    try {
+      return await this.overlays.busy(work);
+    } catch (error) {
+      this.forgetPasswords();
+      throw error;
+    } finally {
+      this.entering.set(false);
+    }
   }
 
   /** There is an account now, so whoever has it completes it in the profile. */
@@ -167,19 +178,18 @@ export class SignService {
 
   async emailSignin(): Promise<Account> {
     const cart = this.guestCart();
-    const account = await this.overlays
-      .busy(() => this.accounts.signIn(this.email(), this.password()))
-      .catch((error: Error) => {
-        this.forgetPasswords();
-        void this.say({ header: 'Login Error', subHeader: error.message });
-        throw error;
-      });
+    const account = await this.enter(() => this.accounts.signIn(this.email(), this.password())).catch((error: Error) => {
+      void this.say({ header: 'Login Error', subHeader: error.message });
+      throw error;
+    });
 
     this.analytics.sendEvent('sign_in', 'email');
     this.guest.addCartToSignin(account.uid, cart).catch(report);
-    this.recordOf(account.uid)
-      .then((user) => this.carryForms(user))
-      .catch(report);
+    if (this.auth.unauthFormSubmissions().length) {
+      this.recordOf(account.uid)
+        .then((user) => this.carryForms(user))
+        .catch(report);
+    }
     if (this.unsetPasswordEmailSent()) this.record(account.uid).update({ passwordUnknown: false }).catch(report);
     await this.closeSheet();
     await this.auth.openAfterSignIn();
