@@ -68,7 +68,9 @@ async function session(business: OpenBusiness, who: Who) {
 
 const controls = ['button', 'link', 'tab', 'menuitem', 'option', 'radio', 'checkbox', 'switch', 'combobox'] as const;
 
-const escape = (text: string) => text.replace(/[.*+?^${}()|[\]\\/]/g, '\\$&');
+/** Quotes too: the browser's driver trips over them. */
+const escape = (text: string) =>
+  text.replace(/[.*+?^${}()|[\]\\/]/g, '\\$&').replace(/['"]/g, (quote) => `\\x${quote.charCodeAt(0).toString(16)}`);
 
 /** "Day" is a part of "Day, Choose", not of "Monday". */
 const asWords = (name: string) => new RegExp(`(?<![\\p{L}\\p{N}])${escape(name)}(?![\\p{L}\\p{N}])`, 'iu');
@@ -100,8 +102,9 @@ export class Person {
       .locator('ion-select')
       .filter({ has: this.page.getByRole('button', { name: new RegExp(`^${escape(name)}(,|$)`) }) });
     // So does a tab's.
-    const tab = this.page.locator('ion-segment-button').filter({ has: this.page.getByRole('tab', { name, exact: true }) });
-    await (await this.find(name, tab, named(name), select, named(asWords(name)), this.page.getByText(name, { exact: true }))).click();
+    const text = this.page.getByText(name, { exact: true });
+    const tab = this.page.locator('ion-segment-button').filter({ has: this.page.getByRole('tab', { name, exact: true }).or(text) });
+    await (await this.find(name, tab, named(name), select, named(asWords(name)), text)).click();
   }
 
   /** Types into the field with this label. */
@@ -142,6 +145,17 @@ export class Person {
     for (const end = Date.now() + patience; new URL(this.page.url()).hash !== hash; await pause(50)) {
       if (Date.now() > end) assert.fail(`The app is at ${new URL(this.page.url()).hash}, not at ${hash}.`);
     }
+  }
+
+  /** Presses the button in the newest mail that the business has sent, and gives the page that it opens. */
+  async followMail({ url }: OpenBusiness): Promise<Page> {
+    const browser = this.page.context();
+    const outbox = await browser.newPage();
+    await outbox.goto(`${url}/outbox`);
+    await outbox.getByRole('navigation').getByRole('button').first().click();
+    const [page] = await Promise.all([browser.waitForEvent('page'), outbox.frameLocator('iframe').getByRole('link').click()]);
+    await outbox.close();
+    return page;
   }
 
   /** Waits for a failure that belongs to the journey. */

@@ -10,7 +10,6 @@ import { firstValueFrom } from 'rxjs';
 import type { StripePaymentMethod } from '#domain/payments';
 import { AuthService } from '../core/auth.service';
 import type { ApiError } from '../core/cloud-api';
-import { Overlays } from '../core/overlays.service';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { ModalHeaderComponent } from '../kit/modal-header.component';
@@ -39,8 +38,12 @@ import { type CardElement, Payments } from '../platform/payments/payments';
       <input type="submit" hidden />
       <div #fields></div>
       <p role="alert">{{ formError() }}</p>
-      <ion-button expand="block" [disabled]="!formComplete()" (click)="add()">
-        <ion-icon slot="start" name="card" aria-hidden="true" />Add
+      <ion-button expand="block" [disabled]="!formComplete() || adding()" (click)="add()">
+        @if (adding()) {
+          <ion-spinner aria-label="One moment" />
+        } @else {
+          <ion-icon slot="start" name="card" aria-hidden="true" />Add
+        }
       </ion-button>
     </form>
 
@@ -79,7 +82,7 @@ import { type CardElement, Payments } from '../platform/payments/payments';
       padding: 16px 16px calc(20px + var(--ion-safe-area-bottom, 0px));
       overflow-y: auto;
     }
-    ion-spinner {
+    .view > ion-spinner {
       display: block;
       margin: 64px auto;
     }
@@ -111,7 +114,6 @@ export class CardManagerWebPage {
   private readonly auth = inject(AuthService);
   private readonly elements = inject(Payments);
   private readonly feedback = inject(UiFeedbackService);
-  private readonly overlays = inject(Overlays);
   protected readonly payments = inject(PaymentService);
 
   /** Opens on the saved cards. */
@@ -123,6 +125,8 @@ export class CardManagerWebPage {
   protected readonly problem = signal<string | null>(null);
   protected readonly formError = signal<string | null>(null);
   protected readonly formComplete = signal(false);
+  /** Nothing covers the screen meanwhile: the bank may have a question. */
+  protected readonly adding = signal(false);
 
   private readonly fields = viewChild<ElementRef<HTMLElement>>('fields');
   private readonly element = signal<CardElement | null>(null);
@@ -176,12 +180,15 @@ export class CardManagerWebPage {
 
   protected async add(): Promise<void> {
     const element = this.element();
-    if (!element) return;
+    if (!element || this.adding()) return;
+    this.adding.set(true);
     try {
-      if (!(await this.overlays.busy(() => this.save(element)))) return;
+      if (!(await this.save(element))) return;
     } catch (error) {
       const message = (error as ApiError | Error).message || 'An unknown error occurred. Please try again.';
       return this.feedback.presentAlert('Card Not Added', null, message);
+    } finally {
+      this.adding.set(false);
     }
     this.added.update((count) => count + 1);
     this.cardmanage.set('delete');
