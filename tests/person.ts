@@ -102,8 +102,9 @@ export class Person {
       .locator('ion-select')
       .filter({ has: this.page.getByRole('button', { name: new RegExp(`^${escape(name)}(,|$)`) }) });
     // So does a tab's.
-    const text = this.page.getByText(name, { exact: true });
-    const tab = this.page.locator('ion-segment-button').filter({ has: this.page.getByRole('tab', { name, exact: true }).or(text) });
+    const tab = this.page.locator('ion-segment-button').filter({ has: this.page.getByRole('tab', { name, exact: true }) });
+    // While a page appears, the label of a tab is there before its button.
+    const text = this.page.getByText(name, { exact: true }).and(this.page.locator(':not(ion-segment-button *)'));
     await (await this.find(name, tab, named(name), select, named(asWords(name)), text)).click();
   }
 
