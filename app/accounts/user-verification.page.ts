@@ -17,6 +17,7 @@ import { isPlainEmail } from '#domain/users';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import { Overlays } from '../core/overlays.service';
+import { ThemeService } from '../core/theme.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { ACCOUNTS, DATABASE } from '../platform/hosts';
 import { TimerService } from '../sequences/timer.service';
@@ -28,7 +29,7 @@ import { NavbarComponent } from '../shell/navbar.component';
   imports: [IonButton, IonContent, IonFooter, IonIcon, IonInput, IonLabel, IonSegment, IonSegmentButton, IonToolbar, NavbarComponent],
   template: `
     <app-navbar />
-    <ion-content>
+    <ion-content [scrollEvents]="true" (ionScroll)="theme.onContentScroll($event)">
       <div class="page">
         <ion-segment aria-label="What to do" [value]="mode()" (ionChange)="mode.set($any($event.detail.value))">
           <ion-segment-button value="verification"><ion-label>Verification</ion-label></ion-segment-button>
@@ -61,6 +62,8 @@ import { NavbarComponent } from '../shell/navbar.component';
               important email reminders.
             }
           </p>
+        } @else {
+          <p>Please sign in to verify your email address.</p>
         }
       </div>
     </ion-content>
@@ -114,6 +117,7 @@ export class UserVerification implements ViewWillEnter {
   private readonly navigation = inject(NavController);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
+  protected readonly theme = inject(ThemeService);
   private readonly timer = inject(TimerService);
 
   protected readonly user = this.auth.account;

@@ -11,7 +11,7 @@ import { ProfileRowsComponent } from './profile-rows.component';
   selector: 'app-profile-default',
   imports: [IonContent, ProfilePictureComponent, ProfileRowsComponent],
   template: `
-    <ion-content>
+    <ion-content [scrollEvents]="true">
       @if (profile.profileSettings() && user(); as user) {
         <div class="page">
           <header>

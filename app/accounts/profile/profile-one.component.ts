@@ -15,7 +15,7 @@ import { ProfileRowsComponent } from './profile-rows.component';
   selector: 'app-profile-one',
   imports: [IonButton, IonContent, IonFooter, IonIcon, IonToolbar, ProfilePictureComponent, ProfileRowsComponent],
   template: `
-    <ion-content>
+    <ion-content [scrollEvents]="true">
       @if (profile.profileSettings() && auth.userObject(); as user) {
         <div class="page">
           <header>

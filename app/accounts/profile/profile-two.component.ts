@@ -16,7 +16,7 @@ import { ProfileRowsComponent } from './profile-rows.component';
   selector: 'app-profile-two',
   imports: [IonButton, IonContent, IonFab, IonFabButton, IonFooter, IonIcon, IonToolbar, ProfileRowsComponent],
   template: `
-    <ion-content>
+    <ion-content [scrollEvents]="true">
       @if (profile.profileSettings() && auth.userObject()) {
         <div class="page">
           <app-profile-rows layout="two" />

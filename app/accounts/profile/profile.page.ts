@@ -26,6 +26,7 @@ import { ProfileTwoComponent } from './profile-two.component';
       [class.featured]="color(feature)"
       [style.--feature]="color(feature)"
       [style.--on-feature]="contrast(feature)"
+      (ionScroll)="theme.onContentScroll($any($event))"
     >
       @switch (theme.defaults().profileTemplate) {
         @case ('one') {
