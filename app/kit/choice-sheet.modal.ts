@@ -1,4 +1,4 @@
-import { Component, WritableSignal, computed, inject, input, signal } from '@angular/core';
+import { Component, ElementRef, WritableSignal, afterNextRender, computed, inject, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -105,6 +105,12 @@ export class ChoiceSheetModal {
     return this.all().filter(({ label }) => label.toLowerCase().includes(wanted));
   });
   private readonly listed = computed(() => (this.several() ? listOf(this.chosen()()) : []));
+
+  constructor() {
+    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const showChosen = () => host.querySelector('[aria-checked="true"]')?.scrollIntoView({ block: 'center' });
+    afterNextRender(() => host.closest('ion-modal')?.addEventListener('willPresent', () => requestAnimationFrame(showChosen)));
+  }
 
   protected isChosen({ value }: Choice): boolean {
     return this.several() ? this.listed().includes(value) : (this.chosen()() ?? null) === value;

@@ -1,0 +1,97 @@
+import assert from 'node:assert/strict';
+import { locationsPath, newLocation } from '#domain/locations';
+import { journey, type Start } from './browser.ts';
+
+const path = `${locationsPath}/main`;
+const at = '#/location/manager/main';
+
+async function openLocation({ business }: Start) {
+  const record = { ...newLocation('Australia/Perth'), id: 'main', name: 'Main', lat: -32, lng: 116, own: 'kept' };
+  await business.documents.write([{ type: 'set', path, data: record }]);
+  return () => business.documents.read(path)!;
+}
+
+journey('two staff edit one record at the same time, and both edits survive', async (start) => {
+  const stored = await openLocation(start);
+  const [anna, ben] = await Promise.all([start.person('staff', { at }), start.person('staff', { at, width: 1400 })]);
+
+  await anna.fill('Display Name', 'Main Street');
+  await ben.fill('Display Name', 'Centre');
+  await ben.tap('Financial');
+  await ben.fill('Tax Rate', '12.5');
+  await ben.tap('Save');
+  await ben.see('Saved location');
+
+  await anna.tap('Financial');
+  await anna.page.waitForFunction(() => [...document.querySelectorAll('input')].some(({ value }) => value === '12.5'));
+  await anna.tap('Save');
+  await anna.see('Saved location');
+  assert.deepEqual([stored()['name'], stored()['taxRate'], stored()['own']], ['Main Street', 12.5, 'kept']);
+
+  await anna.fill('Tax Rate', '');
+  await anna.tap('Save');
+  await anna.see('Saved location');
+  assert.equal(stored()['taxRate'], null);
+
+  await anna.tap('History');
+  const edits = anna.page.getByText('edit', { exact: true });
+  await edits.nth(2).waitFor();
+  assert.equal(await edits.count(), 3);
+});
+
+journey('a refused save says so, and the next one stores everything', async (start) => {
+  const stored = await openLocation(start);
+  const anna = await start.person('staff', { at });
+  const { documents } = start.business;
+  const [{ path: role }] = documents
+    .query({ collection: 'users', where: [{ field: 'email', op: '==', value: 'member1@example.com' }], order: [] })
+    .map(({ id }) => ({ path: `users/${id}/groups/staff` }));
+  const membership = documents.read(role)!;
+
+  await anna.fill('Display Name', 'Main Street');
+  await documents.write([{ type: 'delete', path: role }]);
+  await anna.tap('Save');
+  await anna.see('Not Saved');
+  await anna.tap('OK');
+  await anna.expectProblem(/Only staff may change/);
+
+  await documents.write([{ type: 'set', path: role, data: membership }]);
+  await anna.tap('Financial');
+  await anna.fill('Tax Name', 'VAT');
+  await anna.tap('Save');
+  await anna.see('Saved location');
+  assert.deepEqual([stored()['name'], stored()['taxName']], ['Main Street', 'VAT']);
+
+  await documents.write([{ type: 'delete', path }]);
+  await anna.see(/Somebody has deleted this/);
+  await anna.tap('Save');
+  await anna.see('Saved location');
+  assert.equal(stored()['name'], 'Main Street');
+
+  await anna.open('#/location/manager/unknown');
+  await anna.see(/There is nothing here/);
+  assert.equal(documents.read(`${locationsPath}/unknown`), null);
+});
+
+journey('a picture of this device goes into the library and into the record, scaled down', async (start) => {
+  const stored = await openLocation(start);
+  const anna = await start.person('staff', { at });
+  const photo = await anna.page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 1500, height: 3000 });
+    canvas.getContext('2d')!.fillRect(0, 0, 500, 500);
+    return canvas.toDataURL('image/jpeg').split(',')[1]!;
+  });
+
+  await anna.tap('Images');
+  const chooser = anna.page.waitForEvent('filechooser');
+  await anna.tap('Add a picture');
+  await (await chooser).setFiles({ name: 'front.jpg', mimeType: 'image/jpeg', buffer: Buffer.from(photo, 'base64') });
+  const shown = anna.page.getByRole('img', { name: 'Picture 1' });
+  await shown.waitFor();
+  assert.ok((await shown.evaluate((image: HTMLImageElement) => image.decode().then(() => image.naturalHeight))) <= 2000);
+  await anna.tap('Save');
+  await anna.see('Saved location');
+
+  const [item] = start.business.documents.query({ collection: 'media', where: [], order: [] });
+  assert.deepEqual([item!['type'], item!['title'], stored()['photos']], ['image', 'New Image', [item!['url']]]);
+});
