@@ -27,7 +27,8 @@ import { Overlays } from '../core/overlays.service';
   `,
   styles: `
     ion-title {
-      padding-inline: 56px;
+      padding-inline: 52px;
+      font-size: 1rem;
     }
   `,
 })

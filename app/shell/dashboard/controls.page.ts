@@ -24,6 +24,7 @@ import { live } from '../../core/live';
 import { ThemeService } from '../../core/theme.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { environment } from '../../environment';
+import { ModalHeaderComponent } from '../../kit/modal-header.component';
 import { LocationService } from '../../locations/location.service';
 import { DATABASE } from '../../platform/hosts';
 import { TilesComponent } from './tiles.component';
@@ -53,6 +54,7 @@ interface WelcomeEntry {
     IonSegmentButton,
     IonTitle,
     IonToolbar,
+    ModalHeaderComponent,
     TilesComponent,
   ],
   templateUrl: './controls.page.html',

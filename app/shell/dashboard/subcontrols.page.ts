@@ -2,11 +2,9 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonModal } from '@ionic/angular/ion-modal';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
@@ -14,6 +12,7 @@ import { type ControlAction, type Presence, type StaffControl, entityControls, r
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { Overlays } from '../../core/overlays.service';
+import { ModalHeaderComponent } from '../../kit/modal-header.component';
 import { DATABASE } from '../../platform/hosts';
 import { TuvoService } from '../../platform-connector/tuvo.service';
 import { AppPackaging } from './app-packaging.service';
@@ -23,7 +22,7 @@ import { TilesComponent } from './tiles.component';
 /** The second level of the back office: the tiles of one area. */
 @Component({
   selector: 'subcontrols',
-  imports: [IonBackButton, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonModal, IonTitle, IonToolbar, TilesComponent],
+  imports: [IonBackButton, IonButtons, IonContent, IonHeader, IonModal, IonTitle, IonToolbar, ModalHeaderComponent, TilesComponent],
   template: `
     <ion-header>
       <ion-toolbar>
@@ -44,16 +43,7 @@ import { TilesComponent } from './tiles.component';
 
     <ion-modal [isOpen]="showTerms()" [breakpoints]="[0, 1]" [initialBreakpoint]="1" (didDismiss)="showTerms.set(false)">
       <ng-template>
-        <ion-header>
-          <ion-toolbar>
-            <ion-title>Terms</ion-title>
-            <ion-buttons slot="end">
-              <ion-button aria-label="Close" (click)="showTerms.set(false)">
-                <ion-icon slot="icon-only" name="close" aria-hidden="true" />
-              </ion-button>
-            </ion-buttons>
-          </ion-toolbar>
-        </ion-header>
+        <app-modal-header heading="Terms" />
         <ion-content>
           <div class="page" [innerHTML]="connector.termsAndCondition()?.businessTerms"></div>
         </ion-content>
