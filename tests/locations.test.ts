@@ -60,6 +60,7 @@ journey('two people edit a location at once, and a refused save keeps what was t
   await business.documents.write([place('main', 'Main'), { type: 'set', path: 'bookables/bookables/bookables/massage', data: calendar }]);
   const [anna, ben] = await Promise.all([1, 2].map(() => person('staff', { width: 1400, at: '#/location/manager/main' })));
   await anna!.fill('Display Name', 'Main street');
+  await ben!.field('Display Name');
   await ben!.tap('Financial');
   await ben!.fill('Tax Name', 'VAT');
   await ben!.tap('Save');

@@ -102,10 +102,12 @@ export class Person {
       .locator('ion-select')
       .filter({ has: this.page.getByRole('button', { name: new RegExp(`^${escape(name)}(,|$)`) }) });
     // So does a tab's.
-    const tab = this.page.locator('ion-segment-button').filter({ has: this.page.getByRole('tab', { name, exact: true }) });
-    // While a page appears, the label of a tab is there before its button.
+    const tabs = this.page.locator('ion-segment-button').filter({ has: this.page.getByRole('tab', { name, exact: true }) });
+    const tab = tabs.filter({ visible: true });
+    // While a page appears, a tab may be found by what is in it.
     const text = this.page.getByText(name, { exact: true }).and(this.page.locator(':not(ion-segment-button *)'));
-    await (await this.find(name, tab, named(name), select, named(asWords(name)), text)).click();
+    const found = await this.find(name, tab, named(name), select, named(asWords(name)), text);
+    await ((await tab.count()) ? tab.first() : found).click();
   }
 
   /** Types into the field with this label. */
