@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { type LocationRecord, locationsPath, newLocation } from '#domain/locations';
 import { journey, type Start } from './browser.ts';
+import type { Person } from './person.ts';
 
 const photo = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>';
 const place = (id: string, name: string, changes: Partial<LocationRecord> = {}) => ({
@@ -84,20 +85,24 @@ journey('two people edit a location at once, and a refused save keeps what was t
   assert.deepEqual([stored['name'], stored['taxName']], ['Main street', 'VAT']);
 });
 
+/** Puts somebody into a place, as their device will say, and opens the app again. */
+async function goTo({ page }: Person, latitude: number, longitude: number) {
+  await page.context().grantPermissions(['geolocation']);
+  await page.context().setGeolocation({ latitude, longitude });
+  await page.reload();
+}
+
 journey('a member sees the nearest location first, chooses another, and every page follows', async ({ business, person }) => {
-  const far = { lat: -31.95, lng: 115.86, openingHoursTz: 'Australia/Perth' };
-  await business.documents.write([place('berlin', 'Berlin'), place('perth', 'Perth', far)]);
+  const perth = place('perth', 'Perth', { lat: -31.95, lng: 115.86, openingHoursTz: 'Australia/Perth' });
+  await business.documents.write([place('berlin', 'Berlin', { autoSet: 'ifGeolocateAndClosest' }), perth]);
   const staff = await person('staff', { at: '#/location' });
   const [user] = find(business, 'users', 'email', 'member1@example.com');
-  const uid = user!['id'] as string;
-  const line = { id: 'mat', product: { id: 'mat', title: 'mat' }, quantity: 1, price: 20 };
+  const own = `users/${user!['id']}`;
   await business.documents.write([
-    { type: 'update', path: `users/${uid}`, changes: [['activeLocation', 'berlin']] },
-    { type: 'set', path: `users/${uid}/cart/mat`, data: line },
+    { type: 'update', path: own, changes: [['activeLocation', 'berlin']] },
+    { type: 'set', path: `${own}/cart/mat`, data: { id: 'mat', product: { id: 'mat', title: 'mat' }, quantity: 1, price: 20 } },
   ]);
-  await staff.page.context().grantPermissions(['geolocation']);
-  await staff.page.context().setGeolocation({ latitude: -31.95, longitude: 115.96 });
-  await staff.page.reload();
+  await goTo(staff, -31.95, 115.96);
   await staff.see('10km away');
   const card = staff.page.locator('app-location-card').first();
   assert.match(await card.innerText(), /Perth/);
@@ -106,7 +111,14 @@ journey('a member sees the nearest location first, chooses another, and every pa
   await staff.see('Your active location has been changed.');
   await staff.tap('OK');
   await card.getByText('This is your active location').waitFor();
-  assert.equal(business.documents.read(`users/${uid}/cart/mat`), null);
+  assert.equal(business.documents.read(`${own}/cart/mat`), null);
   await staff.open('#/controls');
   await staff.see('Perth');
+
+  // Berlin is chosen by itself for whoever comes near
+  await goTo(staff, 52.5, 13.4);
+  await staff.see('Location Set');
+  assert.equal(business.documents.read(own)?.['activeLocation'], 'berlin');
+  await staff.tap('OK');
+  await staff.see('Berlin');
 });
