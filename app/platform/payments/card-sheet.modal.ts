@@ -13,7 +13,6 @@ import {
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { ModalController } from '@ionic/angular/modal-controller';
 import { Payments } from './payments';
 import type { CardElement, SheetKind, SheetRequest } from './payments';
 
@@ -61,7 +60,6 @@ export class CardSheetModal {
   readonly publishableKey = input.required<string>();
 
   private readonly payments = inject(Payments);
-  private readonly modals = inject(ModalController);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly fields = viewChild.required<ElementRef<HTMLElement>>('fields');
 
@@ -119,10 +117,13 @@ export class CardSheetModal {
   /** While money may be on its way, no tap beside the sheet takes it for cancelled. */
   private hold(sending: boolean) {
     this.sending.set(sending);
-    this.host.closest('ion-modal')!.canDismiss = !sending;
+    this.sheet().canDismiss = !sending;
   }
 
+  /** Through the sheet itself, which opens first: a failure may be that quick. */
   protected close(role: 'completed' | 'cancelled' | 'failed', data?: unknown) {
-    return this.modals.dismiss(data, role);
+    return this.sheet().dismiss(data, role);
   }
+
+  private readonly sheet = () => this.host.closest('ion-modal')!;
 }

@@ -1,0 +1,89 @@
+import assert from 'node:assert/strict';
+import { execFile } from 'node:child_process';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { after } from 'node:test';
+import { promisify } from 'node:util';
+import { journey } from './browser.ts';
+import type { OpenBusiness } from './person.ts';
+
+const folder = await mkdtemp(join(tmpdir(), 'payments-'));
+after(() => rm(folder, { recursive: true }));
+
+/** A page of ours on the app's own card payments, apart from the app that businesses get. */
+async function buildPage() {
+  const root = join(import.meta.dirname, '..');
+  const ng = join(root, 'node_modules/@angular/cli/bin/ng.js');
+  const page = ['--browser', 'tests/payments/pay.page.ts', '--output-path', folder];
+  await promisify(execFile)(process.execPath, [ng, 'build', '--configuration', 'development', ...page], { cwd: root });
+  return join(folder, 'browser');
+}
+
+/** What the card provider has taken, in cents. */
+const taken = ({ db }: OpenBusiness) =>
+  db
+    .prepare("SELECT record ->> 'amount' AS amount FROM local_cards WHERE kind = 'intent' AND record ->> 'status' = 'succeeded'")
+    .all()
+    .map(({ amount }) => amount);
+
+journey(
+  'a member pays by card, thinks better of it, is refused, and saves a card for next time',
+  async ({ business, person }) => {
+    const anna = await person('member');
+    const results = anna.page.getByRole('listitem');
+    const last = async (count: number) => {
+      await results.nth(count - 1).waitFor();
+      return results.nth(count - 1).innerText();
+    };
+
+    await anna.tap('Buy a pass');
+    await anna.tap('Refused');
+    await anna.tap('Pay $12.50');
+    await anna.see('Your card was declined.');
+    await anna.expectProblem(/402/);
+    await anna.tap('Close');
+    assert.equal(await last(1), 'cancelled: no payment');
+    assert.deepEqual(taken(business), []);
+
+    await anna.tap('Buy a pass');
+    await anna.tap('Works');
+    await anna.tap('Pay $12.50');
+    assert.match(await last(2), /^completed: pi_/);
+    assert.deepEqual(taken(business), [1250]);
+
+    await anna.tap('Keep a card');
+    await anna.tap('Close');
+    assert.equal(await last(3), 'cancelled: no payment');
+    await anna.tap('Keep a card');
+    await anna.tap('Mastercard');
+    await anna.tap('Save card');
+    assert.equal(await last(4), 'completed: no payment');
+
+    await anna.tap('Buy a pass');
+    await anna.see('MasterCard ending in 4444');
+    await anna.tap('Pay $12.50');
+    assert.match(await last(5), /^completed: pi_/);
+    assert.deepEqual(taken(business), [1250, 0, 1250]);
+
+    await anna.page.route('**/localCards/intent', (route) => route.fulfill({ status: 404, json: { message: 'It has closed.' } }));
+    await anna.tap('Buy a pass');
+    assert.equal(await last(6), 'failed: It has closed.');
+    await anna.expectProblem(/404.*intent/);
+
+    await anna.page.route('**/intents/create', (route) => route.fulfill({ status: 503, json: { message: 'Please try again.' } }));
+    const [warning] = await Promise.all([
+      anna.page.waitForEvent('dialog').then(async (dialog) => {
+        await dialog.accept();
+        return dialog.message();
+      }),
+      anna.tap('Buy a pass'),
+    ]);
+    assert.match(warning, /Please try again/);
+    assert.equal(await last(7), 'failed: undefined');
+    await anna.expectProblem(/503.*create/);
+    await anna.expectProblem(/status: 503/);
+    assert.equal(await results.count(), 7);
+  },
+  { appDir: await buildPage() },
+);

@@ -1,0 +1,55 @@
+import { provideHttpClient, withInterceptors } from '@angular/common/http';
+import { Component, inject, signal } from '@angular/core';
+import { bootstrapApplication } from '@angular/platform-browser';
+import { provideRouter } from '@angular/router';
+import { IonApp } from '@ionic/angular/ion-app';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { provideIonicAngular } from '@ionic/angular/provide';
+import { AuthService } from '../../app/core/auth.service';
+import { tokenInterceptor } from '../../app/core/cloud-api';
+import { PaymentService } from '../../app/core/payment.service';
+
+/** A shop with one thing to buy, for tests only. It says what came of every payment. */
+@Component({
+  selector: 'app-root',
+  imports: [IonApp, IonButton, IonContent],
+  template: `
+    <ion-app>
+      <ion-content>
+        <div class="page">
+          @if (payments.stripeKeyAvailable() && auth.uid()) {
+            <ion-button (click)="launch(1250)">Buy a pass</ion-button>
+            <ion-button (click)="launch()">Keep a card</ion-button>
+          }
+          <ol>
+            @for (result of results(); track $index) {
+              <li>{{ result }}</li>
+            }
+          </ol>
+        </div>
+      </ion-content>
+    </ion-app>
+  `,
+})
+class PayPage {
+  protected readonly payments = inject(PaymentService);
+  protected readonly auth = inject(AuthService);
+  protected readonly results = signal<string[]>([]);
+
+  protected async launch(amount?: number) {
+    const result = await this.payments.launchStripeIntent(this.auth.uid()!, amount).then(
+      ({ status, paymentIntentId = 'no payment' }) => `${status}: ${paymentIntentId}`,
+      (failure: unknown) => `failed: ${failure instanceof Error ? failure.message : failure}`,
+    );
+    this.results.update((results) => [...results, result]);
+  }
+}
+
+bootstrapApplication(PayPage, {
+  providers: [
+    provideIonicAngular({ mode: 'ios', useSetInputAPI: true }),
+    provideRouter([]),
+    provideHttpClient(withInterceptors([tokenInterceptor])),
+  ],
+}).catch((error: unknown) => console.error(error));
