@@ -32,7 +32,7 @@ export const builtCollections: readonly (readonly [path: string, assetType: stri
 ];
 
 /** A reset also empties what older apps kept above the catalogue of groups. */
-export const resetCollections: readonly string[] = [...builtCollections.map(([path]) => path), 'groups'];
+export const resetCollections = [...builtCollections, ['groups', 'user_group'] as const];
 
 /** Lists that are part of a settings document: a reset empties them, and each is an asset as a whole. */
 export interface BuiltList {

@@ -16,6 +16,9 @@ import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { DATABASE } from '../../platform/hosts';
 import { TuvoService } from '../../platform-connector/tuvo.service';
 
+/** How long the library has to take in a new package before its editor opens, in milliseconds. */
+const settling = 5000;
+
 /** Copies everything that staff have built into the agent's library, as one package that can be installed elsewhere. */
 @Injectable({ providedIn: 'root' })
 export class AppPackaging {
@@ -69,7 +72,8 @@ export class AppPackaging {
     const assets = { documents, themeLists: await lists(themeLists), discountCodes: await lists([discountCodesList]) };
     say('adding package');
     const { id } = await this.connector.firestore.collection(`${library}/packages`).add(newPackage(assets));
-    await this.connector.getAssets();
+    await this.connector.getAssets().catch((error: unknown) => console.error(error));
+    await new Promise((resolve) => setTimeout(resolve, settling));
     return id;
   }
 

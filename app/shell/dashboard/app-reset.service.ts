@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { resetCollections, themeLists, wizardFlags } from '#domain/built-content';
+import { DocumentError } from '#domain/documents';
 import { AuthService } from '../../core/auth.service';
 import { ThemeService } from '../../core/theme.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -20,7 +21,7 @@ export class AppReset {
     const uid = this.auth.uid();
     const location = this.auth.userObject()?.activeLocation;
     const steps: [what: string, step: Promise<unknown>][] = [
-      ...resetCollections.map((path): [string, Promise<void>] => [path, this.returnPathDeletePromise(path)]),
+      ...resetCollections.map(([path, type]): [string, Promise<void>] => [type.replaceAll('_', ' '), this.returnPathDeletePromise(path)]),
       ['the profile links', this.database.doc('profileSettings/profileSettings').update({ customPages: [] })],
       [
         'the discount codes',
@@ -39,8 +40,15 @@ export class AppReset {
     }
 
     const outcomes = await Promise.allSettled(steps.map(([, step]) => step));
-    const left = steps.filter((_, i) => outcomes[i].status === 'rejected').map(([what]) => what);
-    if (left.length) await this.feedback.presentAlert('Not everything was deleted', null, `These are still there:\n${left.join('\n')}`);
+    const left = new Set<string>();
+    for (const [i, outcome] of outcomes.entries()) {
+      // Settings that were never made have nothing to take back.
+      if (outcome.status === 'fulfilled' || (outcome.reason instanceof DocumentError && outcome.reason.code === 'missing')) continue;
+      console.error(outcome.reason);
+      left.add(steps[i][0]);
+    }
+    if (!left.size) return;
+    await this.feedback.presentAlert('Not everything was deleted', null, `What is left:\n${[...left].join('\n')}`);
   }
 
   async returnPathDeletePromise(path: string): Promise<void> {
