@@ -11,7 +11,7 @@ import { SignWelcomeComponent } from './sign-welcome.component';
   selector: 'app-sign-one',
   imports: [IonButton, SignWelcomeComponent],
   template: `
-    <button type="button" aria-label="Menu" (click)="sign.handleHeadingPress()">
+    <button type="button" title="Menu" (click)="sign.handleHeadingPress()">
       @if (theme.images().signinlogo; as logo) {
         <img [src]="logo" alt="" />
       } @else {

@@ -4,7 +4,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import type { LocationRecord } from '#domain/locations';
 import { AuthService } from '../../core/auth.service';
@@ -28,7 +27,7 @@ const help: Help = {
 /** The business's locations, and what each of them means to the person who works there. */
 @Component({
   selector: 'app-details-location-set',
-  imports: [IonButton, IonIcon, IonItem, IonLabel, IonList, IonSpinner, StaffPageComponent],
+  imports: [IonButton, IonIcon, IonItem, IonLabel, IonSpinner, StaffPageComponent],
   template: `
     <app-staff-page heading="Locations" backTo="/controls" [help]="help" helpId="location-collections-helper-modal">
       <ion-button actions fill="clear" aria-label="Add" (click)="onAdd()">
@@ -37,11 +36,11 @@ const help: Help = {
       @if (service.loading()) {
         <div class="empty"><ion-spinner aria-label="Loading" /></div>
       } @else {
-        <ion-list>
+        <ul class="list">
           @for (location of service.locations(); track location.id) {
             @let active = isActiveLocation(location.id);
             @let notified = checkIfInGroup('staff-' + location.id);
-            <div class="row">
+            <li class="row">
               @if (service.locations().length > 1) {
                 <ion-button
                   fill="clear"
@@ -68,11 +67,11 @@ const help: Help = {
                   <p>{{ location.currency.toLowerCase() }} -- {{ location.openingHoursTz }}</p>
                 </ion-label>
               </ion-item>
-            </div>
+            </li>
           } @empty {
-            <p class="empty">Add the place where you work, and your members will find you.</p>
+            <li class="empty">Add the place where you work, and your members will find you.</li>
           }
-        </ion-list>
+        </ul>
       }
     </app-staff-page>
   `,

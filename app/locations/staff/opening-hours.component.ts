@@ -42,7 +42,7 @@ const period = (open: string, close: string) => {
       </ion-item>
       <ion-note>Members check out only while the location is open.</ion-note>
     </ion-list>
-    <ion-list>
+    <div class="list">
       @for (row of days(); track $index; let weekday = $index) {
         <section [attr.aria-label]="row.day.day">
           <div>
@@ -77,7 +77,7 @@ const period = (open: string, close: string) => {
           }
         </section>
       }
-    </ion-list>
+    </div>
   `,
   styleUrl: './opening-hours.component.css',
 })
