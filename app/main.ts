@@ -5,9 +5,9 @@ import { bootstrapApplication } from '@angular/platform-browser';
 import { RouteReuseStrategy, provideRouter, withHashLocation } from '@angular/router';
 import { provideServiceWorker } from '@angular/service-worker';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
-import { provideIonicAngular } from '@ionic/angular/provide';
 import { setAssetPath } from '@ionic/core/components';
 import { setAssetPath as setIconPath } from 'ionicons/components';
+import { provideControlKit } from './core/control-kit';
 import { tokenInterceptor } from './core/cloud-api';
 import { ThemeService } from './core/theme.service';
 import { environment } from './environment';
@@ -20,8 +20,7 @@ setIconPath(document.baseURI);
 
 bootstrapApplication(AppComponent, {
   providers: [
-    // One look on every device: half as much to design, and to check
-    provideIonicAngular({ mode: 'ios', useSetInputAPI: true, focusManagerPriority: ['heading', 'banner'] }),
+    provideControlKit(),
     provideRouter(routes, withHashLocation()),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
     provideHttpClient(withInterceptors([tokenInterceptor])),

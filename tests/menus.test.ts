@@ -64,7 +64,7 @@ journey('the menu, the header and the tabs can be used without seeing or touchin
   const { page } = anna;
   const title = (name: string) => page.getByRole('banner').getByRole('heading', { name, level: 1 });
   const menu = page.getByRole('navigation', { name: 'Menu' });
-  await title('Our studio').waitFor();
+  await title('Location').waitFor();
   const [{ id: uid }] = business.documents.query({
     collection: 'users',
     where: [{ field: 'email', op: '==', value: 'member1@example.com' }],

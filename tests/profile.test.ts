@@ -79,6 +79,7 @@ for (const layout of ['default', 'one', 'two']) {
     await anna.tap('Close');
 
     await anna.tap('Logout');
+    await anna.see('Logout?');
     await restarts(anna, 'Logout');
     await anna.isAt('#/sign');
     await anna.tap('Login');
@@ -89,10 +90,12 @@ for (const layout of ['default', 'one', 'two']) {
 
     await anna.open('#/profile');
     await anna.tap('Delete');
+    await anna.see('Delete Account?');
     await anna.page.getByPlaceholder('...').last().fill('Delete');
     await anna.tap('Delete');
     await anna.see('Incorrect confirmation');
     await anna.tap('Delete');
+    await anna.see('Delete Account?');
     await anna.page.getByPlaceholder('...').last().fill('delete');
     await restarts(anna, 'Delete');
     await anna.isAt('#/sign');
@@ -119,6 +122,7 @@ journey('what could not be saved is still there to try again', async ({ business
 
   await anna.page.route('**/user/delete', (route) => route.fulfill({ status: 500, json: { message: 'Please try again.' } }));
   await anna.tap('Delete');
+  await anna.see('Delete Account?');
   await anna.page.getByPlaceholder('...').last().fill('delete');
   await anna.tap('Delete');
   await anna.see('Account Not Deleted');

@@ -1,6 +1,5 @@
 import { Injectable, inject } from '@angular/core';
 import { Router } from '@angular/router';
-import { ToastController } from '@ionic/angular/toast-controller';
 import type { SentSignIn } from '#domain/start-address';
 import { ACCOUNTS } from '../platform/hosts';
 import { AuthService } from './auth.service';
@@ -13,7 +12,6 @@ export class AutoSignin {
   private readonly auth = inject(AuthService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
-  private readonly toasts = inject(ToastController);
 
   async signIn({ email, password }: SentSignIn): Promise<void> {
     if (this.accounts.current) return this.auth.routeOnAutoSignin();
@@ -27,21 +25,19 @@ export class AutoSignin {
       this.auth.userWasAutosignedIn.set(true);
       await this.auth.routeOnAutoSignin();
     } else {
-      await this.explain();
+      this.explain();
       await this.router.navigateByUrl('/sign');
     }
   }
 
-  private async explain(): Promise<void> {
-    const toast = await this.toasts.create({
+  private explain(): void {
+    void this.overlays.note({
       message:
         'Auto Signin Failed. The users email or password is incorrect. This can occur when the requested user has been deleted or the ' +
         'password has been changed from default. In this case you will need to sign in to the account manually or create a new account.',
       position: 'middle',
-      color: 'dark',
       duration: 6000,
       buttons: [{ text: 'Ok', role: 'cancel' }],
     });
-    await toast.present();
   }
 }

@@ -1,9 +1,9 @@
 import { Injectable, inject } from '@angular/core';
 import { ActivatedRouteSnapshot, CanActivate, Router, RouterStateSnapshot } from '@angular/router';
-import { ToastController } from '@ionic/angular/toast-controller';
 import { runsTheBusiness, worksHere } from '#domain/roles';
 import { ACCOUNTS } from '../platform/hosts';
 import { AuthService } from './auth.service';
+import { Overlays } from './overlays.service';
 
 /** Lets everybody in who has an account. */
 @Injectable({ providedIn: 'root' })
@@ -11,7 +11,7 @@ export class GuardGuard implements CanActivate {
   private readonly accounts = inject(ACCOUNTS);
   private readonly auth = inject(AuthService);
   private readonly router = inject(Router);
-  private readonly toasts = inject(ToastController);
+  private readonly overlays = inject(Overlays);
   private displayedToast = false;
 
   async canActivate(_route: ActivatedRouteSnapshot, state: RouterStateSnapshot): Promise<boolean> {
@@ -32,14 +32,11 @@ export class GuardGuard implements CanActivate {
   private async mustSignIn(): Promise<void> {
     if (this.displayedToast) return;
     this.displayedToast = true;
-    const toast = await this.toasts.create({
+    await this.overlays.note({
       message: 'You must create an account or login to access this feature.',
       position: 'middle',
-      color: 'dark',
       duration: 1000,
     });
-    await toast.present();
-    await toast.onDidDismiss();
     this.displayedToast = false;
   }
 }

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { MenuController } from '@ionic/angular/menu-controller';
-import { ModalController } from '@ionic/angular/modal-controller';
+import { OverlayControls } from './overlay-controls';
 import { environment } from '../environment';
 import { openInBrowser } from '../platform/phone/browser';
 import { TimerService } from '../sequences/timer.service';
@@ -22,7 +22,7 @@ export class TuvoHotkeysService {
   private readonly analytics = inject(AnalyticsService);
   private readonly auth = inject(AuthService);
   private readonly menus = inject(MenuController);
-  private readonly modals = inject(ModalController);
+  private readonly modals = inject(OverlayControls).modals;
   private readonly router = inject(Router);
   private readonly timer = inject(TimerService);
 

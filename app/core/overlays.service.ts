@@ -1,10 +1,6 @@
-import { Injectable, InputSignal, InputSignalWithTransform, ModelSignal, Type, inject } from '@angular/core';
-import type { ActionSheetButton, AlertOptions, ModalOptions, PopoverOptions } from '@ionic/angular';
-import { ActionSheetController } from '@ionic/angular/action-sheet-controller';
-import { AlertController } from '@ionic/angular/alert-controller';
-import { LoadingController } from '@ionic/angular/loading-controller';
-import { ModalController } from '@ionic/angular/modal-controller';
-import { PopoverController } from '@ionic/angular/popover-controller';
+import { Injectable, Injector, InputSignal, InputSignalWithTransform, ModelSignal, Type, inject } from '@angular/core';
+import type { ActionSheetButton, AlertOptions, ModalOptions, PopoverOptions, ToastOptions } from '@ionic/angular';
+import type { OverlayControls } from './overlay-controls';
 
 /** What a component can be given: the values of its signal inputs. */
 export type InputsOf<C> = {
@@ -22,15 +18,24 @@ export interface Closed<D> {
 /** Everything that opens over a page. */
 @Injectable({ providedIn: 'root' })
 export class Overlays {
-  private readonly modals = inject(ModalController);
-  private readonly popovers = inject(PopoverController);
-  private readonly alerts = inject(AlertController);
-  private readonly sheets = inject(ActionSheetController);
-  private readonly loadings = inject(LoadingController);
+  private readonly injector = inject(Injector);
+
+  private loaded?: Promise<OverlayControls>;
+
+  /** Fetches the controls. A first use without a connection fails, and may be tried again. */
+  controls(): Promise<OverlayControls> {
+    return (this.loaded ??= import('./overlay-controls').then(
+      (module) => this.injector.get(module.OverlayControls),
+      (error: unknown) => {
+        this.loaded = undefined;
+        throw error;
+      },
+    ));
+  }
 
   /** Opens a component over the page and waits for its answer. Inside, `closeModal` of this service gives it. */
   async openModal<C, D = unknown>(component: Type<C>, inputs: InputsOf<C> = {}, options: Partial<ModalOptions> = {}): Promise<Closed<D>> {
-    const modal = await this.modals.create({ component, componentProps: inputs, ...options });
+    const modal = await (await this.controls()).modals.create({ component, componentProps: inputs, ...options });
     await modal.present();
     return modal.onDidDismiss<D>() as Promise<Closed<D>>;
   }
@@ -46,22 +51,22 @@ export class Overlays {
     inputs: InputsOf<C> = {},
     options: Partial<PopoverOptions> = {},
   ): Promise<Closed<D>> {
-    const popover = await this.popovers.create({ component, componentProps: inputs, ...options });
+    const popover = await (await this.controls()).popovers.create({ component, componentProps: inputs, ...options });
     await popover.present();
     return popover.onDidDismiss<D>() as Promise<Closed<D>>;
   }
 
-  closeModal(data?: unknown, role?: string): Promise<boolean> {
-    return this.modals.dismiss(data, role);
+  async closeModal(data?: unknown, role?: string): Promise<boolean> {
+    return (await this.controls()).modals.dismiss(data, role);
   }
 
-  closePopover(data?: unknown, role?: string): Promise<boolean> {
-    return this.popovers.dismiss(data, role);
+  async closePopover(data?: unknown, role?: string): Promise<boolean> {
+    return (await this.controls()).popovers.dismiss(data, role);
   }
 
   /** Waits for the answer to a question. What was typed is in `data.values`. */
   async ask(options: AlertOptions): Promise<Closed<{ values: Record<string, string> }>> {
-    const alert = await this.alerts.create(options);
+    const alert = await (await this.controls()).alerts.create(options);
     await alert.present();
     return alert.onDidDismiss();
   }
@@ -81,14 +86,21 @@ export class Overlays {
 
   /** A list of choices from below; each button's `handler` runs, and the role of the chosen one comes back. */
   async choose(header: string, buttons: ActionSheetButton[]): Promise<Closed<unknown>> {
-    const sheet = await this.sheets.create({ header, buttons });
+    const sheet = await (await this.controls()).sheets.create({ header, buttons });
     await sheet.present();
     return sheet.onDidDismiss();
   }
 
+  /** A dark note that goes by itself. Gives the role with which it went. */
+  async note(options: ToastOptions): Promise<string | undefined> {
+    const toast = await (await this.controls()).toasts.create({ color: 'dark', ...options });
+    await toast.present();
+    return (await toast.onDidDismiss()).role;
+  }
+
   /** Covers the screen while the work runs, and takes the cover away however it ends. */
   async busy<T>(work: (say: (message: string) => void) => Promise<T>, message?: string): Promise<T> {
-    const cover = await this.loadings.create({ message });
+    const cover = await (await this.controls()).loadings.create({ message });
     await cover.present();
     try {
       return await work((text) => (cover.message = text));

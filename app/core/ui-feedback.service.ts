@@ -1,6 +1,5 @@
 import { Injectable, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
-import { ToastController } from '@ionic/angular/toast-controller';
 import { headingAndMessage, returnCutOffDates } from '#domain/periods';
 import { Overlays } from './overlays.service';
 
@@ -8,7 +7,6 @@ import { Overlays } from './overlays.service';
 @Injectable({ providedIn: 'root' })
 export class UiFeedbackService {
   private readonly overlays = inject(Overlays);
-  private readonly toasts = inject(ToastController);
   private readonly router = inject(Router);
 
   /** "cart" while the last thing that happened in the shop was an addition. */
@@ -26,11 +24,12 @@ export class UiFeedbackService {
   }
 
   async presentToast(message: string, duration: number, position: 'bottom' | 'middle' = 'bottom'): Promise<void> {
-    await this.toasts.dismiss().catch(() => false);
+    const { toasts } = await this.overlays.controls();
+    await toasts.dismiss().catch(() => false);
     // Above the buttons at the foot of the page, which are what the person needs next
     const feet = position === 'bottom' ? document.querySelectorAll<HTMLElement>('ion-footer, app-tabbar') : [];
     const positionAnchor = [...feet].find(({ offsetParent }) => offsetParent);
-    const toast = await this.toasts.create({ message, duration, position, positionAnchor, color: 'dark' });
+    const toast = await toasts.create({ message, duration, position, positionAnchor, color: 'dark' });
     await toast.present();
   }
 

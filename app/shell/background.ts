@@ -1,12 +1,16 @@
-import { Injector, effect, untracked } from '@angular/core';
+import { DOCUMENT, Injector, effect, untracked } from '@angular/core';
 import { FcmService } from '../core/fcm.service';
 import { TuvoHotkeysService } from '../core/hotkeys.service';
+import { Overlays } from '../core/overlays.service';
 import { PagesService } from '../core/pages.service';
 import { LocationService } from '../locations/location.service';
 import { ACCOUNTS } from '../platform/hosts';
+import { nameDialogs } from './name-dialogs';
 
 /** What works behind the pages. It is fetched when the first page is open, so that nobody waits for it. */
 export function startBackground(injector: Injector): void {
+  void injector.get(Overlays).controls();
+  nameDialogs(injector.get(DOCUMENT));
   injector.get(PagesService);
   injector.get(TuvoHotkeysService).defineHotkeys();
   findNearest(injector);

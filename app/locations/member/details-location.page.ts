@@ -72,7 +72,8 @@ export class DetailsLocationPage implements ViewWillEnter {
   async ionViewWillEnter() {
     const address = this.router.url;
     if (!this.service.geolocateComplete()) void this.service.getLocation();
-    const { length } = await this.database.collection(locationsPath).get();
+    // Most often they are known by now, and the title stands from the start
+    const { length } = this.service.loading() ? await this.database.collection(locationsPath).get() : this.service.locations();
     this.analytics.logPage(length > 1 ? 'Locations' : 'Location', null, 'location', null, address);
   }
 

@@ -1,6 +1,6 @@
 import { EnvironmentInjector, Injectable, inject } from '@angular/core';
-import { ModalController } from '@ionic/angular/modal-controller';
 import { isLocalCardKey } from '#domain/cards';
+import { OverlayControls } from '../../core/overlay-controls';
 import { isNative } from '../phone/device';
 
 /** What opens a sheet. All of it comes from the backend, for one payment or one card, and is never kept. */
@@ -46,7 +46,7 @@ export interface CardElementOptions {
  */
 @Injectable({ providedIn: 'root' })
 export class Payments {
-  private readonly modals = inject(ModalController);
+  private readonly modals = inject(OverlayControls).modals;
   private readonly injector = inject(EnvironmentInjector);
   private publishableKey = '';
 

@@ -1,0 +1,19 @@
+import { DOCUMENT, EnvironmentProviders, inject, makeEnvironmentProviders, provideAppInitializer } from '@angular/core';
+import { AngularDelegate, ConfigToken, provideComponentInputBinding } from '@ionic/angular/common';
+import { initialize } from '@ionic/core/components';
+
+// One look on every device: half as much to design, and to check
+const config = { mode: 'ios', useSetInputAPI: true, focusManagerPriority: ['heading', 'banner'] } as const;
+
+/** What `provideIonicAngular` does, but for modals and popovers: those come with the other overlays, after the first screen. */
+export function provideControlKit(): EnvironmentProviders {
+  return makeEnvironmentProviders([
+    { provide: ConfigToken, useValue: config },
+    provideAppInitializer(() => {
+      inject(DOCUMENT).documentElement.classList.add('ion-ce');
+      initialize({ ...config, focusManagerPriority: [...config.focusManagerPriority] });
+    }),
+    provideComponentInputBinding(),
+    AngularDelegate,
+  ]);
+}
