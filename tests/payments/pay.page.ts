@@ -5,9 +5,9 @@ import { provideRouter } from '@angular/router';
 import { IonApp } from '@ionic/angular/ion-app';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
-import { provideIonicAngular } from '@ionic/angular/provide';
 import { AuthService } from '../../app/core/auth.service';
 import { tokenInterceptor } from '../../app/core/cloud-api';
+import { provideControlKit } from '../../app/core/control-kit';
 import { PaymentService } from '../../app/core/payment.service';
 
 /** A shop with one thing to buy, for tests only. It says what came of every payment. */
@@ -47,9 +47,5 @@ class PayPage {
 }
 
 bootstrapApplication(PayPage, {
-  providers: [
-    provideIonicAngular({ mode: 'ios', useSetInputAPI: true }),
-    provideRouter([]),
-    provideHttpClient(withInterceptors([tokenInterceptor])),
-  ],
+  providers: [provideControlKit(), provideRouter([]), provideHttpClient(withInterceptors([tokenInterceptor]))],
 }).catch((error: unknown) => console.error(error));

@@ -1,0 +1,42 @@
+import assert from 'node:assert/strict';
+import axe from 'axe-core';
+import { firstLocation } from '../server/seed/documents.ts';
+import { journey } from './browser.ts';
+import type { Person, Who } from './person.ts';
+
+/** Where each of them goes, and what is there to read. */
+const ways: Partial<Record<Who, Record<string, string>>> = {
+  guest: { '#/sign': 'Signup', '#/location': 'saturday:' },
+  member: { '#/profile': 'Logout', '#/profile/verify': 'Verify' },
+  owner: {
+    '#/controls': 'REPORTS',
+    '#/controls/tools': 'RELATORS',
+    '#/location/manager': 'Studio',
+    [`#/location/manager/${firstLocation}`]: 'Display Name',
+    '#/controls?demo=quick': 'Get help',
+  },
+};
+
+/** What keeps people out who can't see, hear or point well, in words that lead to it. */
+async function barriers({ page }: Person): Promise<string[]> {
+  const { violations } = await page.evaluate(() => (globalThis as unknown as { axe: typeof axe }).axe.run());
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ help, nodes }) => nodes.map(({ target, failureSummary }) => `${help}: ${target.join(' ')} ${failureSummary}`));
+}
+
+journey('nothing on a page keeps people out', async ({ person }) => {
+  const found: Record<string, string[]> = {};
+  const walk = async (who: Who, width: number) => {
+    const somebody = await person(who, { width });
+    await somebody.page.evaluate(axe.source);
+    for (const [at, shows] of Object.entries(ways[who]!)) {
+      await somebody.open(at);
+      await somebody.see(shows);
+      const problems = await barriers(somebody);
+      if (problems.length) found[`${at} at ${width}`] = problems;
+    }
+  };
+  await Promise.all([360, 1400].flatMap((width) => Object.keys(ways).map((who) => walk(who as Who, width))));
+  assert.deepEqual(found, {});
+});
