@@ -7,7 +7,6 @@ import { TimeoutError, filter, firstValueFrom, map, timeout } from 'rxjs';
 import { signinBackground } from '#domain/theme';
 import type { UserRecord } from '#domain/user-records';
 import { SignupCheck, canLogIn, failsCheck, isEmail, signupErrorLine, signupMessages, storedName } from '#domain/users';
-import { OverlayControls } from '../core/overlay-controls';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import { Overlays } from '../core/overlays.service';
@@ -39,7 +38,6 @@ export class SignService {
   private readonly feedback = inject(UiFeedbackService);
   private readonly locations = inject(LocationService);
   private readonly menus = inject(MenuController);
-  private readonly modals = inject(OverlayControls).modals;
   private readonly orders = inject(OrderService);
   private readonly overlays = inject(Overlays);
   private readonly payments = inject(PaymentService);
@@ -272,7 +270,7 @@ export class SignService {
 
   async presentTermsModal(): Promise<void> {
     const { TermsComponent } = await import('./sign/terms.component');
-    await this.overlays.openModal(TermsComponent, {}, { presentingElement: (await this.modals.getTop()) ?? this.presentingElement() });
+    await this.overlays.openModal(TermsComponent, {}, { presentingElement: (await this.overlays.topModal()) ?? this.presentingElement() });
   }
 
   async presentKnewComingModal(): Promise<void> {
@@ -281,7 +279,7 @@ export class SignService {
   }
 
   private async closeSheet(): Promise<void> {
-    await (await this.modals.getTop())?.dismiss();
+    await (await this.overlays.topModal())?.dismiss();
   }
 
   /** The logo opens a menu, where there is one. */

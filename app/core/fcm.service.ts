@@ -1,13 +1,13 @@
 import { Injectable, effect, inject, signal } from '@angular/core';
 import { SwPush } from '@angular/service-worker';
 import { PushNotifications } from '@capacitor/push-notifications';
-import { ToastController } from '@ionic/angular/toast-controller';
 import { firstValueFrom } from 'rxjs';
 import type { Data } from '#domain/documents';
 import { openAppToken, tokenOf } from '#domain/push-tokens';
 import { environment } from '../environment';
 import { DATABASE } from '../platform/hosts';
 import { devicePlatforms, isNative } from '../platform/phone/device';
+import { Overlays } from './overlays.service';
 import { AuthService } from './auth.service';
 import { live } from './live';
 
@@ -24,7 +24,7 @@ interface OpenAppMessage {
 export class FcmService {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
-  private readonly toasts = inject(ToastController);
+  private readonly overlays = inject(Overlays);
   private readonly webPush = inject(SwPush);
 
   /** Null until a browser has said that it has one for this app. */
@@ -119,7 +119,9 @@ export class FcmService {
   private async show({ id, title, text, data }: OpenAppMessage): Promise<void> {
     if (this.shown.has(id)) return;
     this.shown.add(id);
-    const toast = await this.toasts.create({
+    const toast = await (
+      await this.overlays.controls()
+    ).toasts.create({
       header: title,
       message: text,
       position: 'top',

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { MenuController } from '@ionic/angular/menu-controller';
-import { OverlayControls } from './overlay-controls';
+import { Overlays } from './overlays.service';
 import { environment } from '../environment';
 import { openInBrowser } from '../platform/phone/browser';
 import { TimerService } from '../sequences/timer.service';
@@ -22,7 +22,7 @@ export class TuvoHotkeysService {
   private readonly analytics = inject(AnalyticsService);
   private readonly auth = inject(AuthService);
   private readonly menus = inject(MenuController);
-  private readonly modals = inject(OverlayControls).modals;
+  private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
   private readonly timer = inject(TimerService);
 
@@ -57,14 +57,13 @@ export class TuvoHotkeysService {
   }
 
   private async toggleHelp(): Promise<void> {
-    const open = await this.modals.getTop();
+    const open = await this.overlays.topModal();
     if (open?.component === HotkeysSheet) return void (await open.dismiss());
-    const modal = await this.modals.create({ component: HotkeysSheet, componentProps: { hotkeys: this.hotkeys } });
-    await modal.present();
+    void this.overlays.openModal(HotkeysSheet, { hotkeys: this.hotkeys });
   }
 
   private async toggle(open: () => Promise<void>): Promise<void> {
-    const top = await this.modals.getTop();
+    const top = await this.overlays.topModal();
     if (top) await top.dismiss();
     else await open();
   }

@@ -56,6 +56,10 @@ export class Overlays {
     return popover.onDidDismiss<D>() as Promise<Closed<D>>;
   }
 
+  async topModal(): Promise<HTMLIonModalElement | undefined> {
+    return (await this.controls()).modals.getTop();
+  }
+
   async closeModal(data?: unknown, role?: string): Promise<boolean> {
     return (await this.controls()).modals.dismiss(data, role);
   }

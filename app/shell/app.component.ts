@@ -62,8 +62,8 @@ export class AppComponent {
 
   private async startBackground(): Promise<void> {
     await this.settled();
-    const { startBackground } = await import('./background');
-    startBackground(this.injector);
+    // What the page on screen still fetches goes first
+    setTimeout(async () => (await import('./background')).startBackground(this.injector), 1000);
   }
 
   /** Takes whoever opened the app at its door to their home. A deep link is left alone. */

@@ -1,6 +1,6 @@
 import { EnvironmentInjector, Injectable, inject } from '@angular/core';
 import { isLocalCardKey } from '#domain/cards';
-import { OverlayControls } from '../../core/overlay-controls';
+import { Overlays } from '../../core/overlays.service';
 import { isNative } from '../phone/device';
 
 /** What opens a sheet. All of it comes from the backend, for one payment or one card, and is never kept. */
@@ -46,7 +46,7 @@ export interface CardElementOptions {
  */
 @Injectable({ providedIn: 'root' })
 export class Payments {
-  private readonly modals = inject(OverlayControls).modals;
+  private readonly overlays = inject(Overlays);
   private readonly injector = inject(EnvironmentInjector);
   private publishableKey = '';
 
@@ -77,7 +77,7 @@ export class Payments {
       return presentNatively(stripePlugin, kind, request);
     }
     const { CardSheetModal } = await import('./card-sheet.modal');
-    const modal = await this.modals.create({
+    const modal = await (await this.overlays.controls()).modals.create({
       component: CardSheetModal,
       componentProps: { kind, request, publishableKey: this.publishableKey },
       cssClass: 'card-sheet',
