@@ -77,7 +77,9 @@ export class Payments {
       return presentNatively(stripePlugin, kind, request);
     }
     const { CardSheetModal } = await import('./card-sheet.modal');
-    const modal = await (await this.overlays.controls()).modals.create({
+    const modal = await (
+      await this.overlays.controls()
+    ).modals.create({
       component: CardSheetModal,
       componentProps: { kind, request, publishableKey: this.publishableKey },
       cssClass: 'card-sheet',
