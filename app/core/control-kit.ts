@@ -1,9 +1,10 @@
 import { DOCUMENT, EnvironmentProviders, inject, makeEnvironmentProviders, provideAppInitializer } from '@angular/core';
 import { AngularDelegate, ConfigToken, provideComponentInputBinding } from '@ionic/angular/common';
 import { initialize } from '@ionic/core/components';
+import { changePage } from './page-change';
 
 // One look on every device: half as much to design, and to check
-const config = { mode: 'ios', useSetInputAPI: true, focusManagerPriority: ['heading', 'banner'] } as const;
+const config = { mode: 'ios', useSetInputAPI: true, focusManagerPriority: ['heading', 'banner'], navAnimation: changePage } as const;
 
 /** What `provideIonicAngular` does, but for modals and popovers: those come with the other overlays, after the first screen. */
 export function provideControlKit(): EnvironmentProviders {
