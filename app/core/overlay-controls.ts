@@ -1,4 +1,5 @@
 import { EnvironmentInjector, Injectable, createEnvironmentInjector, inject } from '@angular/core';
+import { NavigationStart, Router } from '@angular/router';
 import { ActionSheetController } from '@ionic/angular/action-sheet-controller';
 import { AlertController } from '@ionic/angular/alert-controller';
 import { LoadingController } from '@ionic/angular/loading-controller';
@@ -16,4 +17,17 @@ export class OverlayControls {
   readonly sheets = inject(ActionSheetController);
   readonly loadings = inject(LoadingController);
   readonly toasts = inject(ToastController);
+
+  constructor() {
+    inject(Router).events.subscribe((event) => {
+      if (event instanceof NavigationStart && event.navigationTrigger === 'popstate') void this.closeAll();
+    });
+  }
+
+  /** Whoever goes back leaves what lies over the page as well. */
+  private async closeAll(): Promise<void> {
+    for (const controller of [this.alerts, this.sheets, this.popovers, this.modals]) {
+      while (await controller.dismiss(undefined, 'backdrop').catch(() => false));
+    }
+  }
 }

@@ -2,6 +2,11 @@ import { Injectable, Injector, InputSignal, InputSignalWithTransform, ModelSigna
 import type { ActionSheetButton, AlertOptions, ModalOptions, PopoverOptions, ToastOptions } from '@ionic/angular';
 import type { OverlayControls } from './overlay-controls';
 
+interface Overlay {
+  present(): Promise<void>;
+  onDidDismiss<D>(): Promise<Closed<D>>;
+}
+
 /** What a component can be given: the values of its signal inputs. */
 export type InputsOf<C> = {
   [
@@ -33,11 +38,24 @@ export class Overlays {
     ));
   }
 
+  private readonly opening = new Set<unknown>();
+
+  /** A second tap in a hurry, while the same thing is on its way to the screen, opens nothing. */
+  private async show<D>(what: unknown, create: (controls: OverlayControls) => Promise<Overlay>): Promise<Closed<D>> {
+    if (this.opening.has(what)) return { role: 'backdrop' };
+    this.opening.add(what);
+    try {
+      const overlay = await create(await this.controls());
+      await overlay.present();
+      return overlay.onDidDismiss<D>();
+    } finally {
+      this.opening.delete(what);
+    }
+  }
+
   /** Opens a component over the page and waits for its answer. Inside, `closeModal` of this service gives it. */
   async openModal<C, D = unknown>(component: Type<C>, inputs: InputsOf<C> = {}, options: Partial<ModalOptions> = {}): Promise<Closed<D>> {
-    const modal = await (await this.controls()).modals.create({ component, componentProps: inputs, ...options });
-    await modal.present();
-    return modal.onDidDismiss<D>() as Promise<Closed<D>>;
+    return this.show(component, ({ modals }) => modals.create({ component, componentProps: inputs, ...options }));
   }
 
   /** A modal as tall as what it holds: from below on a phone, in the middle of a larger screen. */
@@ -51,9 +69,7 @@ export class Overlays {
     inputs: InputsOf<C> = {},
     options: Partial<PopoverOptions> = {},
   ): Promise<Closed<D>> {
-    const popover = await (await this.controls()).popovers.create({ component, componentProps: inputs, ...options });
-    await popover.present();
-    return popover.onDidDismiss<D>() as Promise<Closed<D>>;
+    return this.show(component, ({ popovers }) => popovers.create({ component, componentProps: inputs, ...options }));
   }
 
   async topModal(): Promise<HTMLIonModalElement | undefined> {
@@ -70,9 +86,7 @@ export class Overlays {
 
   /** Waits for the answer to a question. What was typed is in `data.values`. */
   async ask(options: AlertOptions): Promise<Closed<{ values: Record<string, string> }>> {
-    const alert = await (await this.controls()).alerts.create(options);
-    await alert.present();
-    return alert.onDidDismiss();
+    return this.show(`${options.header}: ${options.message}`, ({ alerts }) => alerts.create(options));
   }
 
   /** True when the person chose the button that does it. */
@@ -90,9 +104,7 @@ export class Overlays {
 
   /** A list of choices from below; each button's `handler` runs, and the role of the chosen one comes back. */
   async choose(header: string, buttons: ActionSheetButton[]): Promise<Closed<unknown>> {
-    const sheet = await (await this.controls()).sheets.create({ header, buttons });
-    await sheet.present();
-    return sheet.onDidDismiss();
+    return this.show(header, ({ sheets }) => sheets.create({ header, buttons }));
   }
 
   /** A dark note that goes by itself. Gives the role with which it went. */
