@@ -209,5 +209,6 @@ function checkCursor(cursor: unknown, orders: number): Cursor {
   if (!isMap(cursor) || !Array.isArray(cursor['values'])) throw wrong('The place where the answer begins or ends is missing.');
   if (cursor['values'].length > orders + 1)
     throw wrong('The place where the answer begins or ends has more values than the query has orders.');
+  if (typeof cursor['values'][orders] === 'object') throw wrong('After its values in the order, a place has the id of a document.');
   return { values: cursor['values'], inclusive: cursor['inclusive'] === true };
 }

@@ -6,6 +6,9 @@ export interface Limit {
   minutes: number;
 }
 
+/** No address is longer, but what somebody sends instead of one may be. */
+const longestKey = 320;
+
 /** Counts tries by a key, such as an address and what was tried from it. A restart forgives everybody. */
 export class Limits {
   private readonly clock: Clock;
@@ -16,7 +19,8 @@ export class Limits {
   }
 
   /** Counts a try before its outcome is known, so that many at once count too. False when there were too many. */
-  take(key: string, { most, minutes }: Limit): boolean {
+  take(wholeKey: string, { most, minutes }: Limit): boolean {
+    const key = wholeKey.slice(0, longestKey);
     const now = this.clock.now().getTime();
     const recent = (this.tries.get(key) ?? []).filter((time) => time > now - minutes * 60_000);
     if (recent.length >= most) return false;
@@ -29,7 +33,7 @@ export class Limits {
 
   /** The last try was a good one. */
   giveBack(key: string) {
-    this.tries.get(key)?.pop();
+    this.tries.get(key.slice(0, longestKey))?.pop();
   }
 }
 

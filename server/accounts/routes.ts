@@ -54,8 +54,9 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
         const { email, password } = texts(request, 'email', 'password');
         const from = addressRange(request.ip);
         const counts: [string, Limit][] = [
-          [`sign in ${from} ${cleanEmail(email)}`, limits.signIn],
+          // First, so that nobody's tries push out everybody else's.
           [`sign in ${from}`, limits.signInFromAddress],
+          [`sign in ${from} ${cleanEmail(email)}`, limits.signIn],
           [`sign in to ${cleanEmail(email)}`, limits.signInToAccount],
         ];
         for (const [key, limit] of counts) take(key, limit);

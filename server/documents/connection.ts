@@ -42,6 +42,9 @@ export class Connection {
   private holder: () => Caller | null = () => null;
   private seenAs = encode(null);
   private drain: NodeJS.Timeout | null = null;
+  private paused = false;
+  /** What had already arrived when the client was made to wait. */
+  private readonly held: string[] = [];
 
   constructor(socket: WebSocket, databases: Databases, received: Received, accounts: Business['accounts']) {
     this.socket = socket;
@@ -84,6 +87,7 @@ export class Connection {
 
   private receive(text: string) {
     this.silent = 0;
+    if (this.paused) return void this.held.push(text);
     let n = 0;
     try {
       const request = decode(text) as Request | null;
@@ -95,6 +99,7 @@ export class Connection {
     }
     // Who asks faster than they listen has to wait.
     if (this.socket.bufferedAmount > mostWaiting) {
+      this.paused = true;
       this.socket.pause();
       this.waitForDrain();
     }
@@ -179,10 +184,12 @@ export class Connection {
       if (this.socket.bufferedAmount > mostWaiting / 4) return;
       if (this.drain) clearInterval(this.drain);
       this.drain = null;
+      this.paused = false;
       this.socket.resume();
       const followed = new Set([...this.followed.values()].map(({ current }) => current?.stream));
       for (const stream of this.behind) if (followed.has(stream)) this.socket.send(stream.answer(), { binary: false });
       this.behind.clear();
+      while (!this.paused && this.held.length > 0) this.receive(this.held.shift()!);
     }, 100);
   }
 
@@ -194,8 +201,11 @@ export class Connection {
       // What another connection of this client has begun may not be on disk yet.
       if (client !== null && this.received.has(client, n)) return store.write([]);
       if (!Array.isArray(writes)) throw new DocumentError('invalid', 'There is nothing to write.');
-      const stale = read?.some(([path, version]) => (store.find(checkDocumentPath(path))?.version ?? 0) !== version);
-      if (stale) throw new DocumentError('conflict', 'Somebody else changed this meanwhile.');
+      for (const [path, version] of checkReads(read)) {
+        // Whether it has changed is told to those who may read it.
+        gate.view(caller, checkDocumentPath(path));
+        if ((store.find(path)?.version ?? 0) !== version) throw new DocumentError('conflict', 'Somebody else changed this meanwhile.');
+      }
       const note = () => client !== null && this.received.note(client, n);
       return store.write(
         writes.map((write) => gate.unmask(checkWrite(write))),
@@ -227,3 +237,8 @@ export class Connection {
 }
 
 const checkFollowable = (what: Followable): Followable => (typeof what === 'string' ? checkDocumentPath(what) : checkQuery(what));
+
+function checkReads(read: [path: string, version: number][] = []) {
+  if (Array.isArray(read) && read.every(Array.isArray)) return read;
+  throw new DocumentError('invalid', 'What was read before makes no sense.');
+}

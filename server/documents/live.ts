@@ -41,6 +41,7 @@ export class Live {
       stream: followed,
       stop: () => {
         if (!followed.leave(follower) || this.streams.get(key) !== followed) return;
+        forgetAnswer(followed);
         this.streams.delete(key);
         const others = this.byPlace.get(followed.place);
         others?.delete(followed);
@@ -61,8 +62,13 @@ export class Live {
       }
     }
     for (const [stream, its] of touched) {
-      const message = stream.update(its);
-      if (message) stream.tell(message);
+      try {
+        const message = stream.update(its);
+        if (message) stream.tell(message);
+      } catch (error) {
+        // One query that can't be worked out must not end the process for everybody.
+        console.error(`What is followed at "${stream.place}" can't be updated:`, error);
+      }
     }
   }
 }
@@ -75,7 +81,25 @@ export function recordList(records: Stored[], { show }: View): string {
   return `[${records.map((record) => `[${encode(record.path)},${show ? show(record) : record.text}]`).join()}]`;
 }
 
-const longAnswer = 1024 * 1024;
+/** The next one to ask for the same is often not far. The oldest answers go first, or a few clients could fill the memory. */
+const answers = new Map<Stream, Buffer>();
+const mostKept = 64 * 1024 * 1024;
+let kept = 0;
+
+function keepAnswer(stream: Stream, answer: Buffer) {
+  answers.set(stream, answer);
+  kept += answer.length;
+  for (const oldest of answers.keys()) {
+    if (kept <= mostKept) return;
+    forgetAnswer(oldest);
+  }
+}
+
+function forgetAnswer(stream: Stream) {
+  kept -= answers.get(stream)?.length ?? 0;
+  answers.delete(stream);
+}
+
 let streamCount = 0;
 
 export abstract class Stream {
@@ -86,7 +110,6 @@ export abstract class Stream {
   protected readonly view: View;
   /** Somebody who follows the same twice is told once. */
   private readonly followers = new Map<Follower, number>();
-  private kept: Buffer | null = null;
 
   constructor(store: Store, view: View) {
     this.store = store;
@@ -113,17 +136,17 @@ export abstract class Stream {
   answer(): Buffer {
     // Followers are told what is on disk, each change once.
     this.store.commit();
-    if (this.kept) return this.kept;
+    const ready = answers.get(this);
+    if (ready) return ready;
     const answer = Buffer.from(`{"stream":${this.number},"records":${recordList(this.load(), this.view)}}`);
-    // The next one to ask is often not far, but a long list that one person follows isn't worth the memory.
-    if (answer.length < longAnswer || this.followers.size > 1) this.kept = answer;
+    keepAnswer(this, answer);
     return answer;
   }
 
   update(changes: Changed[]): Buffer | null {
     const { put, drop } = this.difference(changes);
     if (put.length === 0 && drop.length === 0) return null;
-    this.kept = null;
+    forgetAnswer(this);
     return Buffer.from(`{"stream":${this.number},"put":${recordList(put, this.view)},"drop":${encode(drop)}}`);
   }
 

@@ -141,9 +141,11 @@ test('nonsense gets an answer and disturbs nobody', async () => {
     [get({ ...query, where: [{ field: 'a', op: '~', value: 1 }] }), /"~" is no comparison/],
     [get({ ...query, where: [{ field: 'a', op: 'in', value: 1 }] }), /needs a list/],
     [get({ ...query, limit: -1 }), /whole number/],
+    [get({ ...query, start: { values: [{ toString: 1 }] } }), /the id of a document/],
     [{ ...get('pages/a'), db: 'constructor' }, /no database/],
     [{ type: 'write', n: 2, db: 'business', writes: 7 }, /nothing to write/],
     [{ type: 'write', n: 3, db: 'business', writes: [{ type: 'set', path: 'pages/a', data: [] }] }, /no record/],
+    [{ type: 'write', n: 4, db: 'business', writes: [], read: 'all' }, /makes no sense/],
     [{ type: 'hello', client: 7, token: { a: 1 } }, /./],
   ];
   for (const [message, answer] of cases.slice(0, -1)) assert.match((await say(message))['error'].message, answer, JSON.stringify(message));
@@ -165,13 +167,23 @@ test('large records work, and a client that is slow to read them costs little', 
   await once(slow, 'message');
   slow.pause();
   const sizes: number[] = [];
+  const measure = () => sizes.push(Math.max(...[...business.http.websocketServer.clients].map((client) => client.bufferedAmount)));
   for (let n = 1; n <= 20; n++) {
     await documents.doc('pages/large').update({ n });
-    sizes.push(Math.max(...[...business.http.websocketServer.clients].map((client) => client.bufferedAmount)));
+    measure();
   }
-  assert.ok(Math.max(...sizes) < 12_000_000, `${Math.max(...sizes)} bytes were waiting`);
   slow.resume();
   for await (const [message] of on(slow, 'message')) if (String(message).includes('"n":20')) break;
+
+  slow.pause();
+  for (let n = 2; n <= 21; n++) slow.send(JSON.stringify({ type: 'get', n, db: 'business', what: 'pages/large' }));
+  for (let i = 0; i < 20; i++) {
+    await pause(5);
+    measure();
+  }
+  slow.resume();
+  for await (const [message] of on(slow, 'message')) if (String(message).startsWith('{"n":21')) break;
+  assert.ok(Math.max(...sizes) < 12_000_000, `${Math.max(...sizes)} bytes were waiting`);
   slow.terminate();
 });
 

@@ -112,7 +112,7 @@ function manners({ path, type }: StoredFile): Record<string, string> {
     'content-disposition': `${shows ? 'inline' : 'attachment'}; filename*=UTF-8''${encodeURIComponent(fullName).replace(/['()*]/g, escape)}`,
     'x-content-type-options': 'nosniff',
     // A drawing can hold scripts, which run when it is opened by itself.
-    ...(type === 'image/svg+xml' && {
+    ...(type.endsWith('xml') && {
       'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:; sandbox",
     }),
     // Another upload has another address.
