@@ -139,6 +139,7 @@ export type NavbarMode = 'content' | 'lh-sidemenu' | 'rh-sidemenu';
 /** What a page's content last reported about its scrolling. */
 export interface ToolbarScroll {
   detail: { currentY: number };
+  target?: object | null;
 }
 
 /** Where a header stands, and for whom. */

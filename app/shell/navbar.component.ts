@@ -1,4 +1,16 @@
-import { Component, booleanAttribute, computed, effect, inject, input, linkedSignal, output, signal, untracked } from '@angular/core';
+import {
+  Component,
+  ElementRef,
+  booleanAttribute,
+  computed,
+  effect,
+  inject,
+  input,
+  linkedSignal,
+  output,
+  signal,
+  untracked,
+} from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -15,7 +27,7 @@ import {
   showElement,
   showToolbar,
 } from '#domain/header-bars';
-import { readableOver } from '#domain/theme';
+import { readableOn, readableOver } from '#domain/theme';
 import { currentAddress } from '../core/address';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
@@ -42,6 +54,7 @@ const everTrue = (test: () => boolean) =>
   host: { '[class.menu]': "mode() !== 'content'" },
 })
 export class NavbarComponent {
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly router = inject(Router);
   private readonly menus = inject(MenuController);
   private readonly navigation = inject(MenuNavigation);
@@ -105,13 +118,21 @@ export class NavbarComponent {
   private readonly home = signal<string | null>(null);
   readonly back = computed(() => this.home() ?? this.defaultBack());
 
+  /** A page that is left may still be scrolling, which is nothing to the next one. */
+  private readonly scroll = computed(() => {
+    const scroll = this.theme.latestContentScroll();
+    return scroll?.target && !this.host.parentElement?.contains(scroll.target as Node) ? null : scroll;
+  });
   private readonly place = computed(() => ({ address: this.address(), groups: this.auth.mygroups() }));
   private readonly toolbars = computed(() => {
-    const place = { ...this.place(), mode: this.mode(), scroll: this.theme.latestContentScroll() };
+    const place = { ...this.place(), mode: this.mode(), scroll: this.scroll() };
     return this.theme.toolbars().filter((bar) => showToolbar(bar, place));
   });
   protected readonly bars = computed(() =>
-    this.toolbars().map((bar) => ({ bar, ink: readableOver(bar.backgroundOverride), ...this.arrange(bar) })),
+    this.toolbars().map((bar) => {
+      const ink = readableOver(bar.backgroundOverride);
+      return { bar, ink, ground: ink && readableOn(ink), ...this.arrange(bar) };
+    }),
   );
   protected readonly noBorder = everTrue(() => this.toolbars().some((bar) => bar.noBorderOverride));
 
@@ -143,6 +164,20 @@ export class NavbarComponent {
         (error: unknown) => console.warn(error),
       );
     });
+    this.keepContentInPlace();
+  }
+
+  /**
+   * Other bars may show once the page is scrolled. The room of the first ones stays then, and the content reaches up
+   * behind it: else it would jump, and a page that has just enough to be scrolled would never get to its end.
+   */
+  private keepContentInPlace(): void {
+    const isScrolled = computed(() => this.mode() === 'content' && (this.scroll()?.detail.currentY ?? 0) > 0);
+    effect(() => {
+      const room = isScrolled() ? `${this.host.offsetHeight}px` : '';
+      this.host.style.height = room;
+      this.host.parentElement?.style.setProperty('--behind-header', room);
+    });
   }
 
   private arrange({ elements }: NavbarToolbar) {
@@ -150,7 +185,11 @@ export class NavbarComponent {
       elements.filter((element) => showElement(element, this.place())),
       (element) => elementArea(element) ?? 'none',
     );
-    return { areas: areas.map((name) => ({ name, elements: shown[name] ?? [] })), fills: !!shown.middle };
+    const isLong = ({ type }: ToolbarElement) => type === 'text' || type === 'slotted-buttons';
+    return {
+      areas: areas.map((name) => ({ name, elements: shown[name] ?? [], shrinks: !!shown[name]?.some(isLong) })),
+      fills: !!shown.middle,
+    };
   }
 
   ensureMenuCloseRouteTo(route: string | null): Promise<void> {

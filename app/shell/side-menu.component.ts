@@ -30,10 +30,14 @@ export class SideMenuComponent {
     const entries = this.isLeft() ? this.theme.pages() : this.theme.utilities();
     return entries.filter((entry) => isVisible(entry, this.auth.viewer(), { allIsEveryone: true }));
   });
+  /** Nobody needs an empty column beside the page. */
+  protected readonly isEmpty = computed(
+    () => !this.entries().length && !this.theme.toolbars().some((bar) => (this.isLeft() ? bar.showLhSidemenuOnly : bar.showRhSidemenuOnly)),
+  );
   protected readonly current = computed(() => currentEntry(this.entries(), this.address()));
   protected readonly iconColor = computed(() => {
     const family = this.theme.defaults().sidemenuiconcolor;
-    return family ? `var(--ion-color-${family})` : null;
+    return family ? `var(--ink-${family})` : null;
   });
   protected readonly newMessages = computed(() => (this.isLeft() ? (this.auth.badges()?.newSupportMessages ?? 0) : 0));
 }
