@@ -16,7 +16,11 @@ journey('two staff edit one record at the same time, and both edits survive', as
   const [anna, ben] = await Promise.all([start.person('staff', { at }), start.person('staff', { at, width: 1400 })]);
 
   await anna.fill('Display Name', 'Main Street');
+  await anna.tap('Location');
+  await anna.fill('City', 'Perth');
   await ben.fill('Display Name', 'Centre');
+  await ben.tap('Location');
+  await ben.fill('State', 'WA');
   await ben.tap('Financial');
   await ben.fill('Tax Rate', '12.5');
   await ben.tap('Save');
@@ -27,6 +31,7 @@ journey('two staff edit one record at the same time, and both edits survive', as
   await anna.tap('Save');
   await anna.see('Saved location');
   assert.deepEqual([stored()['name'], stored()['taxRate'], stored()['own']], ['Main Street', 12.5, 'kept']);
+  assert.deepEqual([stored()['address'].city, stored()['address'].state], ['Perth', 'WA']);
 
   await anna.fill('Tax Rate', '');
   await anna.tap('Save');
@@ -71,6 +76,32 @@ journey('a refused save says so, and the next one stores everything', async (sta
   await anna.open('#/location/manager/unknown');
   await anna.see(/There is nothing here/);
   assert.equal(documents.read(`${locationsPath}/unknown`), null);
+});
+
+journey('a slow line makes one record of two taps, and leaves people where they have gone meanwhile', async ({ business, person }) => {
+  const anna = await person('staff', { at: '#/location/manager' });
+  const waiting: (() => void)[] = [];
+  let slow = false;
+  await anna.page.routeWebSocket(/documents$/, (app) => {
+    const backend = app.connectToServer();
+    app.onMessage((message) => (slow ? void waiting.push(() => backend.send(message)) : backend.send(message)));
+  });
+  await anna.page.reload();
+  await anna.tap('Add');
+  await anna.fill('Display Name', 'Main');
+  await anna.tap('Set the point');
+  await anna.page.locator('app-map .frame').click({ position: { x: 150, y: 200 } });
+
+  slow = true;
+  await anna.page.getByRole('button', { name: 'Add', exact: true }).dblclick();
+  await anna.tap('Back');
+  await anna.isAt('#/location/manager');
+  slow = false;
+  for (const send of waiting) send();
+  await anna.see('Added location');
+  await anna.isAt('#/location/manager');
+  const named = { collection: locationsPath, where: [{ field: 'name', op: '==' as const, value: 'Main' }], order: [] };
+  assert.equal(business.documents.query(named).length, 1);
 });
 
 journey('a picture of this device goes into the library and into the record, scaled down', async (start) => {

@@ -5,7 +5,7 @@ import { AnalyticsService } from '../core/analytics.service';
 import { live, onScreen } from '../core/live';
 import type { Batch } from '../platform/documents/database';
 import { DATABASE } from '../platform/hosts';
-import { changedFields, complete, takeOver } from './edits';
+import { changedFields, complete, withChanges } from './edits';
 
 export interface DraftOptions<T extends Data> {
   /** The collection that holds the record. */
@@ -38,11 +38,9 @@ export interface Draft<T extends Data = Data> {
   readonly changed: Signal<boolean>;
   /** Writes a new record and gives its id. */
   add(): Promise<string>;
-  /** Writes the fields that this person changed, and nothing else. */
+  /** Writes what this person changed, and nothing else that is stored. */
   save(): Promise<void>;
   delete(): Promise<void>;
-  /** Back to what is stored. */
-  discard(): void;
 }
 
 /** A draft of whatever record, for what doesn't look into it. */
@@ -56,27 +54,32 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
   const database = inject(DATABASE);
   const analytics = inject(AnalyticsService);
 
-  const opened = computed(() => {
-    const given = options.id();
-    return given && given !== 'add' ? given : null;
+  /** The record at work. One that was added here stays the same when the page's address comes to name it. */
+  const work = linkedSignal<string | null, { id: string | null }>({
+    source: () => {
+      const given = options.id();
+      return given && given !== 'add' ? given : null;
+    },
+    computation: (id, before) => (before?.value.id === id ? before.value : { id }),
   });
-  const id = linkedSignal(() => opened());
+  const id = linkedSignal(() => work().id);
   const path = computed(() => (id() ? `${options.collection}/${id()}` : null));
   const followed = live(() => (path() ? database.doc<T>(path()!) : null));
   /** The same object as long as the page stays with one record, whatever `fresh` makes up. */
-  const fresh = computed(() => (opened(), untracked(options.fresh)));
+  const fresh = computed(() => (work(), untracked(options.fresh)));
+  /** The same at every try: when the answer to the first was lost, the second doesn't make another record. */
+  const newId = computed(() => (work(), database.newId()));
   const record = linkedSignal(() => copy(fresh()));
   /** The stored record, as far as this page knows. */
-  const stored = linkedSignal<string | null, T | null>({ source: opened, computation: () => null });
+  const stored = linkedSignal<object, T | null>({ source: work, computation: () => null });
+  const edits = () => changedFields(record(), complete(stored() ?? {}, fresh()));
 
   effect(() => {
     const arrived = followed();
     if (!arrived) return;
     untracked(() => {
-      const whole = complete(arrived, fresh());
-      const known = stored();
-      record.update((edited) => copy(known ? takeOver(edited, known, whole) : whole));
-      stored.set(whole);
+      record.set(copy(withChanges(complete(arrived, fresh()), stored() ? edits() : [])));
+      stored.set(arrived);
     });
   });
 
@@ -86,7 +89,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
     if (stored()) return 'ready';
     return followed.error() ? 'failed' : 'loading';
   });
-  const changed = computed(() => changedFields(record(), stored() ?? fresh()).length > 0);
+  const changed = computed(() => edits().length > 0);
   askBeforeReload(changed);
 
   const track = (operation: string, old: T | null, changed: T | null) => {
@@ -103,29 +106,31 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
     changed,
 
     async add() {
-      const newId = database.newId();
-      const added = copy({ ...record(), id: newId });
-      const batch = database.batch().set(`${options.collection}/${newId}`, added);
-      options.alongside?.(batch, newId);
+      const working = work();
+      const added = copy({ ...record(), id: newId() });
+      const batch = database.batch().set(`${options.collection}/${added.id}`, added);
+      options.alongside?.(batch, added.id);
       await batch.commit();
-      record.update((edited) => ({ ...edited, id: newId }));
+      record.update((edited) => ({ ...edited, id: added.id }));
       stored.set(added);
-      id.set(newId);
+      working.id = added.id;
+      id.set(added.id);
       track('add', null, added);
-      return newId;
+      return added.id;
     },
 
     async save() {
       const before = stored();
       if (!path() || !before) throw new Error('There is no record to save.');
       const after = copy(record());
+      // With what the form shows and an old record lacks
       const changes = changedFields(after, before);
       const document = database.doc(path()!);
       if (state() === 'deleted') await document.set(after);
-      else if (changes.length) await document.update(changes.map(([key, value]) => [[key], value]));
+      else if (changes.length) await document.update(changes);
       else return;
       // Others' changes may have arrived while this was written: only the fields that were written are known to be stored
-      stored.update((known) => ({ ...known!, ...Object.fromEntries(changes) }));
+      stored.update((known) => withChanges(known!, changes));
       track('edit', before, after);
     },
 
@@ -137,10 +142,6 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
       id.set(null);
       stored.set(null);
       record.set(copy(fresh()));
-    },
-
-    discard() {
-      record.set(copy(stored() ?? fresh()));
     },
   };
 }

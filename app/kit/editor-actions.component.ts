@@ -20,9 +20,11 @@ import type { AnyDraft } from './draft';
         <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
       </ion-button>
     } @else if (stored()) {
-      <ion-button fill="clear" color="danger" aria-label="Delete" (click)="delete()">
-        <ion-icon slot="icon-only" name="trash-outline" aria-hidden="true" />
-      </ion-button>
+      @if (deletable()) {
+        <ion-button fill="clear" color="danger" aria-label="Delete" (click)="delete()">
+          <ion-icon slot="icon-only" name="trash-outline" aria-hidden="true" />
+        </ion-button>
+      }
       <ion-button [fill]="draft().changed() ? 'solid' : 'clear'" shape="round" aria-label="Save" [disabled]="!complete()" (click)="save()">
         <ion-icon slot="icon-only" name="save" aria-hidden="true" />
       </ion-button>
@@ -51,8 +53,9 @@ export class EditorActionsComponent {
   readonly complete = input(true);
   /** "Saved location" and the like. */
   readonly texts = input.required<{ added: string; saved: string }>();
-  /** Where the records of this kind are listed. A record's own page is below it. */
+  /** Where people go when the record is gone. */
   readonly listRoute = input.required<string>();
+  readonly deletable = input(true);
   /** Follow-up work of a save that has succeeded. */
   readonly afterSave = input<() => unknown>();
 
@@ -60,26 +63,31 @@ export class EditorActionsComponent {
   protected readonly stored = computed(() => ['ready', 'deleted'].includes(this.draft().state()));
 
   protected async add() {
-    if (!(await this.finish(this.draft().add()))) return;
-    // Going back must not lead to a second empty page for adding
-    this.location.replaceState(`${this.listRoute()}/${this.draft().id()}`);
+    const address = this.location.path();
+    if (!(await this.finish(() => this.draft().add()))) return;
+    // Going back must not lead to a second empty page for adding. Who is elsewhere by now stays there.
+    if (this.location.path() === address) this.location.replaceState(address.replace(/\/add(\?.*)?$/, `/${this.draft().id()}`));
     await this.feedback.presentToast(this.texts().added, 1000);
   }
 
   async save() {
-    if (!(await this.finish(this.draft().save()))) return;
+    if (!(await this.finish(() => this.draft().save()))) return;
     this.afterSave()?.();
     await this.feedback.presentToast(this.texts().saved, 1000);
   }
 
   protected async delete() {
     if (!(await this.overlays.confirm('Delete', '', 'Delete'))) return;
-    if (await this.finish(this.draft().delete())) await this.navigation.navigateBack(this.listRoute(), { replaceUrl: true });
+    const address = this.location.path();
+    const done = await this.finish(() => this.draft().delete());
+    if (done && this.location.path() === address) await this.navigation.navigateBack(this.listRoute(), { replaceUrl: true });
   }
 
-  private async finish(write: Promise<unknown>): Promise<boolean> {
+  /** One thing at a time: people press twice. */
+  private async finish(write: () => Promise<unknown>): Promise<boolean> {
+    if (this.working()) return false;
     this.working.set(true);
-    const done = await this.feedback.saved(write);
+    const done = await this.feedback.saved(write());
     this.working.set(false);
     return done;
   }

@@ -1,29 +1,29 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { changedFields, complete, takeOver } from './edits.ts';
+import { changedFields, complete, withChanges } from './edits.ts';
 
 const day = (n: number) => new Date(Date.UTC(2030, 0, n));
 
-test('a save holds the fields that differ, and no others', () => {
-  const cases: [edited: object, stored: object, changes: object][] = [
+test('a save holds what differs, and nothing else', () => {
+  const perth = { city: 'Perth', zip: 1 };
+  const cases: [edited: object, stored: object, changes: Record<string, unknown>][] = [
     [{ name: 'b', tax: 10 }, { name: 'a', tax: 10 }, { name: 'b' }],
     [{ name: null, tags: [] }, { tags: [] }, {}],
     [{ name: '' }, { name: null }, { name: '' }],
     [{}, { phone: '1' }, { phone: null }],
     [{ from: day(1) }, { from: day(1) }, {}],
     [{ from: day(1) }, { from: day(2) }, { from: day(1) }],
-    [{ address: { zip: 1, city: 'Perth' } }, { address: { city: 'Perth', zip: 1 } }, {}],
     [{ photos: ['b', 'a'] }, { photos: ['a', 'b'] }, { photos: ['b', 'a'] }],
+    [{ address: { zip: 1, city: 'Perth' } }, { address: perth }, {}],
+    [{ address: { ...perth, zip: 2, street: 'High' } }, { address: perth }, { 'address.zip': 2, 'address.street': 'High' }],
+    [{ address: { zip: 2 } }, { address: perth }, { address: { zip: 2 } }],
+    [{ address: perth }, {}, { address: perth }],
   ];
-  for (const [edited, stored, changes] of cases) assert.deepEqual(Object.fromEntries(changedFields(edited, stored)), changes);
-});
-
-test("others' changes arrive where this person has changed nothing", () => {
-  const stored = { name: 'Main', tax: 10, city: 'Perth' };
-  const edited = { ...stored, name: 'Main Street' };
-  assert.deepEqual(takeOver(edited, stored, { name: 'Centre', tax: 12, city: 'Perth' }), { name: 'Main Street', tax: 12, city: 'Perth' });
-  // a field that was typed back to what it was counts as untouched
-  assert.deepEqual(takeOver(stored, stored, { ...stored, name: 'Centre' }).name, 'Centre');
+  for (const [edited, stored, changes] of cases) {
+    const found = changedFields(edited, stored);
+    assert.deepEqual(Object.fromEntries(found.map(([field, value]) => [field.join('.'), value])), changes);
+    assert.deepEqual(changedFields(withChanges(stored, found), edited), [], 'the record is then as it was edited');
+  }
 });
 
 test('a record has every field that its form shows, and loses none', () => {
