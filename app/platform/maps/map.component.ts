@@ -11,6 +11,7 @@ import {
   input,
   output,
   signal,
+  untracked,
   viewChild,
 } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -128,13 +129,14 @@ export class MapComponent {
       this.shown.set({ L, map, pins: L.layerGroup().addTo(map) });
     });
 
+    let before = untracked(this.zoom);
     effect(() => {
       const { lat, lng } = this.middle();
-      this.shown()?.map.panTo([lat, lng]);
-    });
-    effect(() => {
       const zoom = this.zoom();
-      this.shown()?.map.setZoom(zoom);
+      const map = this.shown()?.map;
+      // Who has come closer by hand stays there
+      map?.setView([lat, lng], zoom === before ? map.getZoom() : Math.max(zoom, map.getZoom()));
+      before = zoom;
     });
     effect(() => {
       const shown = this.shown();
