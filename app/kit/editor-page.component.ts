@@ -23,6 +23,7 @@ const history: Tab = { value: 'history', label: 'History' };
         [complete]="complete()"
         [texts]="texts()"
         [listRoute]="listRoute()"
+        [deletable]="deletable()"
         [afterSave]="afterSave()"
       />
       @switch (draft().state()) {
@@ -67,13 +68,15 @@ export class EditorPageComponent {
   readonly complete = input(true);
   /** "Saved location" and the like. */
   readonly texts = input.required<{ added: string; saved: string }>();
-  /** Where the records of this kind are listed. A record's own page is below it. */
+  /** Where the records of this kind are listed: where Back leads to, and Delete. */
   readonly listRoute = input.required<string>();
   readonly help = input<Help>();
   readonly helpId = input<string>();
   readonly afterSave = input<() => unknown>();
+  readonly deletable = input(true);
+  readonly history = input(true);
   readonly tabs = input<readonly Tab[]>([]);
   readonly tab = model<string>();
 
-  protected readonly allTabs = computed(() => (this.draft().id() ? [...this.tabs(), history] : this.tabs()));
+  protected readonly allTabs = computed(() => (this.draft().id() && this.history() ? [...this.tabs(), history] : this.tabs()));
 }

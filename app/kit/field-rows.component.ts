@@ -70,11 +70,13 @@ export class RowDirective {
             @case ('sound') {
               <app-sound-field [label]="row.label" [formField]="field" />
             }
-            @case ('image') {
-              <app-media-field [label]="row.label" [formField]="field" />
-            }
             @case ('images') {
               <app-images-field [label]="row.label" [formField]="field" />
+            }
+            @case ('image')
+            @case ('video')
+            @case ('audio') {
+              <app-media-field [type]="row.control" [label]="row.label" [formField]="field" />
             }
             @case ('own') {
               <ng-container *ngTemplateOutlet="templates().get(row.key) ?? null; context: { $implicit: field }" />

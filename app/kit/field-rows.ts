@@ -30,7 +30,9 @@ export type FieldRow<T extends Data = Data> = Row<T> &
     | { control: 'toggle' }
     /** One of a few, or with `several` any of them. With `search` for long lists. */
     | { control: 'choice'; choices: Choices; several?: boolean; search?: boolean; placeholder?: string }
-    | { control: 'icon' | 'sound' | 'image' | 'images' }
+    | { control: 'icon' | 'sound' | 'images' }
+    /** One from the media library. */
+    | { control: 'image' | 'video' | 'audio' }
     /** Drawn by the page: `<ng-template appRow="key" let-field>` inside the rows. */
     | { control: 'own' }
   );

@@ -37,6 +37,9 @@ export const moved = <T>(items: readonly T[], { from, to }: Move): T[] => items.
     </ion-reorder-group>
   `,
   styles: `
+    :host {
+      display: block;
+    }
     .line {
       display: flex;
       align-items: center;

@@ -39,8 +39,7 @@ import { pickMedia } from './pick-media';
     ion-button ion-icon {
       font-size: 20px;
     }
-    app-reorder-list:not(:empty) {
-      display: block;
+    app-reorder-list {
       padding-bottom: 8px;
     }
   `,
