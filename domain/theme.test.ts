@@ -1,21 +1,33 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { hardcodedBackups, isDark, maxImageSize, readableOver, signinBackground, statusbarLook, themeCss, themeDefaults } from './theme.ts';
+import { readability } from '@ctrl/tinycolor';
+import {
+  featureOn,
+  hardcodedBackups,
+  isDark,
+  maxImageSize,
+  readableOver,
+  signinBackground,
+  statusbarLook,
+  themeCss,
+  themeDefaults,
+} from './theme.ts';
 
 const read = (css: string) => new Map([...css.matchAll(/--([\w-]+): ([^;]+);/g)].map(([, name, value]) => [name, value]));
 
 test("colours become the control kit's variables", () => {
   const css = read(themeCss({ ...hardcodedBackups, appprimary: '#336699', cardradius: 12, buttonradius: 0 }, { top: 47, bottom: 34 }));
-  assert.deepEqual([...css].slice(0, 6), [
+  assert.deepEqual([...css].slice(0, 7), [
     ['ion-color-primary', '#336699'],
     ['ion-color-primary-rgb', '51, 102, 153'],
     ['ion-color-primary-contrast', '#ffffff'],
     ['ion-color-primary-contrast-rgb', '255, 255, 255'],
     ['ion-color-primary-shade', '#1A334D'],
     ['ion-color-primary-tint', '#6699CC'],
+    ['ink-primary', '#336699'],
   ]);
   assert.equal(css.get('ion-color-light-tint'), '#FFFFFF');
-  assert.deepEqual([...css].slice(36), [
+  assert.deepEqual([...css].slice(42), [
     ['navbarbackground', '#f8f8f8'],
     ['navbaricons', '#333333'],
     ['navbarbottomborder', '#f8f8f8'],
@@ -30,9 +42,26 @@ test('a theme with gaps is still a theme', () => {
   assert.equal(themeDefaults(null), hardcodedBackups);
   assert.equal(themeDefaults({ pages: [] }), hardcodedBackups);
   assert.equal(themeCss({}), '');
-  const css = read(themeCss({ appprimary: '#ffee00', appmedium: 'none', appmediumcontrast: '#fff' }));
+  const css = read(themeCss({ appprimary: '#ffee00', appmedium: 'none', appmediumcontrast: '#fff', navbarbackground: '#000' }));
   assert.equal(css.get('ion-color-primary-contrast'), '#000000');
-  assert.equal(css.size, 6);
+  assert.equal(css.get('navbaricons'), '#ffffff');
+  assert.equal(css.size, 9);
+});
+
+test('what is written in a colour can be read, whatever the colour and the ground', () => {
+  const css = read(themeCss({ appprimary: '#ffe000', navbarbackground: '#f8f8f8', navbaricons: '#ffe000' }));
+  assert.equal(css.get('ion-color-primary'), '#ffe000');
+  const theme = { appprimary: '#ffe000', appdark: '#1f5c57', appdarkcontrast: '#eeeeee' };
+  const onItself = featureOn(theme, 'dark', '#1f5c57')!;
+  assert.deepEqual(onItself, { color: '#eeeeee', contrast: '#1f5c57', ink: '#eeeeee' });
+  const cases: [string, string][] = [
+    [css.get('ink-primary')!, '#f6f7f7'],
+    [css.get('navbaricons')!, '#f8f8f8'],
+    [featureOn(theme, 'primary', '#ffffff')!.ink, '#ffffff'],
+    [featureOn(theme, 'dark', '#222428')!.ink, '#222428'],
+    [onItself.ink, '#1f5c57'],
+  ];
+  for (const [ink, ground] of cases) assert.ok(readability(ink, ground) >= 4.5, `${ink} on ${ground}`);
 });
 
 test('dark colours, by how bright they look', () => {

@@ -1,4 +1,4 @@
-import { TinyColor } from '@ctrl/tinycolor';
+import { TinyColor, readability } from '@ctrl/tinycolor';
 import type { NavbarToolbar } from './header-bars.ts';
 import type { HomepageRule } from './home-route.ts';
 import type { MenuEntry } from './menu.ts';
@@ -148,21 +148,33 @@ export const availableFonts = [
   ...['Montserrat', 'Muli', 'Aleo', 'Chakrapetch', 'Comfortaa', 'Exo2', 'Quicksand'],
 ];
 
+/** The ground of a page that has no colour of its own. */
+const plainGround = '#f6f7f7';
+
 /** The fallback stands in for a whole missing map only: a key that a business left out stays out. */
 export const themeDefaults = (settings: ThemeSettings | null | undefined): ThemeVariables => settings?.theme ?? hardcodedBackups;
 
+const asColor = (text: string | null | undefined) => (text && new TinyColor(text).isValid ? text : undefined);
+
 /** The chosen colour of a family. Undefined where there is none that can be read as a colour. */
-export function familyColor(variables: ThemeVariables, family: ColorFamily | null | undefined): string | undefined {
-  const color = family && variables[`app${family}`];
-  return color && new TinyColor(color).isValid ? color : undefined;
-}
+export const familyColor = (variables: ThemeVariables, family: ColorFamily | null | undefined) =>
+  asColor(family && variables[`app${family}`]);
 
 /** What can be read on the family's colour, also where staff have chosen no contrast for it. */
 export function familyContrast(variables: ThemeVariables, family: ColorFamily | null | undefined): string | undefined {
-  const contrast = family && variables[`app${family}contrast`];
-  if (contrast && new TinyColor(contrast).isValid) return contrast;
   const color = familyColor(variables, family);
-  return color && readableOn(color);
+  return asColor(family && variables[`app${family}contrast`]) ?? (color && readableOn(color));
+}
+
+/**
+ * A family's colour on a ground that staff have chosen too. Text and lines take the nearest tone that can be read there.
+ * On a ground of the same colour everything would vanish, so the family's two colours change places.
+ */
+export function featureOn(variables: ThemeVariables, family: ColorFamily, ground: string = plainGround) {
+  const [color, contrast] = [familyColor(variables, family), familyContrast(variables, family)];
+  if (!color || !contrast) return null;
+  const same = readability(color, ground) < 1.2;
+  return same ? { color: contrast, contrast: color, ink: legible(contrast, ground) } : { color, contrast, ink: legible(color, ground) };
 }
 
 export const readableOn = (color: string) => (isDark(color) ? '#ffffff' : '#000000');
@@ -171,6 +183,16 @@ export const readableOn = (color: string) => (isDark(color) ? '#ffffff' : '#0000
 export function readableOver(background: string | null | undefined): string | undefined {
   const color = background?.match(/#[\da-f]{3,8}\b|(rgb|hsl)a?\([^)]*\)/i)?.[0] ?? background ?? '';
   return new TinyColor(color).isValid ? readableOn(color) : undefined;
+}
+
+/** This colour where text in it can be read on the ground, else the nearest tone that can. */
+export function legible(color: string, ground: string): string {
+  const ink = readableOn(ground);
+  for (let share = 0; share < 100; share += 10) {
+    const tone = share ? new TinyColor(color).mix(ink, share).toHexString() : color;
+    if (readability(tone, ground) >= 4.5) return tone;
+  }
+  return ink;
 }
 
 /** Something that is no colour counts as light, as the app's own ground is. */
@@ -207,12 +229,10 @@ export interface SafeArea {
   bottom: number;
 }
 
-/** How a header bar looks that has no colour of its own. */
-const headerColors = ['navbarbackground', 'navbaricons', 'navbarbottomborder'] as const;
-
 /**
  * The root element's whole style. A family without a colour is left to the app's style sheet, as are unset corners:
  * the control kit has no variables for those, so the style sheet hands `--card-radius` and `--button-radius` on to it.
+ * `--ink-primary` and the like are for text and icons, since a bright colour that makes a good button can't be read on white.
  */
 export function themeCss(variables: ThemeVariables, safeArea?: SafeArea | null): string {
   const css: string[] = [];
@@ -232,8 +252,15 @@ export function themeCss(variables: ThemeVariables, safeArea?: SafeArea | null):
     set(`ion-color-${family}-contrast-rgb`, triple(contrast));
     set(`ion-color-${family}-shade`, darken(color, 0.5).toUpperCase());
     set(`ion-color-${family}-tint`, lighten(color, 0.5).toUpperCase());
+    set(`ink-${family}`, legible(color, plainGround));
   }
-  for (const key of headerColors) if (new TinyColor(variables[key]).isValid) set(key, variables[key]!);
+  // How a header bar looks that has no colour of its own
+  const bar = asColor(variables.navbarbackground);
+  const icons = asColor(variables.navbaricons) ?? (bar && readableOn(bar));
+  const line = asColor(variables.navbarbottomborder);
+  if (bar) set('navbarbackground', bar);
+  if (icons) set('navbaricons', legible(icons, bar ?? '#ffffff'));
+  if (line) set('navbarbottomborder', line);
   if (variables.fontname) set('fontname', variables.fontname);
   if (Number(variables.cardradius)) set('card-radius', `${variables.cardradius}px`);
   if (Number(variables.buttonradius)) set('button-radius', `${variables.buttonradius}px`);

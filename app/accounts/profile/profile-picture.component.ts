@@ -35,7 +35,7 @@ import { ProfileService } from '../profile.service';
       border: 0;
       border-radius: 50%;
       background: color-mix(in srgb, var(--ion-color-primary) 14%, var(--surface));
-      color: var(--ion-color-primary);
+      color: var(--ink-primary);
       font: inherit;
       font-size: calc(var(--size) * 0.34);
       font-weight: 700;

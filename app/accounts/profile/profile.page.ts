@@ -1,7 +1,7 @@
-import { Component, inject } from '@angular/core';
+import { Component, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import type { ViewWillEnter } from '@ionic/angular';
-import { type ColorFamily, familyColor, familyContrast } from '#domain/theme';
+import { familyColor, familyContrast, featureOn } from '#domain/theme';
 import { AnalyticsService } from '../../core/analytics.service';
 import { ThemeService } from '../../core/theme.service';
 import { NavbarComponent } from '../../shell/navbar.component';
@@ -17,15 +17,14 @@ import { ProfileTwoComponent } from './profile-two.component';
   imports: [NavbarComponent, ProfileDefaultComponent, ProfileOneComponent, ProfileTwoComponent, TabbarComponent],
   template: `
     <app-navbar />
-    @let ground = profile.returnBackground();
-    @let feature = profile.returnContrast();
     <div
-      [class.coloured]="color(ground)"
-      [style.--ground]="color(ground)"
-      [style.--ink]="contrast(ground)"
-      [class.featured]="color(feature)"
-      [style.--feature]="color(feature)"
-      [style.--on-feature]="contrast(feature)"
+      [class.coloured]="ground()"
+      [style.--ground]="ground()"
+      [style.--ink]="ink()"
+      [class.featured]="feature()"
+      [style.--feature]="feature()?.color"
+      [style.--on-feature]="feature()?.contrast"
+      [style.--feature-ink]="feature()?.ink"
       (ionScroll)="theme.onContentScroll($any($event))"
     >
       @switch (theme.defaults().profileTemplate) {
@@ -51,12 +50,14 @@ import { ProfileTwoComponent } from './profile-two.component';
       --muted: var(--ink);
       --ion-text-color: var(--ink);
       --ion-text-color-step-600: var(--ink);
+      --ion-toolbar-background: var(--ground);
       --ion-border-color: color-mix(in srgb, var(--ink) 20%, transparent);
     }
     .featured {
       --ion-color-primary: var(--feature);
       --ion-color-primary-shade: var(--feature);
       --ion-color-primary-contrast: var(--on-feature);
+      --ink-primary: var(--feature-ink);
     }
   `,
 })
@@ -67,8 +68,9 @@ export class Profile implements ViewWillEnter {
   protected readonly theme = inject(ThemeService);
 
   /** Without a choice of staff's the app's own colours stay. */
-  protected color = (family?: ColorFamily) => familyColor(this.theme.defaults(), family);
-  protected contrast = (family?: ColorFamily) => familyContrast(this.theme.defaults(), family);
+  protected readonly ground = computed(() => familyColor(this.theme.defaults(), this.profile.returnBackground()));
+  protected readonly ink = computed(() => familyContrast(this.theme.defaults(), this.profile.returnBackground()));
+  protected readonly feature = computed(() => featureOn(this.theme.defaults(), this.profile.returnContrast() ?? 'primary', this.ground()));
 
   constructor() {
     this.profile.initializeProfileData();

@@ -1,6 +1,6 @@
 import { Component, ElementRef, computed, inject } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import { ColorFamily, familyColor, familyContrast, isDark } from '#domain/theme';
+import { familyColor, familyContrast, featureOn, isDark } from '#domain/theme';
 import { ThemeService } from '../../core/theme.service';
 import { SignService } from '../sign.service';
 import { SignOneComponent } from './sign-one.component';
@@ -15,7 +15,7 @@ const sunrise = [34, 48, 62].map((radius) => `radial-gradient(circle ${radius}vh
   selector: 'sign',
   imports: [IonContent, SignOneComponent, SignThreeComponent, SignTwoComponent],
   template: `
-    <ion-content [style.--background]="background()" [style.--color]="contrast(ground())">
+    <ion-content [style.--background]="background()" [style.--color]="ink()">
       @switch (template()) {
         @case ('one') {
           <app-sign-three />
@@ -42,14 +42,16 @@ const sunrise = [34, 48, 62].map((radius) => `radial-gradient(circle ${radius}vh
       --ion-color-primary: var(--feature);
       --ion-color-primary-contrast: var(--on-feature);
       --ion-color-primary-shade: var(--feature);
+      --ink-primary: var(--feature-ink);
     }
     :host(.on-dark) {
       --ion-color-danger: #ffb4ab;
     }
   `,
   host: {
-    '[style.--feature]': 'color(feature())',
-    '[style.--on-feature]': 'contrast(feature())',
+    '[style.--feature]': 'feature()?.color',
+    '[style.--on-feature]': 'feature()?.contrast',
+    '[style.--feature-ink]': 'feature()?.ink',
     '[class.on-dark]': 'onDark()',
   },
 })
@@ -58,19 +60,19 @@ export class SigninPage {
   private readonly sign = inject(SignService);
 
   protected readonly template = computed(() => this.theme.defaults().signinTemplate);
-  protected readonly ground = computed(() => this.sign.returnBackgroundColor() ?? 'light');
-  protected readonly feature = computed(() => this.sign.returnContrastColor() ?? 'primary');
+  private readonly family = computed(() => this.sign.returnBackgroundColor() ?? 'light');
+  private readonly ground = computed(() => familyColor(this.theme.defaults(), this.family()));
+  protected readonly ink = computed(() => familyContrast(this.theme.defaults(), this.family()));
+  protected readonly feature = computed(() =>
+    featureOn(this.theme.defaults(), this.sign.returnContrastColor() ?? 'primary', this.ground()),
+  );
   protected readonly background = computed(() => {
-    if (this.template() === 'two') return this.color(this.ground());
-    const background = this.sign.returnSigninBackground();
-    return this.theme.images().signinbackground ? background : `${sunrise}, ${background}`;
+    if (this.template() === 'two') return this.ground();
+    return this.theme.images().signinbackground ? this.sign.returnSigninBackground() : `${sunrise}, ${this.ground() ?? 'var(--ground)'}`;
   });
 
   /** The forms lie on the ground itself only in this layout. */
-  protected readonly onDark = computed(() => this.template() === 'two' && isDark(this.color(this.ground())));
-
-  protected color = (family: ColorFamily) => familyColor(this.theme.defaults(), family);
-  protected contrast = (family: ColorFamily) => familyContrast(this.theme.defaults(), family);
+  protected readonly onDark = computed(() => this.template() === 'two' && isDark(this.ground()));
 
   constructor() {
     this.sign.presentingElement.set(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement);
