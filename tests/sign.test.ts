@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import type { Data } from '#domain/documents';
 import { journey } from './browser.ts';
-import type { OpenBusiness, Person } from './person.ts';
+import { type OpenBusiness, Person } from './person.ts';
 
 const records = ({ business }: OpenBusiness, collection: string): Data[] => business.documents.query({ collection, where: [], order: [] });
 
@@ -51,11 +51,9 @@ journey('a new account whose details get lost leads to the profile', async ({ bu
   await anna.fill('Password *', 'secret');
   await anna.fill('Confirm Password', 'secret');
   await anna.tap('Signup');
-  const cover = anna.page.locator('ion-loading');
-  await cover.waitFor();
-  while (await cover.count()) await anna.page.clock.runFor(1000);
+  await anna.page.locator('ion-loading').waitFor();
+  while (!anna.page.url().endsWith('#/profile')) await anna.page.clock.runFor(1000);
   await anna.see(/Your account has been created. Your name & location failed to save/);
-  await anna.isAt('#/profile');
   await anna.expectProblem(/^Error/);
 });
 
@@ -80,13 +78,35 @@ for (const [template, signin] of Object.entries({ default: 'Login', two: 'Signin
   });
 }
 
+journey('who signs in in one tab is let in in the others', async ({ business, person }) => {
+  const { email, password } = await business.member();
+  const first = await person();
+  await first.isAt('#/sign');
+  const second = new Person(await first.page.context().newPage());
+  await second.page.goto(business.url);
+  await second.tap('Login');
+  await first.tap('Login');
+  await first.fill('Email', email);
+  await first.fill('Password', password);
+  await first.tap('Login');
+  await second.isAt('#/location');
+  await second.seeNoMore('Forgotten Password?');
+});
+
 journey('a forgotten password is replaced by the link in the mail', async ({ business, person }) => {
   const { email, password } = await business.member();
-  const member = await person();
+  const member = await person('guest', { at: '#/products' });
+  await member.open('#/sign');
   await member.tap('Login');
   await member.fill('Email', email);
-  await member.tap('Forgotten Password?');
+  await member.page.goBack();
+  await member.seeNoMore('Login');
+  await member.page.goForward();
+
+  await member.tap('Login');
+  await member.page.getByText('Forgotten Password?').dblclick();
   await member.see('Password Reset Sent');
+  assert.equal(business.db.prepare('SELECT * FROM outbox').all().length, 1);
   await choosePassword(member, business, 'brand new');
   await member.tap('Ok');
 

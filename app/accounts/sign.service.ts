@@ -1,4 +1,4 @@
-import { Injectable, computed, inject, signal } from '@angular/core';
+import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
 import { toObservable } from '@angular/core/rxjs-interop';
 import { Router } from '@angular/router';
 import type { AlertOptions } from '@ionic/angular';
@@ -81,6 +81,20 @@ export class SignService {
 
   private readonly records = toObservable(this.auth.userObject);
 
+  constructor() {
+    const isGuest = !this.auth.uid();
+    effect(() => {
+      if (isGuest && this.auth.uid()) void untracked(() => this.signedInElsewhere());
+    });
+  }
+
+  /** Whoever has signed in in another tab finds this door open, too. */
+  private async signedInElsewhere(): Promise<void> {
+    if (this.entering() || !/^\/sign/.test(this.router.url)) return;
+    await this.closeSheet();
+    await this.auth.openAfterSignIn();
+  }
+
   checkError(check: SignupCheck): void {
     const failed = new Set(this.failed());
     // Two passwords that were the same may no longer be
@@ -126,39 +140,37 @@ export class SignService {
     this.firstName.update(storedName);
     this.lastName.update(storedName);
     const cart = this.guestCart();
-    let problem: unknown = null;
-    const account = await this.enter(async () => {
-      const account = await this.accounts.create(this.email(), this.password());
+    const create = () => this.accounts.create(this.email(), this.password());
+    return this.enter(create, async (account) => {
       this.analytics.sendEvent('sign_up', 'email');
       this.guest.addCartToSignin(account.uid, cart).catch(report);
       this.guest.addSequenceCompletionToSignin(account.uid).catch(report);
       this.failsafeSaveSignupDetails(account.uid);
-      await this.saveSignupDetails(account.uid).catch((error: unknown) => (problem = error));
-      return account;
+      const problem = await this.saveSignupDetails(account.uid).catch((error: unknown) => error);
+      this.carryForms({ ...account, ...this.details() }).catch(report);
+      await this.closeSheet();
+      const welcome = this.auth.returnSignupRoute()?.route;
+      if (problem) await this.toProfile(problem);
+      else if (welcome) await this.router.navigateByUrl(welcome);
+      else await this.auth.openAfterSignIn();
     }).catch((error: Error) => {
       void this.feedback.presentToast(error.message, readingTime);
       throw error;
     });
-
-    this.carryForms({ ...account, ...this.details() }).catch(report);
-    await this.closeSheet();
-    const welcome = this.auth.returnSignupRoute()?.route;
-    if (problem) await this.toProfile(problem);
-    else if (welcome) await this.router.navigateByUrl(welcome);
-    else await this.auth.openAfterSignIn();
-    this.forgetPasswords();
-    return account;
   }
 
-  /** Once at a time, however often somebody presses the button. */
-  private async enter(work: () => Promise<Account>): Promise<Account> {
+  /** Once at a time, however often somebody presses the button. The screen stays covered until the next page is there. */
+  private async enter(identify: () => Promise<Account>, goOn: (account: Account) => Promise<void>): Promise<Account> {
     this.entering.set(true);
     try {
-      return await this.overlays.busy(work);
-    } catch (error) {
-      this.forgetPasswords();
-      throw error;
+      return await this.overlays.busy(async () => {
+        const account = await identify();
+        // Whoever is in stays in, whatever becomes of the rest
+        await goOn(account).catch(report);
+        return account;
+      });
     } finally {
+      this.forgetPasswords();
       this.entering.set(false);
     }
   }
@@ -166,33 +178,32 @@ export class SignService {
   /** There is an account now, so whoever has it completes it in the profile. */
   private async toProfile(problem: unknown): Promise<void> {
     report(problem);
+    await this.auth.open('/profile');
     void this.feedback.presentToast(
       (problem instanceof TimeoutError ? 'Your account has been created. ' : '') +
         'Your name & location failed to save. Please setup your profile to ensure active store location & names are correct.',
       readingTime,
     );
-    await this.auth.open('/profile');
   }
 
   async emailSignin(): Promise<Account> {
     const cart = this.guestCart();
-    const account = await this.enter(() => this.accounts.signIn(this.email(), this.password())).catch((error: Error) => {
+    const signIn = () => this.accounts.signIn(this.email(), this.password());
+    return this.enter(signIn, async ({ uid }) => {
+      this.analytics.sendEvent('sign_in', 'email');
+      this.guest.addCartToSignin(uid, cart).catch(report);
+      if (this.auth.unauthFormSubmissions().length) {
+        this.recordOf(uid)
+          .then((user) => this.carryForms(user))
+          .catch(report);
+      }
+      if (this.unsetPasswordEmailSent()) this.record(uid).update({ passwordUnknown: false }).catch(report);
+      await this.closeSheet();
+      await this.auth.openAfterSignIn();
+    }).catch((error: Error) => {
       void this.say({ header: 'Login Error', subHeader: error.message });
       throw error;
     });
-
-    this.analytics.sendEvent('sign_in', 'email');
-    this.guest.addCartToSignin(account.uid, cart).catch(report);
-    if (this.auth.unauthFormSubmissions().length) {
-      this.recordOf(account.uid)
-        .then((user) => this.carryForms(user))
-        .catch(report);
-    }
-    if (this.unsetPasswordEmailSent()) this.record(account.uid).update({ passwordUnknown: false }).catch(report);
-    await this.closeSheet();
-    await this.auth.openAfterSignIn();
-    this.forgetPasswords();
-    return account;
   }
 
   /** To be asked before there is an account, since the account's own cart then takes this one's place. */

@@ -16,6 +16,7 @@ import type { UserRecord } from '#domain/user-records';
 import { isPlainEmail } from '#domain/users';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
+import type { ApiError } from '../core/cloud-api';
 import { Overlays } from '../core/overlays.service';
 import { ThemeService } from '../core/theme.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -166,8 +167,7 @@ export class UserVerification implements ViewWillEnter {
     try {
       await this.overlays.busy(() => firstValueFrom(this.auth.changeEmail(uid!, email)));
     } catch (error) {
-      console.warn(error);
-      return this.feedback.presentToast('an error occurred', 1000);
+      return this.feedback.presentToast(`an error occurred. ${(error as ApiError).message}`, 4000);
     }
     // The new address has yet to be verified, which the account says
     await this.accounts.reload().catch((error: unknown) => console.warn(error));

@@ -116,12 +116,28 @@ export class Overlays {
 
   /** Covers the screen while the work runs, and takes the cover away however it ends. */
   async busy<T>(work: (say: (message: string) => void) => Promise<T>, message?: string): Promise<T> {
-    const cover = await (await this.controls()).loadings.create({ message });
-    await cover.present();
+    const cover = await this.cover(message);
     try {
       return await work((text) => (cover.message = text));
     } finally {
       await cover.dismiss();
+    }
+  }
+
+  private async cover(message?: string): Promise<HTMLIonLoadingElement> {
+    // It takes a moment to appear, in which a second tap must not do the same again
+    const shown = new AbortController();
+    const ignore = (event: Event) => {
+      event.preventDefault();
+      event.stopPropagation();
+    };
+    addEventListener('click', ignore, { capture: true, signal: shown.signal });
+    try {
+      const cover = await (await this.controls()).loadings.create({ message });
+      await cover.present();
+      return cover;
+    } finally {
+      shown.abort();
     }
   }
 }
