@@ -16,13 +16,14 @@ const few = 12;
 @Component({
   selector: 'app-choice-sheet',
   imports: [IonButton, IonButtons, IonHeader, IonIcon, IonSearchbar, IonTitle, IonToolbar],
+  host: { '[class.long]': 'long()' },
   template: `
     <ion-header>
       <ion-toolbar>
         <ion-title>{{ heading() }}</ion-title>
         <ion-buttons slot="end"><ion-button strong (click)="overlays.closeModal()">Done</ion-button></ion-buttons>
       </ion-toolbar>
-      @if (search() || all().length > few) {
+      @if (long()) {
         <ion-toolbar>
           <ion-searchbar aria-label="Search" placeholder="Search" [value]="wanted()" (ionInput)="wanted.set($event.detail.value ?? '')" />
         </ion-toolbar>
@@ -31,7 +32,15 @@ const few = 12;
     <div class="choices" [attr.role]="several() ? 'group' : 'radiogroup'" [attr.aria-label]="heading()">
       @for (choice of found(); track $any(choice.value) + choice.label) {
         @let on = isChosen(choice);
-        <button type="button" [attr.role]="several() ? 'checkbox' : 'radio'" [attr.aria-checked]="on" (click)="choose(choice)">
+        <button
+          type="button"
+          [attr.role]="several() ? 'checkbox' : 'radio'"
+          [attr.aria-checked]="on"
+          [tabIndex]="choice === entry() ? 0 : -1"
+          (click)="choose(choice)"
+          (keydown.arrowDown)="step($event, 'nextElementSibling')"
+          (keydown.arrowUp)="step($event, 'previousElementSibling')"
+        >
           {{ choice.label }}
           <ion-icon [name]="on ? 'checkmark-circle' : 'ellipse-outline'" [color]="on ? 'primary' : 'medium'" aria-hidden="true" />
         </button>
@@ -44,6 +53,11 @@ const few = 12;
     :host {
       display: flex;
       flex-direction: column;
+    }
+    /* The search field stays where it is while the list gets shorter */
+    :host(.long) {
+      justify-content: flex-start;
+      height: 90vh;
     }
     .choices {
       overflow-y: auto;
@@ -85,7 +99,6 @@ const few = 12;
 })
 export class ChoiceSheetModal {
   protected readonly overlays = inject(Overlays);
-  protected readonly few = few;
 
   readonly heading = input('');
   readonly choices = input<Choices>([]);
@@ -104,6 +117,9 @@ export class ChoiceSheetModal {
     const wanted = this.wanted().trim().toLowerCase();
     return this.all().filter(({ label }) => label.toLowerCase().includes(wanted));
   });
+  protected readonly long = computed(() => this.search() || this.all().length > few);
+  /** Tab leads to what is chosen, and the arrow keys to the others. */
+  protected readonly entry = computed(() => this.found().find((choice) => this.isChosen(choice)) ?? this.found()[0]);
   private readonly listed = computed(() => (this.several() ? listOf(this.chosen()()) : []));
 
   constructor() {
@@ -114,6 +130,11 @@ export class ChoiceSheetModal {
 
   protected isChosen({ value }: Choice): boolean {
     return this.several() ? this.listed().includes(value) : (this.chosen()() ?? null) === value;
+  }
+
+  protected step(event: Event, towards: 'nextElementSibling' | 'previousElementSibling') {
+    event.preventDefault();
+    ((event.target as HTMLElement)[towards] as HTMLElement | null)?.focus();
   }
 
   protected choose({ value }: Choice) {
