@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { distance, locationToSet, mayChoose, nearestFirst, newLocation, type LocationRecord } from './locations.ts';
+import { distance, locationToSet, displayManualSelectionButton, nearestFirst, newLocation, type LocationRecord } from './locations.ts';
 
 test('distances are those of the globe', () => {
   assert.equal(distance(0, 0, 0, 1).toFixed(2), '111.19');
@@ -70,5 +70,5 @@ test('a member may choose a location by hand', () => {
     [at('a', null, within), 'b', false],
   ];
   for (const [location, active, expected] of cases)
-    assert.equal(mayChoose(location, active), expected, `${location.manualSelect}, ${location.distance} km`);
+    assert.equal(displayManualSelectionButton(location, active), expected, `${location.manualSelect}, ${location.distance} km`);
 });

@@ -177,7 +177,7 @@ export function locationToSet(locations: readonly Candidate[], activeLocation: s
 }
 
 /** Whether a member may choose this location by hand. A distance is there only while the device's position is known. */
-export function mayChoose(
+export function displayManualSelectionButton(
   location: Pick<LocationRecord, 'id' | 'distance' | 'manualSelect' | 'allowManualSelectOnlyWithinXKms'>,
   activeLocation: string | null,
 ): boolean {

@@ -65,7 +65,7 @@ const themeFolder = 'theme';
           }
         </ion-list>
       }
-      @if (relevant(); as records) {
+      @if (returnRelevantMedia(); as records) {
         <ion-list>
           @for (record of records; track record.id) {
             <ion-item-sliding>
@@ -154,7 +154,7 @@ export class MediaSelectorModal {
     const chosen = this.filterFolder();
     return chosen ? [chosen] : [...new Set([...this.library.folders(), themeFolder])];
   });
-  protected readonly relevant = computed(() => {
+  protected readonly returnRelevantMedia = computed(() => {
     const folder = this.filterFolder();
     return this.library.media()?.filter((record) => record.type === this.type() && (!folder || record.group === folder));
   });
