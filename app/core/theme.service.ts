@@ -40,6 +40,9 @@ export class ThemeService {
 
   /** The theme document as stored; null while there is none. */
   readonly stored = signal<ThemeSettings | null>(null);
+  private readonly answer = Promise.withResolvers<void>();
+  /** Resolves once the theme has been read, also when there is none. */
+  readonly known = this.answer.promise;
   /** Whether it is known how the app looks. Until then nothing is shown, and no font is fetched that the theme may not name. */
   private readonly settled = signal(false);
   private readonly storedImages = signal<ThemeImages>(noImages);
@@ -72,7 +75,7 @@ export class ThemeService {
   readonly splitDisabled = linkedSignal(() => !this.stored() || !!this.savedDefaults().booleansplitdisabled);
   readonly featuresDisabled = computed(() => !!this.savedDefaults().booleanfeaturemenuhidden);
   readonly utilitiesDisabled = computed(() => !!this.savedDefaults().booleanutilitymenuhidden);
-  readonly hideHeadingbar = linkedSignal(() => !!this.savedDefaults().booleanheadingbarhidden);
+  readonly hideHeadingbar = computed(() => !!{ ...this.defaults(), ...this.redefinedVariables() }.booleanheadingbarhidden);
 
   /** The address that the app treats as home from now on. */
   readonly homeRoute = signal<string | null>(null);
@@ -105,20 +108,18 @@ export class ThemeService {
 
   /** Follows the theme for good. The first screen waits until it is known, but not for ever. */
   async loadThemeInInitializer(): Promise<void> {
-    await new Promise<void>((resolve) => {
-      setTimeout(resolve, patience);
-      this.database.doc<ThemeSettings>('theme/theme').follow(
-        (settings) => {
-          this.stored.set(settings);
-          if (settings?.preloadPages) void this.preloadOwnPages().finally(resolve);
-          else resolve();
-        },
-        (error) => {
-          console.error(error);
-          resolve();
-        },
-      );
-    });
+    this.database.doc<ThemeSettings>('theme/theme').follow(
+      (settings) => {
+        this.stored.set(settings);
+        if (settings?.preloadPages) void this.preloadOwnPages().finally(this.answer.resolve);
+        else this.answer.resolve();
+      },
+      (error) => {
+        console.error(error);
+        this.answer.resolve();
+      },
+    );
+    await Promise.race([this.known, new Promise((resolve) => setTimeout(resolve, patience))]);
     this.settled.set(true);
   }
 
@@ -171,8 +172,11 @@ export class ThemeService {
   }
 
   async saveThemeChanges(): Promise<void> {
-    await this.database.doc('theme/theme').merge({ theme: { ...this.defaults(), ...this.redefinedVariables() } });
-    this.redefinedVariables.set({});
+    const saved = this.redefinedVariables();
+    await this.database.doc('theme/theme').merge({ theme: { ...this.defaults(), ...saved } });
+    // What has been changed meanwhile waits for the next save
+    const isNewer = ([name, value]: [string, unknown]) => value !== saved[name as keyof ThemeVariables];
+    this.redefinedVariables.update((variables) => Object.fromEntries(Object.entries(variables).filter(isNewer)));
   }
 
   discardThemeChanges(): void {
@@ -195,9 +199,7 @@ export class ThemeService {
   /** Lays a whole theme made from one colour over the saved one, to be looked at and then saved or discarded. */
   applyQuickTheme(kind: string | null, color: string): void {
     const theme = quickTheme(kind, color, this.defaults());
-    if (!theme) return;
-    this.redefinedVariables.set(theme);
-    this.hideHeadingbar.set(!!theme.booleanheadingbarhidden);
+    if (theme) this.redefinedVariables.set(theme);
   }
 
   returnPageFromFeaturesArray(route: string) {

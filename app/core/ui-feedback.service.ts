@@ -12,15 +12,17 @@ export class UiFeedbackService {
   /** "cart" while the last thing that happened in the shop was an addition. */
   readonly utilityMode = signal('utility');
 
-  /** Line breaks in the message are kept; nothing else in it counts as markup. */
+  /** Resolves when it is on the screen. Line breaks in the message are kept; nothing else in it counts as markup. */
   async presentAlert(header: string | null, subHeader: string | null, message: string): Promise<void> {
-    void this.overlays.ask({
+    const { alerts } = await this.overlays.controls();
+    const alert = await alerts.create({
       header: header ?? undefined,
       subHeader: subHeader ?? undefined,
       message,
       buttons: ['OK'],
       cssClass: 'keeps-line-breaks',
     });
+    await alert.present();
   }
 
   async presentToast(message: string, duration: number, position: 'bottom' | 'middle' = 'bottom'): Promise<void> {

@@ -1,66 +1,151 @@
-import { Component, inject, linkedSignal, signal } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonListHeader } from '@ionic/angular/ion-list-header';
 import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { periods, returnCutOffDates } from '#domain/periods';
 import { Overlays } from '../core/overlays.service';
 
-const periods = [
-  { value: 'calendar-year', label: 'Calendar year', unit: 'year' },
-  { value: 'financial-year', label: 'Financial year', unit: 'year' },
-  { value: 'quarter', label: 'Quarter', unit: 'quarter' },
-  { value: 'month', label: 'Month', unit: 'month' },
-  { value: 'week', label: 'Week', unit: 'week' },
-  { value: 'day', label: 'Day', unit: 'day' },
-  { value: null, label: 'All', unit: '' },
-];
-
-/** Asks for a period, and how many periods ago. Closes with both under the role "run". */
+/**
+ * Asks for a period, and how many periods ago. Closes with both under the role "run", or in the mode "report" with the dates
+ * as well under the role "save".
+ */
 @Component({
-  selector: 'date-range-select',
-  imports: [IonButton, IonItem, IonLabel, IonList, IonListHeader, IonRadio, IonRadioGroup],
+  selector: 'date-range-select-popover',
+  imports: [IonButton, IonButtons, IonIcon, IonItem, IonRadio, IonRadioGroup, IonTitle, IonToolbar],
   template: `
-    <ion-list lines="none">
-      <ion-list-header><ion-label>Period</ion-label></ion-list-header>
-      <ion-radio-group aria-label="Period" [value]="period()" (ionChange)="period.set($event.detail.value)">
-        @for (choice of periods; track choice.label) {
-          <ion-item
-            ><ion-radio [value]="choice">{{ choice.label }}</ion-radio></ion-item
-          >
-        }
-      </ion-radio-group>
-      @if (period()?.value) {
-        <ion-list-header><ion-label>Which one</ion-label></ion-list-header>
-        <ion-radio-group aria-label="Which one" [value]="timeframe()" (ionChange)="timeframe.set($event.detail.value)">
-          @for (ago of [0, -1, -2, -3, -4]; track ago) {
-            <ion-item
-              ><ion-radio [value]="ago">{{ describe(ago, period()!.unit) }}</ion-radio></ion-item
-            >
+    <ion-toolbar>
+      <ion-buttons slot="start">
+        <ion-button aria-label="Back" [disabled]="slide() === 0" (click)="slide.set(slide() - 1)">
+          <ion-icon slot="icon-only" name="chevron-back" aria-hidden="true" />
+        </ion-button>
+      </ion-buttons>
+      <ion-title>Select</ion-title>
+      <ion-buttons slot="end">
+        <ion-button aria-label="Next" [disabled]="slide() === slides().length - 1" (click)="slide.set(slide() + 1)">
+          <ion-icon slot="icon-only" name="chevron-forward" aria-hidden="true" />
+        </ion-button>
+      </ion-buttons>
+    </ion-toolbar>
+    <div class="slides" [style.translate]="slide() * -100 + '%'">
+      @for (name of slides(); track name) {
+        <section [inert]="slides()[slide()] !== name">
+          @switch (name) {
+            @case ('Range') {
+              <h2>Range</h2>
+              <ion-radio-group aria-label="Range" [value]="period()" (ionChange)="period.set($event.detail.value)">
+                @for (one of periods; track one) {
+                  <ion-item lines="none"
+                    ><ion-radio [value]="one">{{ one }}</ion-radio></ion-item
+                  >
+                }
+                <ion-item lines="none"><ion-radio [value]="null">all</ion-radio></ion-item>
+              </ion-radio-group>
+            }
+            @case ('Period') {
+              <h2>Period</h2>
+              <ion-radio-group aria-label="Period" [value]="timeframe()" (ionChange)="timeframe.set($event.detail.value)">
+                @for (ago of [0, -1, -2, -3, -4]; track ago) {
+                  <ion-item lines="none"
+                    ><ion-radio [value]="ago">{{ describe(ago) }}</ion-radio></ion-item
+                  >
+                }
+              </ion-radio-group>
+            }
+            @default {
+              @if (asks() === 'csv') {
+                <ion-button expand="block" (click)="submit()">Export</ion-button>
+              } @else if (asks() === 'report') {
+                <ion-button expand="block" (click)="save()">Run</ion-button>
+              }
+            }
           }
-        </ion-radio-group>
+        </section>
       }
-    </ion-list>
-    <div class="ion-padding">
-      <ion-button expand="block" [disabled]="!period()" (click)="run()">Export</ion-button>
     </div>
+    <div class="dots" aria-hidden="true">
+      @for (name of slides(); track name) {
+        <span [class.on]="slides()[slide()] === name"></span>
+      }
+    </div>
+  `,
+  styles: `
+    :host {
+      display: block;
+      overflow: hidden;
+    }
+    ion-title {
+      padding-inline: 52px;
+    }
+    .slides {
+      display: flex;
+      transition: translate 400ms;
+    }
+    section {
+      display: flex;
+      flex: none;
+      flex-direction: column;
+      justify-content: center;
+      width: 100%;
+      padding: 0 16px;
+    }
+    h2 {
+      margin: 8px 0;
+      font-size: 1rem;
+      font-weight: 700;
+    }
+    ion-radio-group {
+      flex: 1;
+    }
+    ion-item {
+      --min-height: 44px;
+      --padding-start: 0;
+      --inner-padding-end: 0;
+    }
+    .dots {
+      display: flex;
+      justify-content: center;
+      gap: 8px;
+      padding: 12px;
+    }
+    span {
+      width: 8px;
+      height: 8px;
+      border-radius: 50%;
+      background: var(--ion-border-color);
+    }
+    span.on {
+      background: var(--ink-primary);
+    }
   `,
 })
 export class DateRangeSelectPopover {
+  readonly mode = input<string>();
+
   private readonly overlays = inject(Overlays);
   protected readonly periods = periods;
-  protected readonly period = signal<(typeof periods)[number] | null>(null);
-  protected readonly timeframe = linkedSignal(() => (this.period()?.value ? 0 : null));
+  protected readonly asks = computed(() => this.mode() || 'csv');
+  protected readonly period = signal<string | null>(null);
+  protected readonly timeframe = signal<number | null>(null);
+  protected readonly slides = computed(() => (this.period() ? ['Range', 'Period', 'Send'] : ['Range', 'Send']));
+  protected readonly slide = signal(0);
 
-  protected describe(ago: number, unit: string): string {
-    if (ago === 0) return unit === 'day' ? 'Today' : `This ${unit}`;
-    if (ago === -1) return unit === 'day' ? 'Yesterday' : `Last ${unit}`;
-    return `${-ago} ${unit}s ago`;
+  protected describe(ago: number): string {
+    if (ago === 0) return this.period() === 'day' ? 'Today' : `This ${this.period()}`;
+    if (ago === -1) return this.period() === 'day' ? 'Yesterday' : `Last ${this.period()}`;
+    return `${-ago} ${this.period()}s ago`;
   }
 
-  protected run(): void {
-    void this.overlays.closePopover({ period: this.period()?.value ?? null, timeframe: this.timeframe() }, 'run');
+  protected submit(): void {
+    void this.overlays.closePopover({ period: this.period(), timeframe: this.timeframe() }, 'run');
+  }
+
+  protected save(): void {
+    const [timeRange, timeRangeModifier] = [this.period(), this.timeframe()];
+    void this.overlays.closePopover({ ...returnCutOffDates(timeRange, timeRangeModifier), timeRange, timeRangeModifier }, 'save');
   }
 }

@@ -11,7 +11,7 @@ import { nameDialogs } from './name-dialogs';
 export function startBackground(injector: Injector): void {
   void injector.get(Overlays).controls();
   nameDialogs(injector.get(DOCUMENT));
-  injector.get(PagesService);
+  injector.get(PagesService).loadPagesAsync();
   injector.get(TuvoHotkeysService).defineHotkeys();
   findNearest(injector);
   injector.get(ACCOUNTS).follow((account) => {
