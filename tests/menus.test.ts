@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { setTimeout as pause } from 'node:timers/promises';
 import { newToolbar, newToolbarElement } from '#domain/header-bars';
 import { type MenuEntry, newMenuEntry } from '#domain/menu';
 import type { ThemeSettings } from '#domain/theme';
@@ -98,4 +99,35 @@ journey('the menu, the header and the tabs can be used without seeing or touchin
   await title('Book a class').waitFor();
   const tabs = page.getByRole('navigation', { name: 'Tabs' });
   await tabs.locator('[aria-current=page]').getByText('Book').waitFor();
+});
+
+journey("staff's header bars neither hide the end of a page nor keep people from coming back to it", async ({ business, person }) => {
+  const search = { ...newToolbarElement(), type: 'searchbar' as const, searchRoute: '/products' };
+  const toolbars = [
+    { ...newToolbar(), showScroll: false, minHeightOverride: '160px', elements: [search] },
+    { ...newToolbar(), showTop: false, elements: [{ ...newToolbarElement(), type: 'title' as const }] },
+  ];
+  await business.documents.write([{ type: 'merge', path: 'theme/theme', data: { toolbars } }]);
+  // A little too low for the page: below the smaller bar there would be nothing left to scroll
+  const anna = await person('member', { at: '#/profile', height: 1000 });
+  await anna.see('Logout');
+  const { page } = anna;
+  const end = page.getByText('Logout', { exact: true });
+  const tabs = page.getByRole('navigation', { name: 'Tabs' });
+  const isCovered = async () => (await end.boundingBox())!.y > (await tabs.boundingBox())!.y;
+  assert.ok(await isCovered());
+  await page.mouse.move(180, 500);
+  for (let turns = 0; turns < 10 && (await isCovered()); turns++) {
+    await page.mouse.wheel(0, 20);
+    await pause(50);
+  }
+  assert.ok(!(await isCovered()));
+  await page.mouse.wheel(0, -500);
+
+  await page.getByRole('searchbox').click();
+  await anna.isAt('#/products');
+  await page.goBack();
+  await anna.see('Logout');
+  await pause(600);
+  await anna.isAt('#/profile');
 });

@@ -13,7 +13,7 @@ import { MenuNavigation } from '../menu-navigation';
       [color]="element().color ?? undefined"
       [debounce]="200"
       (ionInput)="searchChange($event.detail.value ?? '')"
-      (ionFocus)="toSearchRoute()"
+      (click)="toSearchRoute()"
       (keyup.enter)="search($event)"
     />
   `,
@@ -45,10 +45,14 @@ export class SearchBoxComponent {
 
   protected search(event: Event): void {
     const { value } = event.target as HTMLInputElement;
-    void this.navigation.ensureMenuCloseRouteTo(searchTarget(this.element().subelements, value));
+    const target = searchTarget(this.element().subelements, value);
+    void (target ? this.navigation.ensureMenuCloseRouteTo(target) : this.toSearchRoute());
   }
 
-  /** Typing goes on in the search box of the page that opens. On that page itself the box is the right one already. */
+  /**
+   * Typing goes on in the search box of the page that opens. On that page itself the box is the right one already.
+   * The focus alone leads nowhere: a box also has it when somebody comes back, or goes on with the Tab key.
+   */
   protected async toSearchRoute(): Promise<void> {
     const route = this.element().searchRoute;
     const path = (address: string) => address.split('?')[0];
