@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { entityControls, returnStaffRows, type Presence } from './controls.ts';
+import { entityControls, returnControlsByMode, returnStaffRows, type Presence } from './controls.ts';
 import { pageRoutes } from './routes.ts';
 
 const everything = new Set<Presence>(['products', 'bookables', 'subscribables', 'submissions', 'entities', 'agent']);
@@ -8,12 +8,13 @@ const sizes = (page: string, developer = true, present = everything) =>
   returnStaffRows(page, { developer, present }).map((row) => row.length);
 
 test('tiles show to those who can use them', () => {
-  assert.deepEqual([sizes('manager'), sizes('editor')], [[13], [14]]);
-  assert.deepEqual(sizes('manager', false, new Set(['products'])), [9]);
+  const half = (mode: string, present = everything) => returnControlsByMode(mode, { developer: false, present }).length;
+  assert.deepEqual([half('manager'), half('editor'), half('reports')], [13, 14, 0]);
+  assert.equal(half('manager', new Set(['products'])), 9);
   assert.deepEqual([sizes('navigation'), sizes('navigation', false)], [[7], [6]]);
   assert.deepEqual([sizes('settings'), sizes('settings', true, new Set())], [[5], [4]]);
   assert.deepEqual(sizes('marketing'), [3, 2, 3]);
-  assert.deepEqual([sizes('nosuchpage'), sizes('toString')], [[], []]);
+  assert.deepEqual([sizes('nosuchpage'), sizes('toString'), sizes('manager')], [[], [], []]);
 });
 
 const controlPages = [
@@ -27,13 +28,13 @@ const controlPages = [
   'tools',
   'marketing',
 ];
-const allPages = ['manager', 'editor', ...controlPages, 'theme', 'integrations', 'usertools', 'help', 'datamanagement'];
+const allPages = [...controlPages, 'theme', 'integrations', 'usertools', 'help', 'datamanagement'];
 
 test('every tile leads to a staff page', () => {
   const staffPaths = pageRoutes.filter(({ guard }) => guard && guard !== 'GuardGuard').map(({ path }) => path.split('/'));
-  for (const { name, route, action } of allPages.flatMap((page) =>
-    returnStaffRows(page, { developer: true, present: everything }).flat(),
-  )) {
+  const viewer = { developer: true, present: everything };
+  const halves = ['manager', 'editor'].flatMap((mode) => returnControlsByMode(mode, viewer));
+  for (const { name, route, action } of [...halves, ...allPages.flatMap((page) => returnStaffRows(page, viewer).flat())]) {
     const segments = route?.slice(1).split('/') ?? [];
     const leads = staffPaths.some(
       (path) => path.length === segments.length && path.every((part, i) => part[0] === ':' || part === segments[i]),

@@ -22,43 +22,43 @@ type Tile = [name: string, icon: string, address: string | null, more?: Pick<Sta
 
 const beta = { badge: 'Beta' };
 
-/** The two halves of the dashboard, then the pages behind it. Each list is a row of tiles. */
-const pages: Record<string, Tile[][]> = {
+/** The two halves of the dashboard. */
+const halves: Record<string, Tile[]> = {
   manager: [
-    [
-      ['USERS', 'people', '/controls/users'],
-      ['TASKS', 'checkbox', '/controls/crm'],
-      ['POS', 'pricetags', '/pos'],
-      ['CHATS', 'chatbubbles', '/supportStaffIndex'],
-      ['MARKETING', 'send', '/controls/marketing'],
-      ['ORDERS', 'cart', '/purchases/manager', { when: 'products' }],
-      ['BOOKINGS', 'calendar', '/bookings/summary', { when: 'bookables' }],
-      ['SUBSCRIPTIONS', 'repeat', '/subscriptions/manager', { when: 'subscribables' }],
-      ['SUBMISSIONS', 'checkbox', '/form-review', { when: 'submissions' }],
-      ['ENTITIES', 'server', '/controls/entities', { when: 'entities' }],
-      ['REPORTS', 'trending-up', '/controls/reports'],
-      ['ANNOUNCEMENTS', 'notifications', '/announcements'],
-      ['SUPPORT', 'information-circle', '/controls/help'],
-    ],
+    ['USERS', 'people', '/controls/users'],
+    ['TASKS', 'checkbox', '/controls/crm'],
+    ['POS', 'pricetags', '/pos'],
+    ['CHATS', 'chatbubbles', '/supportStaffIndex'],
+    ['MARKETING', 'send', '/controls/marketing'],
+    ['ORDERS', 'cart', '/purchases/manager', { when: 'products' }],
+    ['BOOKINGS', 'calendar', '/bookings/summary', { when: 'bookables' }],
+    ['SUBSCRIPTIONS', 'repeat', '/subscriptions/manager', { when: 'subscribables' }],
+    ['SUBMISSIONS', 'checkbox', '/form-review', { when: 'submissions' }],
+    ['ENTITIES', 'server', '/controls/entities', { when: 'entities' }],
+    ['REPORTS', 'trending-up', '/controls/reports'],
+    ['ANNOUNCEMENTS', 'notifications', '/announcements'],
+    ['SUPPORT', 'information-circle', '/controls/help'],
   ],
   editor: [
-    [
-      ['SEGMENTS', 'pie-chart', '/user-group-collection-manager'],
-      ['STORE', 'basket', '/collection/manager'],
-      ['BOOKABLES', 'repeat', '/bookableGroupsManager'],
-      ['SUBSCRIBABLES', 'bookmark', '/subscribablegroups/manager'],
-      ['FORMS', 'clipboard', '/form-collection-manager?type=submittable'],
-      ['PAGES', 'document', '/contentContainerManager'],
-      ['TOOLS', 'hammer', '/controls/tools'],
-      ['AUTOMATIONS', 'funnel', '/controls/autoprocess-manager'],
-      ['CODE', 'code-working', '/pages-manager'],
-      ['INTEGRATIONS', 'cloud-upload', '/controls/integrations'],
-      ['NAVIGATION', 'menu', '/controls/navigation'],
-      ['THEME', 'color-palette', '/controls/theme'],
-      ['LOCATIONS', 'pin', '/location/manager'],
-      ['SETTINGS', 'settings', '/controls/settings'],
-    ],
+    ['SEGMENTS', 'pie-chart', '/user-group-collection-manager'],
+    ['STORE', 'basket', '/collection/manager'],
+    ['BOOKABLES', 'repeat', '/bookableGroupsManager'],
+    ['SUBSCRIBABLES', 'bookmark', '/subscribablegroups/manager'],
+    ['FORMS', 'clipboard', '/form-collection-manager?type=submittable'],
+    ['PAGES', 'document', '/contentContainerManager'],
+    ['TOOLS', 'hammer', '/controls/tools'],
+    ['AUTOMATIONS', 'funnel', '/controls/autoprocess-manager'],
+    ['CODE', 'code-working', '/pages-manager'],
+    ['INTEGRATIONS', 'cloud-upload', '/controls/integrations'],
+    ['NAVIGATION', 'menu', '/controls/navigation'],
+    ['THEME', 'color-palette', '/controls/theme'],
+    ['LOCATIONS', 'pin', '/location/manager'],
+    ['SETTINGS', 'settings', '/controls/settings'],
   ],
+};
+
+/** The pages behind it. Each list is a row of tiles. */
+const pages: Record<string, Tile[][]> = {
   reports: [
     [
       ['USER', 'people', '/controls/userreports'],
@@ -198,13 +198,15 @@ export interface ControlsViewer {
   present: ReadonlySet<Presence>;
 }
 
-/** The rows of one page of the back office; the dashboard's halves are "manager" and "editor". Unknown pages have none. */
-export function returnStaffRows(page: string | null | undefined, { developer, present }: ControlsViewer): StaffControl[][] {
-  const rows = page && Object.hasOwn(pages, page) ? pages[page] : [];
-  return rows.map((row) =>
-    row.map(toControl).filter((control) => (developer || !control.developerOnly) && (!control.when || present.has(control.when))),
-  );
-}
+export const returnControlsByMode = (mode: string, viewer: ControlsViewer): StaffControl[] =>
+  Object.hasOwn(halves, mode) ? tilesFor(viewer, halves[mode]) : [];
+
+/** Unknown pages have no rows. */
+export const returnStaffRows = (page: string, viewer: ControlsViewer): StaffControl[][] =>
+  Object.hasOwn(pages, page) ? pages[page].map((row) => tilesFor(viewer, row)) : [];
+
+const tilesFor = ({ developer, present }: ControlsViewer, row: Tile[]): StaffControl[] =>
+  row.map(toControl).filter((control) => (developer || !control.developerOnly) && (!control.when || present.has(control.when)));
 
 function toControl([name, icon, address, more]: Tile): StaffControl {
   const [route = null, query] = address?.split('?') ?? [];

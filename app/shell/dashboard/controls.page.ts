@@ -16,7 +16,7 @@ import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { type Presence, isEntityForm, returnStaffRows } from '#domain/controls';
+import { type Presence, isEntityForm, returnControlsByMode } from '#domain/controls';
 import { familyColor, familyContrast } from '#domain/theme';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
@@ -77,7 +77,7 @@ export class Controls implements ViewWillEnter {
   /** What this business has been seen to have. A tile that has shown stays for as long as the page lives. */
   private readonly present = signal<ReadonlySet<Presence>>(new Set());
   readonly returnControlsByMode = computed(() =>
-    returnStaffRows(this.mode(), { developer: this.auth.developer(), present: this.present() }).flat(),
+    returnControlsByMode(this.mode(), { developer: this.auth.developer(), present: this.present() }),
   );
 
   protected readonly logo = computed(() => this.theme.images().navbarlogo);

@@ -36,7 +36,7 @@ import { TilesComponent } from './tiles.component';
     <ion-content>
       <div class="page wide">
         @for (row of returnStaffRows(); track $index) {
-          <app-tiles [tiles]="row" (pressed)="act($event)" />
+          <app-tiles class="centred" [tiles]="row" (pressed)="act($event)" />
         }
       </div>
     </ion-content>
