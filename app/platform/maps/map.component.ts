@@ -106,6 +106,8 @@ export class MapComponent {
         worldCopyJump: true,
         // the page scrolls until somebody turns to the map
         scrollWheelZoom: false,
+        // nor does a thumb that scrolls stay caught in it: two fingers move the map
+        dragging: this.pick() || !matchMedia('(pointer: coarse)').matches,
         // a double click would pick a point on its way
         doubleClickZoom: !this.pick(),
       });
