@@ -1,15 +1,22 @@
 import assert from 'node:assert/strict';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Data } from '#domain/documents';
 import { journey } from './browser.ts';
 import { type OpenBusiness, Person } from './person.ts';
 
 const records = ({ business }: OpenBusiness, collection: string): Data[] => business.documents.query({ collection, where: [], order: [] });
 
-/** Chooses a password where the newest mail leads. */
+/** Chooses a password where the newest mail leads, on a slow line and in a hurry. */
 async function choosePassword(person: Person, business: OpenBusiness, password: string) {
   const page = await person.followMail(business);
   await page.getByLabel(/New password/).fill(password);
-  await page.getByRole('button', { name: 'Save password' }).click();
+  await page.route('**/accounts/password', async (route) => {
+    const response = await route.fetch();
+    await pause(300);
+    await route.fulfill({ response }).catch(() => undefined);
+  });
+  const save = page.getByRole('button', { name: 'Save password' });
+  await save.evaluate((button) => [0, 100].forEach((wait) => setTimeout(() => button.click(), wait)));
   await page.getByText('Your password is set').waitFor();
   await page.close();
 }

@@ -173,7 +173,8 @@ export class BusinessAccounts implements Accounts {
 
   private async makeCode(uid: string, purpose: CodePurpose, hours: number): Promise<string> {
     const { db, documents, clock } = this.business;
-    const code = randomBytes(24).toString('base64url');
+    // Letters and digits only: many mail programs leave a "-" out of a link that ends with it
+    const code = randomBytes(24).toString('hex');
     const now = clock.now().getTime();
     await documents.write([], () => {
       db.prepare('DELETE FROM account_codes WHERE expires < ?').run(now);

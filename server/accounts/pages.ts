@@ -13,11 +13,21 @@ interface Page {
   status?: number;
 }
 
-/** A small page that a link in a mail opens. It needs nothing of the app, so it works where the app isn't loaded. */
-export function sendPage({ settings, documents }: Business, reply: FastifyReply, { title, content, script, status = 200 }: Page) {
+/** The business's own colour, and what can be read on it. */
+export function brand({ documents }: Business) {
   const theme = documents.read('theme/theme')?.['theme'] ?? {};
-  const logo = documents.read('theme/images')?.['images']?.['signinlogo'];
   const colour = (value: unknown, otherwise: string) => (/^#[\da-f]{3,8}$/i.test(String(value)) ? String(value) : otherwise);
+  return { colour: colour(theme['appprimary'], '#23272b'), contrast: colour(theme['appprimarycontrast'], '#ffffff') };
+}
+
+/** After a second press the answer would be that the link has been used. */
+const sendOnce = `window.onsubmit = () => { window.onsubmit = () => false };`;
+
+/** A small page that a link in a mail opens. It needs nothing of the app, so it works where the app isn't loaded. */
+export function sendPage(business: Business, reply: FastifyReply, { title, content, script = '', status = 200 }: Page) {
+  const { settings, documents } = business;
+  const { colour, contrast } = brand(business);
+  const logo = documents.read('theme/images')?.['images']?.['signinlogo'];
   const nonce = randomBytes(16).toString('base64');
   const head = logo ? `<img src="${escape(String(logo))}" alt="${escape(settings.appName)}">` : escape(settings.appName);
   return reply
@@ -46,13 +56,13 @@ export function sendPage({ settings, documents }: Business, reply: FastifyReply,
   .check { display: flex; gap: 10px; align-items: center; min-height: 44px; margin-bottom: 12px }
   .check input { width: 20px; height: 20px; margin: 0 }
   button, .button { display: block; width: 100%; min-height: 50px; padding: 12px; border: 0; border-radius: 14px; font: inherit; font-weight: 700; text-align: center;
-    text-decoration: none; cursor: pointer; background: ${colour(theme['appprimary'], '#23272b')}; color: ${colour(theme['appprimarycontrast'], '#fff')} }
-  :focus-visible { outline: 3px solid ${colour(theme['appprimary'], '#23272b')}66; outline-offset: 2px }
+    text-decoration: none; cursor: pointer; background: ${colour}; color: ${contrast} }
+  :focus-visible { outline: 3px solid ${colour}66; outline-offset: 2px }
   .error { color: #b3261e; font-weight: 700 }
 </style>
 <header>${head}</header>
 <main><h1>${escape(title)}</h1>${content}</main>
-${script ? `<script nonce="${nonce}">${script}</script>` : ''}
+<script nonce="${nonce}">${sendOnce}${script}</script>
 </html>`);
 }
 
