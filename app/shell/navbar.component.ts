@@ -136,11 +136,9 @@ export class NavbarComponent {
   );
   protected readonly noBorder = everTrue(() => this.toolbars().some((bar) => bar.noBorderOverride));
 
-  /** A page that hasn't said its name yet has the one under which it stands in the menu. */
-  readonly title = computed(() => {
-    const title = this.analytics.returnPageTitle();
-    return title === '...' ? (this.entry()?.title ?? title) : title;
-  });
+  readonly isUnnamed = computed(() => this.analytics.returnPageTitle() === '...');
+  /** A page that doesn't say its name has the one under which it stands in the menu. */
+  readonly title = computed(() => (this.isUnnamed() && this.entry()?.title) || this.analytics.returnPageTitle());
   readonly user = this.auth.userObject;
   readonly staff = this.auth.staff;
   readonly logo = computed(() => this.theme.images().navbarlogo);

@@ -27,6 +27,7 @@ import { MenuNavigation } from '../menu-navigation';
     ion-searchbar {
       --border-radius: var(--button-radius);
       --box-shadow: none;
+      min-height: 56px;
       padding: 8px;
     }
   `,
