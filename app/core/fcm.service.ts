@@ -127,7 +127,10 @@ export class FcmService {
       position: 'top',
       color: 'dark',
       duration: 8000,
-      buttons: [...(data?.['route'] ? [{ text: 'Open', role: 'open' }] : []), { icon: 'close', role: 'cancel' }],
+      buttons: [
+        ...(data?.['route'] ? [{ text: 'Open', role: 'open' }] : []),
+        { icon: 'close', role: 'cancel', htmlAttributes: { 'aria-label': 'Close' } },
+      ],
     });
     toast.addEventListener('click', () => void toast.dismiss(undefined, 'open'));
     await toast.present();

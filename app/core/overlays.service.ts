@@ -41,16 +41,20 @@ export class Overlays {
   private readonly opening = new Set<unknown>();
 
   /** A second tap in a hurry, while the same thing is on its way to the screen, opens nothing. */
-  private async show<D>(what: unknown, create: (controls: OverlayControls) => Promise<Overlay>): Promise<Closed<D>> {
-    if (this.opening.has(what)) return { role: 'backdrop' };
+  private async open(what: unknown, create: (controls: OverlayControls) => Promise<Overlay>): Promise<Overlay | null> {
+    if (this.opening.has(what)) return null;
     this.opening.add(what);
     try {
       const overlay = await create(await this.controls());
       await overlay.present();
-      return overlay.onDidDismiss<D>();
+      return overlay;
     } finally {
       this.opening.delete(what);
     }
+  }
+
+  private async show<D>(what: unknown, create: (controls: OverlayControls) => Promise<Overlay>): Promise<Closed<D>> {
+    return (await this.open(what, create))?.onDidDismiss<D>() ?? { role: 'backdrop' };
   }
 
   /** Opens a component over the page and waits for its answer. Inside, `closeModal` of this service gives it. */
@@ -82,6 +86,11 @@ export class Overlays {
 
   async closePopover(data?: unknown, role?: string): Promise<boolean> {
     return (await this.controls()).popovers.dismiss(data, role);
+  }
+
+  /** Says something that has no answer, and waits only until it is on the screen. */
+  async tell(options: AlertOptions): Promise<void> {
+    await this.open(`${options.header}: ${options.message}`, ({ alerts }) => alerts.create({ ...options, buttons: ['OK'] }));
   }
 
   /** Waits for the answer to a question. What was typed is in `data.values`. */

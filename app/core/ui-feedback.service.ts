@@ -13,16 +13,13 @@ export class UiFeedbackService {
   readonly utilityMode = signal('utility');
 
   /** Resolves when it is on the screen. Line breaks in the message are kept; nothing else in it counts as markup. */
-  async presentAlert(header: string | null, subHeader: string | null, message: string): Promise<void> {
-    const { alerts } = await this.overlays.controls();
-    const alert = await alerts.create({
+  presentAlert(header: string | null, subHeader: string | null, message: string): Promise<void> {
+    return this.overlays.tell({
       header: header ?? undefined,
       subHeader: subHeader ?? undefined,
       message,
-      buttons: ['OK'],
       cssClass: 'keeps-line-breaks',
     });
-    await alert.present();
   }
 
   async presentToast(message: string, duration: number, position: 'bottom' | 'middle' = 'bottom'): Promise<void> {

@@ -1,6 +1,6 @@
 import { ApplicationRef, EnvironmentInjector, createComponent, inputBinding, outputBinding } from '@angular/core';
-import { AlertController } from '@ionic/angular/alert-controller';
 import type { StripePaymentMethod } from '#domain/payments';
+import { Overlays } from '../../core/overlays.service';
 import { environment } from '../../environment';
 import { LocalCardComponent } from './local-card.component';
 import type { CardElement, CardElementOptions } from './payments';
@@ -42,7 +42,7 @@ export async function mountLocalElement(
 }
 
 async function bankAsks(injector: EnvironmentInjector): Promise<boolean> {
-  const alert = await injector.get(AlertController).create({
+  const { role } = await injector.get(Overlays).ask({
     header: 'Is this you?',
     message: 'Some banks ask before they let a card through. This is the test bank asking.',
     backdropDismiss: false,
@@ -51,8 +51,7 @@ async function bankAsks(injector: EnvironmentInjector): Promise<boolean> {
       { text: "Yes, it's me", role: 'confirm' },
     ],
   });
-  await alert.present();
-  return (await alert.onDidDismiss()).role === 'confirm';
+  return role === 'confirm';
 }
 
 async function ask<T>(path: string, body: object): Promise<T> {

@@ -77,15 +77,8 @@ export class Payments {
       return presentNatively(stripePlugin, kind, request);
     }
     const { CardSheetModal } = await import('./card-sheet.modal');
-    const modal = await (
-      await this.overlays.controls()
-    ).modals.create({
-      component: CardSheetModal,
-      componentProps: { kind, request, publishableKey: this.publishableKey },
-      cssClass: 'card-sheet',
-    });
-    await modal.present();
-    const { data, role } = await modal.onDidDismiss();
+    const inputs = { kind, request, publishableKey: this.publishableKey };
+    const { data, role } = await this.overlays.openModal(CardSheetModal, inputs, { cssClass: 'card-sheet' });
     if (role === 'failed') throw data;
     return role === 'completed' ? 'completed' : 'cancelled';
   }
