@@ -94,10 +94,6 @@ export const newLocation = (zone = deviceZone()): LocationRecord => ({
   photos: [],
 });
 
-/** A location needs a name and a point that somebody has set. */
-export const canAddLocation = (location: Pick<LocationRecord, 'lat' | 'lng' | 'name'>) =>
-  location.lat !== 0 && location.lng !== 0 && location.name !== '';
-
 /** Without the country. A postcode that nobody has typed is the number 0. */
 export const addressText = ({ streetAddress, city, state, postcode }: LocationAddress) =>
   [streetAddress, city, state, postcode].filter(Boolean).join(' ');

@@ -8,15 +8,22 @@ import { Overlays } from '../core/overlays.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import type { AnyDraft } from './draft';
 
+/** What these buttons need to know of a form. */
+export type AnyForm = () => {
+  errorSummary(): readonly { message?: string }[];
+  markAsTouched(): void;
+};
+
 /** Add, save and delete for the draft of an editor page. Each says what happened once it has. */
 @Component({
   selector: 'app-editor-actions',
+  host: { '[title]': 'problem() ?? ""', '(click)': 'explain($event)' },
   imports: [IonButton, IonIcon, IonSpinner],
   template: `
     @if (working()) {
       <ion-spinner aria-label="Saving" />
     } @else if (draft().state() === 'new') {
-      <ion-button fill="clear" aria-label="Add" [disabled]="!complete()" (click)="add()">
+      <ion-button fill="clear" aria-label="Add" [disabled]="!!problem()" (click)="add()">
         <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
       </ion-button>
     } @else if (stored()) {
@@ -25,7 +32,7 @@ import type { AnyDraft } from './draft';
           <ion-icon slot="icon-only" name="trash-outline" aria-hidden="true" />
         </ion-button>
       }
-      <ion-button [fill]="draft().changed() ? 'solid' : 'clear'" shape="round" aria-label="Save" [disabled]="!complete()" (click)="save()">
+      <ion-button [fill]="draft().changed() ? 'solid' : 'clear'" shape="round" aria-label="Save" [disabled]="!!problem()" (click)="save()">
         <ion-icon slot="icon-only" name="save" aria-hidden="true" />
       </ion-button>
     }
@@ -49,8 +56,8 @@ export class EditorActionsComponent {
   private readonly location = inject(Location);
 
   readonly draft = input.required<AnyDraft>();
-  /** Whether the record has all that it needs. */
-  readonly complete = input(true);
+  /** Its rules say whether the record has all that it needs. */
+  readonly form = input.required<AnyForm>();
   /** "Saved location" and the like. */
   readonly texts = input.required<{ added: string; saved: string }>();
   /** Where people go when the record is gone. */
@@ -59,8 +66,20 @@ export class EditorActionsComponent {
   /** Follow-up work of a save that has succeeded. */
   readonly afterSave = input<() => unknown>();
 
+  protected readonly problem = computed(() => {
+    const [error] = this.form()().errorSummary();
+    return error && (error.message ?? 'Something is missing');
+  });
   protected readonly working = signal(false);
   protected readonly stored = computed(() => ['ready', 'deleted'].includes(this.draft().state()));
+
+  /** A disabled button lets presses through. What is missing may stand on another tab. */
+  protected explain({ target, currentTarget }: Event) {
+    const problem = this.problem();
+    if (!problem || target !== currentTarget) return;
+    this.form()().markAsTouched();
+    void this.feedback.presentToast(problem, 2000);
+  }
 
   protected async add() {
     const address = this.location.path();

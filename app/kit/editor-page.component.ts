@@ -1,7 +1,7 @@
 import { Component, computed, input, model } from '@angular/core';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import type { AnyDraft } from './draft';
-import { EditorActionsComponent } from './editor-actions.component';
+import { type AnyForm, EditorActionsComponent } from './editor-actions.component';
 import type { Help } from './editor-help.modal';
 import { HistoryTab } from './history-tab.component';
 import { StaffPageComponent, Tab } from './staff-page.component';
@@ -20,7 +20,7 @@ const history: Tab = { value: 'history', label: 'History' };
       <app-editor-actions
         actions
         [draft]="draft()"
-        [complete]="complete()"
+        [form]="form()"
         [texts]="texts()"
         [listRoute]="listRoute()"
         [deletable]="deletable()"
@@ -64,8 +64,8 @@ const history: Tab = { value: 'history', label: 'History' };
 export class EditorPageComponent {
   readonly heading = input.required<string>();
   readonly draft = input.required<AnyDraft>();
-  /** Whether the record has all that it needs: `form().valid()`. */
-  readonly complete = input(true);
+  /** The form over the draft. While a rule of it is broken, nothing can be stored. */
+  readonly form = input.required<AnyForm>();
   /** "Saved location" and the like. */
   readonly texts = input.required<{ added: string; saved: string }>();
   /** Where the records of this kind are listed: where Back leads to, and Delete. */

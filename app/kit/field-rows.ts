@@ -12,10 +12,13 @@ export interface Choice {
 /** Fixed choices, or a function where they arrive later. */
 export type Choices = readonly Choice[] | (() => readonly Choice[]);
 
+/** The names of a record's fields, with "address.city" for what lies in a map. Any name for a record of unknown make. */
+type KeyOf<T> = string extends keyof T ? string : { [K in keyof T & string]-?: K | `${K}.${KeyIn<NonNullable<T[K]>>}` }[keyof T & string];
+type KeyIn<V> = V extends readonly unknown[] | Date ? never : V extends object ? KeyOf<V> : never;
+
 interface Row<T extends Data> {
   label: string;
-  /** The field's name in the record; "address.city" reaches into a map. */
-  key: string;
+  key: KeyOf<T>;
   /** A line below the control that says what it is for. */
   help?: string;
   /** Shown only while this holds for the record. */
@@ -51,7 +54,7 @@ export function rulesOf<T extends Data>(rows: readonly FieldRow<T>[]): SchemaFn<
       const missing = { message: `${row.label} is missing`, when: shown };
       if (row.required) required(field, missing);
       if (row.required && (row.control === 'images' || (row.control === 'choice' && row.several))) minLength(field, 1, missing);
-      if (row.control === 'email') email(field, { message: 'This is no e-mail address', when: shown });
+      if (row.control === 'email') email(field, { message: 'This e-mail address is not complete', when: shown });
     }
   };
 }

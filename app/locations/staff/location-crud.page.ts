@@ -1,10 +1,10 @@
 import { Component, computed, inject, signal } from '@angular/core';
-import { form } from '@angular/forms/signals';
+import { form, validate } from '@angular/forms/signals';
 import { ActivatedRoute } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
-import { type LocationRecord, type Point, canAddLocation, locationsPath, newLocation, newStaffDisplay } from '#domain/locations';
+import { type LocationRecord, type Point, locationsPath, newLocation, newStaffDisplay } from '#domain/locations';
 import { BookablesService } from '../../bookings/bookables.service';
 import { draft } from '../../kit/draft';
 import { EditorPageComponent } from '../../kit/editor-page.component';
@@ -26,7 +26,7 @@ import { OpeningHoursComponent } from './opening-hours.component';
       heading="Location"
       listRoute="/location/manager"
       [draft]="draft"
-      [complete]="complete()"
+      [form]="form"
       [texts]="{ added: 'Added location', saved: 'Saved location' }"
       [afterSave]="updateCalendarBookables"
       [help]="help"
@@ -110,10 +110,12 @@ export class LocationCrud {
     editType: 'location',
     alongside: (batch, id) => batch.set(`staffDisplay/${id}`, newStaffDisplay()),
   });
-  protected readonly form = form(this.draft.record, rulesOf(Object.values(rows).flat()));
+  protected readonly form = form(this.draft.record, (location) => {
+    rulesOf(Object.values(rows).flat())(location);
+    validate(location.lat, () => (this.draft.id() || this.placed() ? null : { kind: 'point', message: 'The point on the map is missing' }));
+  });
 
   protected readonly placed = computed(() => this.draft.record().lat !== 0 && this.draft.record().lng !== 0);
-  protected readonly complete = computed(() => this.form().valid() && (!!this.draft.id() || canAddLocation(this.draft.record())));
   /** The time zone of the point that was clicked last. */
   protected readonly zoneThere = signal<string | null>(null);
 
