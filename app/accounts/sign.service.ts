@@ -91,7 +91,7 @@ export class SignService {
   /** Whoever has signed in in another tab finds this door open, too. */
   private async signedInElsewhere(): Promise<void> {
     if (this.entering() || !/^\/sign/.test(this.router.url)) return;
-    await this.closeSheet();
+    await this.closeSheets();
     await this.auth.openAfterSignIn();
   }
 
@@ -132,7 +132,7 @@ export class SignService {
     this.unsetPasswordEmailSent.set(true);
     this.accounts.sendPasswordReset(email).catch(report);
     this.mode.set('sign');
-    await this.closeSheet();
+    await this.closeSheets();
     await this.presentKnewComingModal();
   }
 
@@ -148,7 +148,7 @@ export class SignService {
       this.failsafeSaveSignupDetails(account.uid);
       const problem = await this.saveSignupDetails(account.uid).catch((error: unknown) => error);
       this.carryForms({ ...account, ...this.details() }).catch(report);
-      await this.closeSheet();
+      await this.closeSheets();
       const welcome = this.auth.returnSignupRoute()?.route;
       if (problem) await this.toProfile(problem);
       else if (welcome) await this.router.navigateByUrl(welcome);
@@ -198,7 +198,7 @@ export class SignService {
           .catch(report);
       }
       if (this.unsetPasswordEmailSent()) this.record(uid).update({ passwordUnknown: false }).catch(report);
-      await this.closeSheet();
+      await this.closeSheets();
       await this.auth.openAfterSignIn();
     }).catch((error: Error) => {
       void this.say({ header: 'Login Error', subHeader: error.message });
@@ -289,8 +289,8 @@ export class SignService {
     await this.overlays.openModal(KnewComingComponent, {}, { presentingElement: this.presentingElement(), cssClass: 'form-sheet' });
   }
 
-  private async closeSheet(): Promise<void> {
-    await (await this.overlays.topModal())?.dismiss();
+  private async closeSheets(): Promise<void> {
+    for (let sheet; (sheet = await this.overlays.topModal());) await sheet.dismiss();
   }
 
   /** The logo opens a menu, where there is one. */

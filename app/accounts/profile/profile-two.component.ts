@@ -47,6 +47,14 @@ import { ProfileRowsComponent } from './profile-rows.component';
     :host {
       display: contents;
     }
+    /* Leaves room for the profile on a phone that lies on its side */
+    @media (max-height: 480px) {
+      .foot {
+        display: grid;
+        grid-template-columns: 1fr 1fr;
+        gap: 12px;
+      }
+    }
   `,
 })
 export class ProfileTwoComponent {
