@@ -33,7 +33,7 @@ export class PagesService {
   private readonly router = inject(Router);
   private readonly geohash = inject(GeohashService);
   private readonly document = inject(DOCUMENT);
-  private readonly scripts = new PageScripts(this.document, () => this.loadLibraries());
+  private readonly scripts = new PageScripts(this.document, () => this.loadLibraries().catch((error: unknown) => console.error(error)));
   private readonly helpers = (globalThis.tuvo ??= {});
 
   readonly pages = signal<CodePageRecord[]>([]);

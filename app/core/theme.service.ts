@@ -135,7 +135,7 @@ export class ThemeService {
   private list<K extends 'pages' | 'utilities' | 'tabs' | 'homepages' | 'toolbars' | 'appstoreScreenshots'>(name: K) {
     return computed(() => {
       const stored = this.stored()?.[name];
-      return (Array.isArray(stored) ? stored : []) as NonNullable<ThemeSettings[K]>;
+      return (Array.isArray(stored) ? stored.filter(Boolean) : []) as NonNullable<ThemeSettings[K]>;
     });
   }
 
