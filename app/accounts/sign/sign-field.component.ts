@@ -1,7 +1,6 @@
-import { Component, inject, input, model, output } from '@angular/core';
+import { Component, input, model, output } from '@angular/core';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonInputPasswordToggle } from '@ionic/angular/ion-input-password-toggle';
-import { SignService } from '../sign.service';
 
 /** A field of the sign-in and sign-up forms. What is wrong with it stands below it, where room is kept for it. */
 @Component({
@@ -63,6 +62,5 @@ export class SignFieldComponent {
   /** The field was left with something new in it. */
   readonly left = output();
 
-  protected readonly sign = inject(SignService);
   protected readonly isName = () => this.autocomplete().endsWith('name');
 }
