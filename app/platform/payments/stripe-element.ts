@@ -47,7 +47,7 @@ function themed(host: HTMLElement): Appearance {
   const colour = (name: string) => style.getPropertyValue(name).trim() || undefined;
   return {
     variables: {
-      colorPrimary: colour('--ion-color-primary'),
+      colorPrimary: colour('--ink-primary'),
       colorBackground: colour('--ion-background-color'),
       colorText: colour('--ion-text-color'),
       borderRadius: '10px',
