@@ -24,6 +24,7 @@ export class GroupsService {
     notificationtopics: this.notificationtopics(),
   }));
   readonly allgroups = computed(() => allGroups(this.sources()));
+  readonly loading = computed(() => [this.groups, this.subscribableRecords, this.notificationtopics].some(({ loading }) => loading()));
 
   constructor() {
     effect(() => {

@@ -22,7 +22,7 @@ import type { Choices } from './field-rows';
     span {
       max-width: 50%;
       font-size: 0.9375rem;
-      margin-inline-start: 12px;
+      margin: 8px 0 8px 12px;
       text-align: end;
       overflow-wrap: anywhere;
     }
@@ -45,7 +45,9 @@ export class ChoiceFieldComponent implements FormValueControl<unknown> {
   readonly placeholder = input<string | undefined>('...');
 
   protected readonly chosen = computed(() => {
-    const labels = new Map(valuesOf(this.choices()).map(({ value, label, short = label }) => [value, short]));
+    const choices = valuesOf(this.choices());
+    if (!choices) return '';
+    const labels = new Map(choices.map(({ value, label, short = label }) => [value, short]));
     const value = this.value() ?? null;
     if (!this.several()) return labels.get(value) ?? (value === null ? '' : String(value));
     return listOf(value)

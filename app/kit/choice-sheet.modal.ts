@@ -45,7 +45,7 @@ const few = 12;
           <ion-icon [name]="on ? 'checkmark-circle' : 'ellipse-outline'" [color]="on ? 'primary' : 'medium'" aria-hidden="true" />
         </button>
       } @empty {
-        <p class="muted">{{ wanted() ? 'Nothing with this name' : 'None' }}</p>
+        <p class="muted">{{ !offered() ? 'Loading' : wanted() ? 'Nothing with this name' : 'None' }}</p>
       }
     </div>
   `,
@@ -107,8 +107,10 @@ export class ChoiceSheetModal {
   readonly search = input(false);
 
   protected readonly wanted = signal('');
+  protected readonly offered = computed(() => valuesOf(this.choices()));
   protected readonly all = computed(() => {
-    const choices = valuesOf(this.choices());
+    const choices = this.offered();
+    if (!choices) return [];
     // What was chosen once and is no longer offered can still be taken out
     const lost = this.listed().filter((value) => !choices.some((choice) => choice.value === value));
     return [...choices, ...lost.map((value) => ({ value, label: 'deleted' }))];

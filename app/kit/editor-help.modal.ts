@@ -5,7 +5,6 @@ import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { AuthService } from '../core/auth.service';
 import { Overlays } from '../core/overlays.service';
@@ -23,13 +22,13 @@ export interface Help {
 /** What a staff page is for, and the way to its lessons. */
 @Component({
   selector: 'app-editor-help',
-  imports: [IonBadge, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonTitle, IonToolbar],
+  imports: [IonBadge, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonToolbar],
   template: `
     <ion-header>
       <ion-toolbar>
-        <ion-title>
+        <h1>
           {{ heading() }} <ion-badge color="light">{{ badge() }}</ion-badge>
-        </ion-title>
+        </h1>
         <ion-buttons slot="end">
           <ion-button aria-label="Close" (click)="overlays.closeModal()"
             ><ion-icon slot="icon-only" name="close" aria-hidden="true"
@@ -57,6 +56,12 @@ export interface Help {
     </ion-content>
   `,
   styles: `
+    h1 {
+      margin: 0;
+      padding: 0 12px;
+      font-size: 1.125rem;
+      font-weight: 700;
+    }
     ion-badge {
       vertical-align: middle;
     }

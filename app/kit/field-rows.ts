@@ -9,8 +9,8 @@ export interface Choice {
   short?: string;
 }
 
-/** Fixed choices, or a function where they arrive later. */
-export type Choices = readonly Choice[] | (() => readonly Choice[]);
+/** Fixed choices, or a function where they arrive later. It gives null until then. */
+export type Choices = readonly Choice[] | (() => readonly Choice[] | null);
 
 /** The names of a record's fields, with "address.city" for what lies in a map. Any name for a record of unknown make. */
 type KeyOf<T> = string extends keyof T ? string : { [K in keyof T & string]-?: K | `${K}.${KeyIn<NonNullable<T[K]>>}` }[keyof T & string];

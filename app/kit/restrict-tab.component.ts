@@ -50,11 +50,13 @@ export class RestrictTab<T extends Data> {
 
   private readonly titleCase = new TitleCasePipe();
   private readonly allGroups = () =>
-    this.groups.allgroups().map(({ id, name }) => ({ value: id, label: this.titleCase.transform(name ?? '') }));
+    this.groups.loading()
+      ? null
+      : this.groups.allgroups().map(({ id, name }) => ({ value: id, label: this.titleCase.transform(name ?? '') }));
   private readonly choices: Partial<Record<RestrictLine, Extract<FieldRow, { control: 'choice' }>['choices']>> = {
     authStates: choicesOf('authenticated', 'unauthenticated'),
     platforms: choicesOf('android', 'ios', 'desktop', 'mobile', 'tablet', 'ipad'),
-    availableAt: () => this.locations.locations().map(({ id, name }) => ({ value: id, label: name })),
+    availableAt: () => (this.locations.loading() ? null : this.locations.locations().map(({ id, name }) => ({ value: id, label: name }))),
     requiredGroups: this.allGroups,
     restrictedGroups: this.allGroups,
   };
