@@ -24,8 +24,12 @@ interface Label {
   kind: 'country' | 'town';
 }
 
+/** Its page may be left while places are still on their way. */
+const isGone = (map: Leaflet.Map) => !map.getPane('mapPane');
+
 export async function drawMap(L: typeof Leaflet, map: Leaflet.Map): Promise<void> {
   const topology = (await world()) as Topology<{ countries: GeometryCollection<{ name: string }> }>;
+  if (isGone(map)) return;
   const countries = feature(topology, topology.objects.countries).features;
   const polygons = countries.flatMap(({ geometry, properties }) => {
     const parts = geometry.type === 'MultiPolygon' ? geometry.coordinates : geometry.type === 'Polygon' ? [geometry.coordinates] : [];
@@ -141,6 +145,7 @@ function labelMap(L: typeof Leaflet, map: Leaflet.Map, countries: Label[]): void
   let allTowns = false;
 
   const write = () => {
+    if (isGone(map)) return;
     const zoom = map.getZoom();
     if (zoom >= townsFrom && !allTowns) {
       allTowns = true;
