@@ -1,8 +1,9 @@
-import { Component, computed, inject, input } from '@angular/core';
+import { Component, computed, effect, inject, input } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonMenu } from '@ionic/angular/ion-menu';
+import { MenuController } from '@ionic/angular/menu-controller';
 import { currentEntry } from '#domain/menu';
 import { isVisible } from '#domain/visibility';
 import { currentAddress } from '../core/address';
@@ -21,6 +22,7 @@ import { NavbarComponent } from './navbar.component';
 export class SideMenuComponent {
   private readonly auth = inject(AuthService);
   private readonly theme = inject(ThemeService);
+  private readonly menus = inject(MenuController);
   private readonly address = currentAddress();
 
   readonly side = input.required<'start' | 'end'>();
@@ -40,4 +42,12 @@ export class SideMenuComponent {
     return family ? `var(--ink-${family})` : null;
   });
   protected readonly newMessages = computed(() => (this.isLeft() ? (this.auth.badges()?.newSupportMessages ?? 0) : 0));
+
+  constructor() {
+    // Also whoever goes back with the browser's button wants to see the page
+    effect(() => {
+      this.address();
+      void this.menus.close(this.side());
+    });
+  }
 }
