@@ -1,9 +1,51 @@
 import { journey } from './browser.ts';
+import { Person } from './person.ts';
 
 journey('everybody lands where their day starts', async ({ person }) => {
   await (await person('guest')).isAt('#/sign');
   await (await person('member')).isAt('#/location');
   await (await person('owner', { width: 1400 })).isAt('#/controls');
+});
+
+journey('a page for staff leads others to their own home, also when they sign in for it', async ({ business, person }) => {
+  const { email, password } = await business.member();
+  const guest = await person('guest', { at: '#/controls' });
+  await guest.isAt('#/sign');
+  await guest.tap('Login');
+  await guest.fill('Email', email);
+  await guest.fill('Password', password);
+  await guest.tap('Login');
+  await guest.isAt('#/location');
+  await (await person('member', { at: '#/purchases/report' })).isAt('#/location');
+});
+
+journey('who signs out in one tab leaves nothing open in the others', async ({ person }) => {
+  const owner = await person('owner', { at: '#/profile' });
+  const next = new Person(await owner.page.context().newPage());
+  await next.page.goto(new URL('#/location/manager', owner.page.url()).href);
+  await next.see('Locations');
+  await owner.tap('Logout');
+  await owner.page.locator('ion-action-sheet').getByRole('button', { name: 'Logout' }).click();
+  await next.isAt('#/sign');
+});
+
+journey('a start without a backend goes on when it is back, and so does a page that could not be fetched', async ({ person }) => {
+  const owner = await person('owner');
+  let away = true;
+  await owner.page.routeWebSocket(/documents/, (socket) => void (away ? socket.close() : socket.connectToServer()));
+  await owner.page.reload();
+  await owner.see('This takes longer than usual.');
+  away = false;
+  await owner.isAt('#/controls');
+  await owner.seeNoMore('This takes longer than usual.');
+
+  await owner.page.route(/location\.page/, (request) => request.abort());
+  await owner.open('#/location');
+  await owner.see('Not Loaded');
+  await owner.page.unroute(/location\.page/);
+  await owner.tap('Try Again');
+  await owner.isAt('#/location');
+  for (const problem of [/GET .*ERR_FAILED/, /Failed to load/, /Failed to fetch/]) await owner.expectProblem(problem);
 });
 
 journey('a new look is on every open screen at once', async ({ business, person }) => {

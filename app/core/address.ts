@@ -12,3 +12,6 @@ export function currentAddress(): Signal<string> {
 
 /** Whether the app is at this address already, so that opening it would do nothing. */
 export const isAt = (router: Router, route: string): boolean => router.serializeUrl(router.parseUrl(route)) === router.url;
+
+/** Where people are who have opened the app without an address, until it is known where they belong. */
+export const isDoor = (address: string): boolean => address === '/' || address === '/home';

@@ -12,7 +12,7 @@ import { ACCOUNTS, DATABASE } from '../platform/hosts';
 import { devicePlatforms } from '../platform/phone/device';
 import { isAt } from './address';
 import { CloudApi } from './cloud-api';
-import { live } from './live';
+import { Live, live } from './live';
 import { Overlays } from './overlays.service';
 import { savedCards } from './saved-cards';
 import { inPreviewFrame, sentSignInRequest, takeSentSignIn } from './start-address';
@@ -83,7 +83,11 @@ export class AuthService {
   readonly unauthSequenceCompletions = signal<Data[]>([]);
 
   constructor() {
-    this.accounts.follow((account) => this.account.set(account));
+    this.accounts.follow((account) => {
+      // Wherever somebody signs out, also in another tab: nothing of this person may reach the next
+      if (this.uid() && this.uid() !== account?.uid) location.reload();
+      else this.account.set(account);
+    });
     effect(() => console.debug(this.signedIn() ? `uid : ${untracked(this.uid)}` : 'uid: null'));
     effect(() => {
       if (this.checkedLoginStatus() && sentSignInRequest()) void untracked(() => this.checkForAutoLoginQueryParams());
@@ -101,15 +105,16 @@ export class AuthService {
 
   /** Where this person lands: at the start, after signing in, and from every home button. */
   async returnHomeRoute(uid: string | null): Promise<HomeRouteResult> {
-    const { homepages, homepage } = this.theme;
+    const { homepages, homepage, known } = this.theme;
+    await known;
     const platforms = devicePlatforms();
     const route = uid
       ? await memberHomeRoute(homepages(), {
           homepage: homepage(),
           version: environment.version,
           platforms,
-          readGroupIds: () => this.membershipIds(uid),
-          readActiveLocation: async () => (await this.database.doc<UserRecord>(`users/${uid}`).get())?.activeLocation,
+          readGroupIds: () => this.membershipIds(),
+          readActiveLocation: async () => (await this.answer(this.record))?.activeLocation,
         })
       : guestHomeRoute(homepages(), platforms);
     return { route, current: this.router.url };
@@ -118,25 +123,40 @@ export class AuthService {
   /** Opens the person's home, which is the app's home from then on. */
   async goHome(): Promise<void> {
     const { route } = await this.returnHomeRoute(this.uid());
-    await this.open(route);
+    // Staff can choose a home that a guard refuses to this person
+    await this.open(route, () => this.router.navigateByUrl('/home'));
   }
 
-  /** Opens an address as the app's home. */
-  async open(route: string): Promise<void> {
+  /** Opens an address as the app's home. Whom a guard refuses it goes to their own home instead. */
+  async open(route: string, refused: () => Promise<unknown> = () => this.goHome()): Promise<void> {
     this.theme.homeRoute.set(route);
     // The door that somebody came in by is no page to go back to
     const replaceUrl = /^\/(home|sign|signin|signup)?(\?|$)/.test(this.router.url);
     const arrived = isAt(this.router, route) || (await this.router.navigateByUrl(route, { replaceUrl }));
-    // A home that a guard refuses would leave the person nowhere
-    if (!arrived && this.uid() && !this.router.currentNavigation()) await this.router.navigateByUrl('/home');
+    if (!arrived && this.uid() && !this.router.currentNavigation()) await refused();
   }
 
   returnSignupRoute = () => signupRule(this.theme.homepages());
 
-  /** The ids of a person's groups, read once where they aren't followed already. */
-  async membershipIds(uid: string): Promise<string[]> {
-    if (uid === this.uid() && this.mygroupsloaded()) return this.mygroups();
-    return (await this.database.collection(`users/${uid}/groups`).get()).map(({ id }) => id as string);
+  /** The ids of the signed-in person's groups, as soon as they are known. */
+  async membershipIds(): Promise<string[]> {
+    await this.answer(this.memberships);
+    return this.mygroups();
+  }
+
+  /** What a query has found. Unlike a single read, this outlasts a lost connection. */
+  private answer<T>(query: Live<T>): Promise<T> {
+    return new Promise((resolve, failed) => {
+      const waiting = effect(
+        () => {
+          if (query.loading()) return;
+          waiting.destroy();
+          if (query.error()) failed(query.error());
+          else resolve(query());
+        },
+        { injector: this.injector },
+      );
+    });
   }
 
   /** Whether this person may see an item. "all" counts here only for those who hold a membership of that name. */
@@ -222,10 +242,9 @@ export class AuthService {
     }
   }
 
-  /** Ends the session and starts the app afresh, so that nothing of this person reaches the next. */
+  /** The end of the session starts the app afresh. */
   async signOutAndRestart() {
     await this.router.navigateByUrl('/sign');
     await this.accounts.signOut();
-    location.reload();
   }
 }

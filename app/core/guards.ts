@@ -5,7 +5,7 @@ import { ACCOUNTS } from '../platform/hosts';
 import { AuthService } from './auth.service';
 import { Overlays } from './overlays.service';
 
-/** Lets everybody in who has an account. */
+/** Lets everybody in who has an account. A guest is sent to sign in, and comes back to this address afterwards. */
 @Injectable({ providedIn: 'root' })
 export class GuardGuard implements CanActivate {
   private readonly accounts = inject(ACCOUNTS);
@@ -15,18 +15,12 @@ export class GuardGuard implements CanActivate {
   private displayedToast = false;
 
   async canActivate(_route: ActivatedRouteSnapshot, state: RouterStateSnapshot): Promise<boolean> {
-    return (await this.signedInUid(state)) !== null;
-  }
-
-  /** The person's id; a guest is sent to sign in, and comes back to this address afterwards. */
-  async signedInUid(state: RouterStateSnapshot): Promise<string | null> {
-    const account = await this.accounts.ready();
-    if (account) return account.uid;
+    if (await this.accounts.ready()) return true;
     this.auth.signupRoute.set(state.url);
     // Not awaited: the refused navigation has to end before the next one can
     void this.router.navigateByUrl('/sign');
     void this.mustSignIn();
-    return null;
+    return false;
   }
 
   private async mustSignIn(): Promise<void> {
@@ -50,10 +44,9 @@ abstract class RoleGuard implements CanActivate {
 
   protected abstract admits(groupIds: readonly string[]): boolean;
 
-  async canActivate(_route: ActivatedRouteSnapshot, state: RouterStateSnapshot): Promise<boolean> {
-    const uid = await this.members.signedInUid(state);
-    if (!uid) return false;
-    const groupIds = await this.auth.membershipIds(uid).catch(() => []);
+  async canActivate(route: ActivatedRouteSnapshot, state: RouterStateSnapshot): Promise<boolean> {
+    if (!(await this.members.canActivate(route, state))) return false;
+    const groupIds = await this.auth.membershipIds().catch(() => []);
     if (this.admits(groupIds)) return true;
     // Refused on the way in, there is no page to stay on
     if (!this.router.navigated) void this.auth.goHome();

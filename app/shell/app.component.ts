@@ -1,27 +1,30 @@
-import { Component, Injector, computed, inject } from '@angular/core';
+import { Component, DOCUMENT, Injector, inject } from '@angular/core';
 import { Router, NavigationEnd, NavigationCancel, NavigationError, Event } from '@angular/router';
 import { SwUpdate } from '@angular/service-worker';
-import { App } from '@capacitor/app';
 import { SplashScreen } from '@capacitor/splash-screen';
 import { IonApp } from '@ionic/angular/ion-app';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonSplitPane } from '@ionic/angular/ion-split-pane';
+import { Platform } from '@ionic/angular/platform';
 import { filter, firstValueFrom } from 'rxjs';
 import { environment } from '../environment';
+import { isAt, isDoor } from '../core/address';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import { Overlays } from '../core/overlays.service';
 import { ThemeService } from '../core/theme.service';
 import type { Account } from '../platform/accounts/accounts';
 import { ACCOUNTS } from '../platform/hosts';
-import { devicePlatforms, isNative } from '../platform/phone/device';
+import { devicePlatforms } from '../platform/phone/device';
+import { ConnectionComponent, isUnfetched } from './connection.component';
 import { SideMenuComponent } from './side-menu.component';
 
 @Component({
   selector: 'app-root',
-  imports: [IonApp, IonRouterOutlet, IonSplitPane, SideMenuComponent],
+  imports: [ConnectionComponent, IonApp, IonRouterOutlet, IonSplitPane, SideMenuComponent],
   template: `
     <ion-app>
+      <app-connection />
       <ion-split-pane contentId="content" when="lg" [disabled]="theme.splitDisabled()">
         <app-side-menu side="start" />
         <ion-router-outlet id="content" [swipeGesture]="false" />
@@ -33,9 +36,15 @@ import { SideMenuComponent } from './side-menu.component';
     ion-split-pane {
       --side-max-width: 280px;
       --border: 1px solid var(--ion-border-color);
+      position: relative;
+      flex: 1;
+    }
+    ion-app {
+      display: flex;
+      flex-direction: column;
     }
   `,
-  host: { '[class.android]': 'android', '[class.ios]': 'ios', '[class.desktop]': 'desktop' },
+  host: { '[class.android]': 'isAndroid', '[class.ios]': 'isIos', '[class.desktop]': 'isDesktop' },
 })
 export class AppComponent {
   protected readonly theme = inject(ThemeService);
@@ -46,17 +55,19 @@ export class AppComponent {
   private readonly updates = inject(SwUpdate);
   private readonly injector = inject(Injector);
 
-  protected readonly android = devicePlatforms().includes('android');
-  protected readonly ios = devicePlatforms().includes('ios');
-  protected readonly desktop = !devicePlatforms().includes('mobile');
-  readonly signedIn = computed(() => this.auth.uid() !== null);
+  protected readonly isAndroid = devicePlatforms().includes('android');
+  protected readonly isIos = devicePlatforms().includes('ios');
+  protected readonly isDesktop = !devicePlatforms().includes('mobile');
+  /** What index.html shows until there is a page. */
+  private readonly startSign = inject(DOCUMENT).getElementById('start');
 
   constructor() {
     inject(AnalyticsService).initialize(window);
     console.log(`platform ready - v.${environment.version}`);
     this.accounts.follow((account) => void this.enter(account));
-    this.offerUpdates();
-    if (isNative()) void App.addListener('backButton', () => void this.goBack());
+    this.checkServiceWorkerCache();
+    // The lowest priority: what lies over the page closes first
+    inject(Platform).backButton.subscribeWithPriority(1, () => this.goBack());
     void this.startBackground();
   }
 
@@ -69,18 +80,21 @@ export class AppComponent {
   /** Takes whoever opened the app at its door to their home. A deep link is left alone. */
   private async enter(account: Account | null): Promise<void> {
     await this.settled();
+    if (!isDoor(this.router.url)) this.startSign?.remove();
     const { route, current } = await this.auth.returnHomeRoute(account?.uid ?? null);
-    if ((current === '/' || current === '/home') && !this.router.currentNavigation()) await this.auth.open(route);
+    if (isDoor(current) && !this.router.currentNavigation()) await this.auth.open(route);
+    this.startSign?.remove();
     setTimeout(() => void SplashScreen.hide(), 1000);
   }
 
   /** The redirect from the empty address to "/home" has to end before the address says anything. */
   private async settled(): Promise<void> {
-    const ended = (event: Event) => event instanceof NavigationEnd || event instanceof NavigationCancel || event instanceof NavigationError;
+    const ended = (event: Event) =>
+      event instanceof NavigationEnd || event instanceof NavigationCancel || (event instanceof NavigationError && !isUnfetched(event));
     if (!this.router.navigated) await firstValueFrom(this.router.events.pipe(filter(ended)));
   }
 
-  private offerUpdates(): void {
+  private checkServiceWorkerCache(): void {
     if (!this.updates.isEnabled) return;
     this.updates.versionUpdates.pipe(filter(({ type }) => type === 'VERSION_READY')).subscribe(async () => {
       const message = 'A new version of this app is available. Would you like to update?';
@@ -91,9 +105,9 @@ export class AppComponent {
   }
 
   private async goBack(): Promise<void> {
-    const home = this.theme.homeRoute();
-    if (!this.signedIn()) await this.router.navigateByUrl('/sign');
-    else if (!['/', '/home', home].includes(this.router.url)) history.back();
-    else if (home) await this.router.navigateByUrl(home);
+    const home = this.theme.homeRoute() ?? '/home';
+    if (!this.auth.uid()) await this.router.navigateByUrl('/sign');
+    else if (isDoor(this.router.url) || isAt(this.router, home)) await this.router.navigateByUrl(home);
+    else history.back();
   }
 }

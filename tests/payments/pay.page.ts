@@ -46,6 +46,9 @@ class PayPage {
   }
 }
 
+// The app takes this away itself, with its first page
+document.getElementById('start')?.remove();
+
 bootstrapApplication(PayPage, {
   providers: [provideControlKit(), provideRouter([]), provideHttpClient(withInterceptors([tokenInterceptor]))],
 }).catch((error: unknown) => console.error(error));

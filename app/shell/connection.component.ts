@@ -1,0 +1,76 @@
+import { Component, inject, signal } from '@angular/core';
+import { Event, NavigationError, Router } from '@angular/router';
+import { SwUpdate } from '@angular/service-worker';
+import { SplashScreen } from '@capacitor/splash-screen';
+import { firstValueFrom } from 'rxjs';
+import { isDoor } from '../core/address';
+import { Overlays } from '../core/overlays.service';
+import { connection } from '../platform/hosts';
+
+/** Says when there is no connection, and opens again what could not be fetched without one. */
+@Component({
+  selector: 'app-connection',
+  template: `
+    @if (!connected()) {
+      <p>No connection. Trying again …</p>
+    }
+  `,
+  styles: `
+    p {
+      margin: 0;
+      padding: calc(var(--ion-safe-area-top, 0px) + 5px) 16px 5px;
+      background: #1f2328;
+      color: #ffffff;
+      font-size: 0.8125rem;
+      line-height: 18px;
+      text-align: center;
+    }
+  `,
+  host: { role: 'status' },
+})
+export class ConnectionComponent {
+  private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
+  protected readonly connected = signal(true);
+  /** The service worker has the app in a version whose pages the server no longer has. */
+  private readonly outdated = firstValueFrom(inject(SwUpdate).unrecoverable);
+  /** What somebody waits for at the start of the app. */
+  private missing: string | null = null;
+
+  constructor() {
+    connection.followConnected((connected) => {
+      this.connected.set(connected);
+      // Whoever waits behind it should see why
+      if (!connected) void SplashScreen.hide();
+      else this.openMissing();
+    });
+    this.router.events.subscribe((event) => {
+      if (isUnfetched(event)) void this.offerAgain(event.url);
+    });
+  }
+
+  private async offerAgain(address: string): Promise<void> {
+    if (isDoor(this.router.url)) {
+      this.missing = address;
+      await this.outdated;
+      this.openMissing();
+    } else {
+      const message = "This page can't be loaded. There may be no connection, or a newer version of the app.";
+      if (await this.overlays.confirm('Not Loaded', message, 'Try Again')) reloadAt(address);
+    }
+  }
+
+  /** At the door, nobody loses anything when the app starts again. */
+  private openMissing(): void {
+    if (this.missing && isDoor(this.router.url)) reloadAt(this.missing);
+  }
+}
+
+/** A page is fetched when it is first opened. */
+export const isUnfetched = (event: Event): event is NavigationError => event instanceof NavigationError && event.error instanceof TypeError;
+
+/** Browsers remember that a file could not be fetched, until the app starts again. */
+function reloadAt(address: string): void {
+  history.replaceState(null, '', `#${address}`);
+  location.reload();
+}
