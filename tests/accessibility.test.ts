@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import axe from 'axe-core';
+import { quickTheme } from '#domain/quick-themes';
 import { firstLocation } from '../server/seed/documents.ts';
-import { journey } from './browser.ts';
+import { journey, type Start } from './browser.ts';
 import type { Person, Who } from './person.ts';
 
 /** Where each of them goes, and what is there to read. */
@@ -25,7 +26,7 @@ async function barriers({ page }: Person): Promise<string[]> {
     .flatMap(({ help, nodes }) => nodes.map(({ target, failureSummary }) => `${help}: ${target.join(' ')} ${failureSummary}`));
 }
 
-journey('nothing on a page keeps people out', async ({ person }) => {
+async function lookAround({ person }: Start, widths: number[]) {
   const found: Record<string, string[]> = {};
   const walk = async (who: Who, width: number) => {
     const somebody = await person(who, { width });
@@ -37,6 +38,15 @@ journey('nothing on a page keeps people out', async ({ person }) => {
       if (problems.length) found[`${at} at ${width}`] = problems;
     }
   };
-  await Promise.all([360, 1400].flatMap((width) => Object.keys(ways).map((who) => walk(who as Who, width))));
+  await Promise.all(widths.flatMap((width) => Object.keys(ways).map((who) => walk(who as Who, width))));
   assert.deepEqual(found, {});
+}
+
+journey('nothing on a page keeps people out', (start) => lookAround(start, [360, 1400]));
+
+journey('everything can be read in a business as yellow as the sun', async (start) => {
+  const theme = quickTheme('focusgrey', '#ffe000', {});
+  const families = { signinbackgroundcolor: 'primary', signinfeaturecolor: 'primary', profileBackground: 'primary' };
+  await start.business.documents.write([{ type: 'merge', path: 'theme/theme', data: { theme: { ...theme, ...families } } }]);
+  await lookAround(start, [360]);
 });
