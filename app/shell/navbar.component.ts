@@ -178,15 +178,14 @@ export class NavbarComponent {
     });
   }
 
+  /** Bars may come from elsewhere, with parts missing. The others still have to be there. */
   private arrange({ elements }: NavbarToolbar) {
-    const shown = Object.groupBy(
-      elements.filter((element) => showElement(element, this.place())),
-      (element) => elementArea(element) ?? 'none',
-    );
+    const shown = (elements ?? []).filter((element) => element && showElement(element, this.place()));
+    const inArea = (name: ToolbarArea) => shown.filter((element) => elementArea(element) === name);
     const isLong = ({ type }: ToolbarElement) => type === 'text' || type === 'slotted-buttons';
     return {
-      areas: areas.map((name) => ({ name, elements: shown[name] ?? [], shrinks: !!shown[name]?.some(isLong) })),
-      fills: !!shown.middle,
+      areas: areas.map((name) => ({ name, elements: inArea(name), shrinks: inArea(name).some(isLong) })),
+      fills: inArea('middle').length > 0,
     };
   }
 

@@ -46,7 +46,7 @@ export class SearchBoxComponent {
 
   protected search(event: Event): void {
     const { value } = event.target as HTMLInputElement;
-    const target = searchTarget(this.element().subelements, value);
+    const target = searchTarget(this.element().subelements ?? [], value);
     void (target ? this.navigation.ensureMenuCloseRouteTo(target) : this.toSearchRoute());
   }
 
