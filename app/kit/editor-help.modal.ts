@@ -1,4 +1,4 @@
-import { Component, computed, inject, input } from '@angular/core';
+import { Component, inject, input } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
@@ -10,10 +10,9 @@ import { AuthService } from '../core/auth.service';
 import { Overlays } from '../core/overlays.service';
 
 export interface Help {
-  /**
-   * What the page is for and what its buttons do. A word between colons is an icon's name, as in "press the :add-circle:
-   * button". The greeting and the way to the lessons come by themselves.
-   */
+  /** The page's own title without one. */
+  heading?: string;
+  /** What the page is for and what its buttons do. A word between colons is an icon's name, as in "press the :add-circle: button". */
   paragraphs: readonly string[];
   /** The lessons that go with the page. */
   lessons: string;
@@ -27,7 +26,7 @@ export interface Help {
     <ion-header>
       <ion-toolbar>
         <h1>
-          {{ heading() }} <ion-badge color="light">{{ badge() }}</ion-badge>
+          {{ help()?.heading ?? heading() }} <ion-badge color="light">{{ badge() }}</ion-badge>
         </h1>
         <ion-buttons slot="end">
           <ion-button aria-label="Close" (click)="overlays.closeModal()"
@@ -38,7 +37,7 @@ export interface Help {
     </ion-header>
     <ion-content>
       <div class="page">
-        @for (paragraph of paragraphs(); track paragraph) {
+        @for (paragraph of help()?.paragraphs; track paragraph) {
           <p>
             @for (part of paragraph.split(iconName); track $index; let odd = $odd) {
               @if (odd) {
@@ -58,7 +57,7 @@ export interface Help {
   styles: `
     h1 {
       margin: 0;
-      padding: 0 12px;
+      padding: 0 4px;
       font-size: 1.125rem;
       font-weight: 700;
     }
@@ -85,15 +84,6 @@ export class EditorHelpModal {
   readonly heading = input('');
   readonly badge = input('Editor');
   readonly help = input<Help>();
-
-  protected readonly paragraphs = computed(() => {
-    const editor = `${this.heading()} ${this.badge().toLowerCase()}`;
-    return [
-      `Welcome to the ${editor}.`,
-      ...(this.help()?.paragraphs ?? []),
-      `If you have any questions, click below to watch the video lessons on the ${editor}.`,
-    ];
-  });
 
   protected async toLessons() {
     await this.overlays.closeModal();

@@ -26,6 +26,7 @@ const history: Tab = { value: 'history', label: 'History' };
         [deletable]="deletable()"
         [afterSave]="afterSave()"
       />
+      <ng-content select="[slot=fixed]" ngProjectAs="[slot=fixed]" />
       @switch (draft().state()) {
         @case ('loading') {
           <div class="empty"><ion-spinner aria-label="Loading" /></div>

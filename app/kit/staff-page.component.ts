@@ -21,7 +21,7 @@ export interface Tab {
 
 /**
  * The frame of a staff page: back, logo, help, title, tabs, and the content in its column.
- * What is marked `actions` stands beside the title.
+ * What is marked `actions` stands beside the title; what has `slot="fixed"` stays in its corner while the page scrolls.
  */
 @Component({
   selector: 'app-staff-page',
@@ -71,6 +71,7 @@ export interface Tab {
       }
     </ion-header>
     <ion-content>
+      <ng-content select="[slot=fixed]" />
       <div class="page"><ng-content /></div>
     </ion-content>
   `,

@@ -60,6 +60,7 @@ export const rows: Record<string, readonly FieldRow<LocationRecord>[]> = {
 
 export const help: Help = {
   paragraphs: [
+    'Welcome to the Location editor.',
     'This page allows you to create and customize the location in your app.',
     'You can click on the tabs at the top of the page to expose various controls for your page.',
     'The Details tab allows you to add in the basic info for your location to get it up and running.',
@@ -69,6 +70,7 @@ export const help: Help = {
     'The Financial tab allows you to change the currency information.',
     'The Multiple tab allows you to change the options for your business locations if you have multiple locations.',
     'The History tab allows you to check for changes made under the location.',
+    'If you have any questions, click below to watch extensive video lessons on Location Editor.',
   ],
   lessons: 'locations',
 };
