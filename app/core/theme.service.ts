@@ -40,9 +40,9 @@ export class ThemeService {
 
   /** The theme document as stored; null while there is none. */
   readonly stored = signal<ThemeSettings | null>(null);
-  private readonly answer = Promise.withResolvers<void>();
+  private nowKnown!: () => void;
   /** Resolves once the theme has been read, also when there is none. */
-  readonly known = this.answer.promise;
+  readonly known = new Promise<void>((resolve) => (this.nowKnown = resolve));
   /** Whether it is known how the app looks. Until then nothing is shown, and no font is fetched that the theme may not name. */
   private readonly settled = signal(false);
   private readonly storedImages = signal<ThemeImages>(noImages);
@@ -111,12 +111,12 @@ export class ThemeService {
     this.database.doc<ThemeSettings>('theme/theme').follow(
       (settings) => {
         this.stored.set(settings);
-        if (settings?.preloadPages) void this.preloadOwnPages().finally(this.answer.resolve);
-        else this.answer.resolve();
+        if (settings?.preloadPages) void this.preloadOwnPages().finally(this.nowKnown);
+        else this.nowKnown();
       },
       (error) => {
         console.error(error);
-        this.answer.resolve();
+        this.nowKnown();
       },
     );
     await Promise.race([this.known, new Promise((resolve) => setTimeout(resolve, patience))]);

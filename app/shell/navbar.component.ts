@@ -18,6 +18,7 @@ import { MenuController } from '@ionic/angular/menu-controller';
 import {
   type NavbarMode,
   type NavbarToolbar,
+  type ToolbarArea,
   type ToolbarElement,
   areas,
   elementArea,

@@ -27,7 +27,9 @@ export const stripePlugin = registerPlugin<StripePlugin>('Stripe');
 /** The first event of this sheet settles it. Its listeners go then, so that a later sheet can't. */
 export async function presentNatively(plugin: StripePlugin, kind: SheetKind, request: SheetRequest): Promise<SheetOutcome> {
   const sheet = kind === 'payment' ? 'paymentSheet' : 'paymentFlow';
-  const { promise: outcome, resolve, reject } = Promise.withResolvers<SheetOutcome>();
+  let resolve!: (outcome: SheetOutcome) => void;
+  let reject!: (reason: unknown) => void;
+  const outcome = new Promise<SheetOutcome>((...settle) => ([resolve, reject] = settle));
   // a failure may come before anybody waits for it
   outcome.catch(() => undefined);
   const listeners = await Promise.all([
