@@ -16,7 +16,7 @@ async function choosePassword(person: Person, business: OpenBusiness, password: 
     await route.fulfill({ response }).catch(() => undefined);
   });
   const save = page.getByRole('button', { name: 'Save password' });
-  await save.evaluate((button) => [0, 100].forEach((wait) => setTimeout(() => button.click(), wait)));
+  await save.evaluate((button: HTMLElement) => [0, 100].forEach((wait) => setTimeout(() => button.click(), wait)));
   await page.getByText('Your password is set').waitFor();
   await page.close();
 }
