@@ -117,7 +117,7 @@ journey('a picture of this device goes into the library and into the record, sca
   const chooser = anna.page.waitForEvent('filechooser');
   await anna.tap('Add a picture');
   await (await chooser).setFiles({ name: 'front.jpg', mimeType: 'image/jpeg', buffer: Buffer.from(photo, 'base64') });
-  const shown = anna.page.getByRole('img', { name: 'Picture 1' });
+  const shown = anna.page.locator('app-images-field img');
   await shown.waitFor();
   assert.ok((await shown.evaluate((image: HTMLImageElement) => image.decode().then(() => image.naturalHeight))) <= 2000);
   await anna.tap('Save');

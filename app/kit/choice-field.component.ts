@@ -40,6 +40,8 @@ export class ChoiceFieldComponent implements FormValueControl<unknown> {
   readonly disabled = input(false);
   readonly label = input.required<string>();
   readonly choices = input.required<Choices>();
+  /** What stands above the choices, where it isn't the label. */
+  readonly heading = input<string>();
   readonly several = input(false);
   readonly search = input(false);
   readonly placeholder = input<string | undefined>('...');
@@ -57,7 +59,7 @@ export class ChoiceFieldComponent implements FormValueControl<unknown> {
 
   protected open() {
     return this.overlays.openSheet(ChoiceSheetModal, {
-      heading: this.label(),
+      heading: this.heading() ?? this.label(),
       choices: this.choices(),
       chosen: this.value,
       several: this.several(),

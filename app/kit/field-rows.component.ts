@@ -58,6 +58,7 @@ export class RowDirective {
               <app-choice-field
                 [label]="row.label"
                 [choices]="row.choices"
+                [heading]="row.heading"
                 [several]="!!row.several"
                 [search]="!!row.search"
                 [placeholder]="row.placeholder ?? '...'"

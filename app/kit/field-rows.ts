@@ -32,7 +32,7 @@ export type FieldRow<T extends Data = Data> = Row<T> &
     | { control: 'text' | 'email' | 'tel' | 'number' | 'textarea'; placeholder?: string }
     | { control: 'toggle' }
     /** One of a few, or with `several` any of them. With `search` for long lists. */
-    | { control: 'choice'; choices: Choices; several?: boolean; search?: boolean; placeholder?: string }
+    | { control: 'choice'; choices: Choices; heading?: string; several?: boolean; search?: boolean; placeholder?: string }
     | { control: 'icon' | 'sound' | 'images' }
     /** One from the media library. */
     | { control: 'image' | 'video' | 'audio' }

@@ -17,12 +17,13 @@ import { pickMedia } from './pick-media';
       <ion-label>{{ label() }}</ion-label>
       <ion-icon slot="end" color="primary" name="add-circle-outline" aria-hidden="true" />
     </ion-item>
-    <app-reorder-list what="picture" [items]="value() ?? []" (move)="value.set(moved(value()!, $event))">
+    <app-reorder-list what="image" [items]="value() ?? []" (move)="value.set(moved(value()!, $event))">
       <ng-template let-url let-index="index">
         <ion-item lines="none">
-          <img slot="start" [src]="url" [alt]="'Picture ' + (index + 1)" />
-          <ion-button slot="end" fill="clear" color="medium" [attr.aria-label]="'Remove picture ' + (index + 1)" (click)="remove(index)">
-            <ion-icon slot="icon-only" name="close-circle" aria-hidden="true" />
+          <img slot="start" [src]="url" alt="" />
+          <ion-label>Image: {{ index + 1 }}</ion-label>
+          <ion-button slot="end" fill="clear" color="medium" [attr.aria-label]="'Remove image ' + (index + 1)" (click)="remove(index)">
+            <ion-icon slot="icon-only" name="trash-outline" aria-hidden="true" />
           </ion-button>
         </ion-item>
       </ng-template>

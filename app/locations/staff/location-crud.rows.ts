@@ -22,7 +22,14 @@ export const rows: Record<string, readonly FieldRow<LocationRecord>[]> = {
   details: [
     { key: 'name', label: 'Display Name', control: 'text', placeholder: 'name', required: true },
     { key: 'default', label: 'Make Default', control: 'toggle' },
-    { key: 'address.internationalCallingPrefix', label: 'Phone Prefix', control: 'choice', choices: prefixes, search: true },
+    {
+      key: 'address.internationalCallingPrefix',
+      label: 'Phone Prefix',
+      heading: 'Country Code',
+      control: 'choice',
+      choices: prefixes,
+      search: true,
+    },
     { key: 'openingHoursTz', label: 'Timezone', control: 'choice', choices: named(timeZones()), search: true },
     { key: 'photos', label: 'Images', control: 'images' },
   ],
