@@ -41,7 +41,7 @@ import { TilesComponent } from './tiles.component';
       </div>
     </ion-content>
 
-    <ion-modal [isOpen]="showTerms()" [breakpoints]="[0, 1]" [initialBreakpoint]="1" (didDismiss)="showTerms.set(false)">
+    <ion-modal aria-label="Terms" [isOpen]="showTerms()" [breakpoints]="[0, 1]" [initialBreakpoint]="1" (didDismiss)="showTerms.set(false)">
       <ng-template>
         <app-modal-header heading="Terms" />
         <ion-content>

@@ -44,7 +44,7 @@ export class HeaderLinksComponent {
 
   protected readonly links = computed(() => {
     const { type, subelements, color } = this.element();
-    return (subelements ?? []).map((entry) => {
+    return subelements.map((entry) => {
       const tone = type === 'segment' ? color : entry.color;
       return {
         ...face(type, entry),
