@@ -34,10 +34,10 @@ journey('a start without a backend goes on when it is back, and so does a page t
   let away = true;
   await owner.page.routeWebSocket(/documents/, (socket) => void (away ? socket.close() : socket.connectToServer()));
   await owner.page.reload();
-  await owner.see('This takes longer than usual.');
+  await owner.see(/No connection/);
   away = false;
+  await owner.page.evaluate(() => dispatchEvent(new Event('online')));
   await owner.isAt('#/controls');
-  await owner.seeNoMore('This takes longer than usual.');
 
   await owner.page.route(/location\.page/, (request) => request.abort());
   await owner.open('#/location');

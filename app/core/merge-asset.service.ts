@@ -57,6 +57,7 @@ export class MergeAssetService {
       header: 'Merge',
       message: `Select a ${type} to merge "${item[nameField]}" into;`,
       buttons: [...others.map((other) => ({ text: `${other[nameField] ?? ''}`, role: other.id })), { text: 'Cancel', role: 'cancel' }],
+      cssClass: 'many-buttons',
     });
     return others.find(({ id }) => id === role);
   }
