@@ -127,6 +127,17 @@ journey('a forgotten password is replaced by the link in the mail', async ({ bus
   await member.isAt('#/location');
 });
 
+journey('a new password ends the session in every open app', async ({ business, person }) => {
+  const anna = await person('member', { at: '#/profile' });
+  await anna.see('member1@example.com');
+  await business.accounts.sendPasswordReset('member1@example.com');
+  await choosePassword(anna, business, 'brand new');
+  // The backend looks who is still there when somebody's role changes, else twice a minute
+  await business.member('staff');
+  await anna.isAt('#/sign');
+  await anna.expectProblem(/401/);
+});
+
 journey('somebody whose account staff have made is expected', async ({ business, person }) => {
   const uid = await business.accounts.create({ email: 'anna@example.com', record: { passwordUnknown: true } });
   const anna = await person();

@@ -90,6 +90,10 @@ export class AuthService {
     });
     effect(() => console.debug(this.signedIn() ? `uid : ${untracked(this.uid)}` : 'uid: null'));
     effect(() => {
+      // The session may have been ended elsewhere, as by a new password. Who ends it here is gone by then.
+      if (this.record.error()) setTimeout(() => this.accounts.reload().catch((error: unknown) => console.warn(error)), 2000);
+    });
+    effect(() => {
       if (this.checkedLoginStatus() && sentSignInRequest()) void untracked(() => this.checkForAutoLoginQueryParams());
     });
   }
