@@ -15,7 +15,7 @@ export function startBackground(injector: Injector): void {
   injector.get(TuvoHotkeysService).defineHotkeys();
   findNearest(injector);
   injector.get(ACCOUNTS).follow((account) => {
-    if (account) setTimeout(() => void startPush(injector.get(FcmService)), 5000);
+    if (account) setTimeout(() => void fcmInit(injector.get(FcmService)), 5000);
   });
 }
 
@@ -32,7 +32,7 @@ function findNearest(injector: Injector): void {
   );
 }
 
-async function startPush(push: FcmService): Promise<void> {
+async function fcmInit(push: FcmService): Promise<void> {
   push.monitorTokenRefresh();
   push.listenToNotifications();
   try {

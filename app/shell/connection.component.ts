@@ -36,6 +36,7 @@ export class ConnectionComponent {
   private readonly outdated = firstValueFrom(inject(SwUpdate).unrecoverable);
   /** What somebody waits for at the start of the app. */
   private missing: string | null = null;
+  private triedAgain: string | null = null;
 
   constructor() {
     connection.followConnected((connected) => {
@@ -54,9 +55,13 @@ export class ConnectionComponent {
       this.missing = address;
       await this.outdated;
       this.openMissing();
-    } else {
+    } else if (this.triedAgain === address && this.connected()) reloadAt(address);
+    else {
       const message = "This page can't be loaded. There may be no connection, or a newer version of the app.";
-      if (await this.overlays.confirm('Not Loaded', message, 'Try Again')) reloadAt(address);
+      if (!(await this.overlays.confirm('Not Loaded', message, 'Try Again'))) return;
+      this.triedAgain = address;
+      // A failure comes back here
+      await this.router.navigateByUrl(address).catch(() => false);
     }
   }
 
@@ -66,8 +71,9 @@ export class ConnectionComponent {
   }
 }
 
-/** A page is fetched when it is first opened. */
-export const isUnfetched = (event: Event): event is NavigationError => event instanceof NavigationError && event.error instanceof TypeError;
+/** A page is fetched when it is first opened. Every browser has its own words for a failure, and "module" is in all of them. */
+export const isUnfetched = (event: Event): event is NavigationError =>
+  event instanceof NavigationError && event.error instanceof TypeError && /\bmodule\b/.test(event.error.message);
 
 /** Browsers remember that a file could not be fetched, until the app starts again. */
 function reloadAt(address: string): void {
