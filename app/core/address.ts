@@ -1,5 +1,6 @@
 import { Signal, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
+import type { StatusbarType } from '#domain/routes';
 
 /** The address of the page on screen, query included. */
 export function currentAddress(): Signal<string> {
@@ -8,6 +9,13 @@ export function currentAddress(): Signal<string> {
     router.lastSuccessfulNavigation();
     return router.url;
   });
+}
+
+/** Whose page is on screen: staff's, a member's, or the sign page. Undefined where the route table doesn't say. */
+export function pageType(router: Router): StatusbarType | undefined {
+  let route = router.routerState.snapshot.root;
+  while (route.firstChild) route = route.firstChild;
+  return route.data['statusbarType'];
 }
 
 /** Whether the app is at this address already, so that opening it would do nothing. */

@@ -20,7 +20,7 @@ import {
 import { environment } from '../environment';
 import { DATABASE, FILES } from '../platform/hosts';
 import { isNative } from '../platform/phone/device';
-import { currentAddress } from './address';
+import { currentAddress, pageType } from './address';
 
 const noImages: ThemeImages = { navbarlogo: '', signinlogo: '', signinmodallogo: '', inappicon: '', signinbackground: '' };
 
@@ -226,11 +226,7 @@ export class ThemeService {
 
   private colorStatusbar(): void {
     this.router.lastSuccessfulNavigation();
-    const look = untracked(() => {
-      let route = this.router.routerState.snapshot.root;
-      while (route.firstChild) route = route.firstChild;
-      return statusbarLook(route.data['statusbarType'], this.savedDefaults(), this.toolbars()[0]);
-    });
+    const look = untracked(() => statusbarLook(pageType(this.router), this.savedDefaults(), this.toolbars()[0]));
     if (!look) return;
     void StatusBar.setBackgroundColor({ color: look.background });
     void StatusBar.setStyle({ style: look.text === 'light' ? Style.Dark : Style.Light });

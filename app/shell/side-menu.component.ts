@@ -1,4 +1,5 @@
 import { Component, computed, effect, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -6,7 +7,7 @@ import { IonMenu } from '@ionic/angular/ion-menu';
 import { MenuController } from '@ionic/angular/menu-controller';
 import { currentEntry } from '#domain/menu';
 import { isVisible } from '#domain/visibility';
-import { currentAddress } from '../core/address';
+import { currentAddress, pageType } from '../core/address';
 import { AuthService } from '../core/auth.service';
 import { ThemeService } from '../core/theme.service';
 import { OpensDirective } from './menu-navigation';
@@ -23,6 +24,7 @@ export class SideMenuComponent {
   private readonly auth = inject(AuthService);
   private readonly theme = inject(ThemeService);
   private readonly menus = inject(MenuController);
+  private readonly router = inject(Router);
   private readonly address = currentAddress();
 
   readonly side = input.required<'start' | 'end'>();
@@ -36,7 +38,11 @@ export class SideMenuComponent {
   protected readonly isEmpty = computed(
     () => !this.entries().length && !this.theme.toolbars().some((bar) => (this.isLeft() ? bar.showLhSidemenuOnly : bar.showRhSidemenuOnly)),
   );
-  protected readonly current = computed(() => currentEntry(this.entries(), this.address()));
+  /** Staff's own pages lie behind the dashboard, wherever their addresses begin. */
+  protected readonly current = computed(() => {
+    const address = this.address();
+    return currentEntry(this.entries(), pageType(this.router) === 'staff' ? '/controls' : address);
+  });
   protected readonly iconColor = computed(() => {
     const family = this.theme.defaults().sidemenuiconcolor;
     return family ? `var(--ink-${family})` : null;
