@@ -84,6 +84,24 @@ test('a failing job is tried again after growing pauses, without holding up the 
   assert.equal(db.prepare("SELECT * FROM jobs WHERE kind = 'call'").all().length, 0);
 });
 
+test('a job is done once also while the disk is full', async (context) => {
+  await using business = await testBusiness();
+  const { jobs, clock, db } = business;
+  const complaints = context.mock.method(console, 'error', () => {});
+  let runs = 0;
+  jobs.handle('call', () => void runs++);
+  db.exec("CREATE TRIGGER full BEFORE DELETE ON jobs BEGIN SELECT RAISE(ABORT, 'disk is full'); END");
+  jobs.schedule({ kind: 'call', key: '', at: clock.now() });
+  await settle();
+  clock.move({ minutes: 1 });
+  await settle();
+  assert.deepEqual([runs, complaints.mock.callCount()], [1, 2]);
+  db.exec('DROP TRIGGER full');
+  clock.move({ minutes: 1 });
+  await settle();
+  assert.deepEqual([runs, db.prepare('SELECT * FROM jobs').all().length], [1, 0]);
+});
+
 test('what came due while the business was closed runs once at the next start, whenever its kind is known', async (context) => {
   const dataDir = await mkdtemp(join(tmpdir(), 'jobs-test-'));
   context.after(() => rm(dataDir, { recursive: true }));

@@ -68,15 +68,23 @@ export function createJobs({ db, http, clock }: Parts): Jobs {
     }
   }
 
-  async function run(job: Job) {
+  async function run({ id, kind, data, attempts }: Job) {
+    let note = () => finish.run(id);
     try {
-      await handlers.get(job.kind)!(decode(job.data) as Data);
-      if (open) finish.run(job.id);
+      await handlers.get(kind)!(decode(data) as Data);
     } catch (error) {
-      if (!open) return;
       // After 1, 2, 4, 8 … minutes, at the latest after a day.
-      const pause = Math.min(2 ** job.attempts, 24 * 60) * minute;
-      postpone.run(clock.now().getTime() + pause, error instanceof Error ? error.message : String(error), job.id);
+      const pause = Math.min(2 ** attempts, 24 * 60) * minute;
+      note = () => postpone.run(clock.now().getTime() + pause, error instanceof Error ? error.message : String(error), id);
+    }
+    while (open) {
+      try {
+        return void note();
+      } catch (error) {
+        // On a full disk the job counts as running until there is room, or it would be done again and again.
+        console.error(`What became of a job ("${kind}") can't be written down:`, error);
+        await new Promise<void>((done) => clock.at(new Date(clock.now().getTime() + minute), done));
+      }
     }
   }
 
