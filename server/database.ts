@@ -1,9 +1,7 @@
 import { accessSync, constants, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-
-/** Why a business can't start, in one line that says what to do. */
-export class StartError extends Error {}
+import { StartError } from './settings.ts';
 
 /** The business's one database, held by this process alone; in memory without a folder. */
 export function openDatabase(dataDir: string | null): { db: DatabaseSync; close(): void } {

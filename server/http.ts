@@ -14,6 +14,15 @@ const phoneOrigins = ['capacitor://localhost', 'https://localhost', 'http://loca
 /** Records hold whole copies of others, so they can be large. */
 const bodyLimit = 10 * 1024 * 1024;
 
+/** Shown in the minute after a start in which the app is built. */
+const notBuiltYet = `<!doctype html>
+<html lang="en">
+<meta name="viewport" content="width=device-width">
+<meta http-equiv="refresh" content="2">
+<title>One moment …</title>
+<p style="font: 18px/1.5 system-ui, sans-serif; text-align: center; margin: 30vh 24px">One moment: the app is being built, and opens here by itself.</p>
+</html>`;
+
 /** The built app, and what every answer has in common. The parts of the backend add their own routes. */
 export async function openHttp(settings: Settings): Promise<FastifyInstance> {
   const http = fastify({
@@ -43,8 +52,10 @@ export async function openHttp(settings: Settings): Promise<FastifyInstance> {
   });
   http.setNotFoundHandler(async (request, reply) => {
     const path = request.url.split('?')[0];
-    // Somebody who typed an address is looking for the app, whose own addresses all start with "/#/".
-    if (request.method === 'GET' && path !== '/' && request.headers.accept?.includes('text/html')) return reply.redirect('/');
+    if (request.method === 'GET' && request.headers.accept?.includes('text/html')) {
+      // Somebody who typed an address is looking for the app, whose own addresses all start with "/#/".
+      return path === '/' ? reply.code(503).type('text/html; charset=utf-8').send(notBuiltYet) : reply.redirect('/');
+    }
     return reply.code(404).send({ message: `There is nothing at ${request.method} ${path}.` });
   });
   await serveApp(http, resolve(settings.appDir));

@@ -28,14 +28,25 @@ export interface Settings {
   uploadLimitExemptEmails: readonly string[];
 }
 
+/** Why a business can't start, in one line that says what to do. */
+export class StartError extends Error {}
+
 export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
+  const port = Number(env['PORT'] || 4600);
+  if (!(port >= 0 && port < 65536)) throw new StartError('PORT has to be a number up to 65535.');
+  // A wrong one would only show much later, in links that lead nowhere and mails that never come.
+  const address = (name: string, kind: RegExp, example: string) => {
+    const text = env[name] || null;
+    if (text === null || (kind.test(text) && URL.canParse(text))) return text;
+    throw new StartError(`${name} has to be a whole address, as ${example}`);
+  };
   return {
-    port: Number(env['PORT'] || 4600),
+    port,
     dataDir: env['DATA_DIR'] || 'data',
     appDir: env['APP_DIR'] || 'dist/app',
-    publicUrl: env['PUBLIC_URL']?.replace(/\/+$/, '') || null,
+    publicUrl: address('PUBLIC_URL', /^https?:/, 'https://app.example.com')?.replace(/\/+$/, '') ?? null,
     localCards: env['CARDS'] === 'local',
-    smtpUrl: env['SMTP_URL'] || null,
+    smtpUrl: address('SMTP_URL', /^smtps?:/, 'smtp://name:password@mail.example.com:587'),
     mailFrom: env['MAIL_FROM'] || null,
     ownerEmail: env['OWNER_EMAIL'] || 'owner@example.com',
     ownerPassword: env['OWNER_PASSWORD'] || null,

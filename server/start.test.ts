@@ -70,6 +70,9 @@ test('a start that can’t be ends with one line that says what to do', async ()
     ],
     [{ DATA_DIR: join(folder, 'a-file/data') }, /can't be written/],
     [{ DATA_DIR: damaged }, /is damaged/],
+    [{ DATA_DIR: join(folder, 'new'), PORT: '80a' }, /^PORT has to be/],
+    [{ DATA_DIR: join(folder, 'new'), PUBLIC_URL: 'app.example.com' }, /^PUBLIC_URL has to be/],
+    [{ DATA_DIR: join(folder, 'ownerless'), OWNER_PASSWORD: 'short' }, /^OWNER_EMAIL and OWNER_PASSWORD make no account/],
   ];
   for (const [settings, expected] of cases) {
     const business = start(settings);

@@ -1,14 +1,16 @@
 import { buildApp } from '../scripts/build.ts';
 import type { Business } from './business.ts';
-import { StartError } from './database.ts';
 import { openBusiness } from './open.ts';
-import { readSettings } from './settings.ts';
+import { readSettings, StartError } from './settings.ts';
 
-const settings = readSettings();
+// One piece of work that fails unheard must not end the business for everybody.
+process.on('unhandledRejection', (error) => console.error('Something failed that nobody waited for:', error));
+
 try {
+  const settings = readSettings();
   const business = await openBusiness(settings);
   for (const signal of ['SIGTERM', 'SIGINT'] as const) {
-    process.once(signal, () => void business.close().then(() => process.exit(0)));
+    process.once(signal, () => void business.close().finally(() => process.exit()));
   }
   await listen(business);
   // Somebody who names a folder has built the app there.
@@ -20,7 +22,7 @@ try {
 }
 
 /** A trial is for this machine only. */
-async function listen({ http }: Business) {
+async function listen({ http, settings }: Business) {
   const { port, publicUrl } = settings;
   const hosts = publicUrl ? ['::', '0.0.0.0'] : ['localhost'];
   for (const host of hosts) {

@@ -1,7 +1,7 @@
 /**
  * Shows what a page of the app looks like: starts a business that is thrown away, signs somebody in and takes a picture.
  *
- *     node tests/look.ts '#/home' --as member --width 360 --out /tmp/home.png
+ *     npx node tests/look.ts '#/home' --as member --width 360 --out /tmp/home.png
  *
  *   --as      guest, member (the usual), staff, manager or owner
  *   --width   360 (the usual) is a phone, from 800 on a desktop

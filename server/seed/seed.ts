@@ -1,7 +1,8 @@
 import { randomInt } from 'node:crypto';
 import type { Data } from '#domain/documents';
 import { roleIds } from '#domain/roles';
-import type { Business, Documents } from '../business.ts';
+import { type Business, CallError, type Documents } from '../business.ts';
+import { StartError } from '../settings.ts';
 import { businessDocuments, firstLocation, makerDocuments } from './documents.ts';
 
 /** Gives a new business what it starts with, and an open one what has been added since. */
@@ -35,7 +36,12 @@ async function makeOwner({ accounts, db, settings }: Business) {
   if (db.prepare('SELECT 1 FROM accounts').get()) return;
   const password = settings.ownerPassword ?? readablePassword();
   const record = { firstName: 'studio', lastName: 'owner', activeLocation: firstLocation };
-  await accounts.create({ email: settings.ownerEmail, password, record, roles: roleIds });
+  try {
+    await accounts.create({ email: settings.ownerEmail, password, record, roles: roleIds });
+  } catch (error) {
+    if (error instanceof CallError) throw new StartError(`OWNER_EMAIL and OWNER_PASSWORD make no account. ${error.message}`);
+    throw error;
+  }
   if (settings.ownerPassword === null) console.log(`The owner signs in as ${settings.ownerEmail} with the password ${password}`);
 }
 
