@@ -1,6 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { promisify } from 'node:util';
@@ -9,6 +9,8 @@ import { readSettings, type Settings } from '../server/settings.ts';
 
 const root = resolve(import.meta.dirname, '..');
 const output = join(root, 'dist/app');
+/** Where it is built, so that people have the app from before until the new one is complete. */
+const next = join(root, 'dist/next');
 /** What the app in `output` was built from. */
 const mark = join(root, 'dist/app.built');
 
@@ -20,6 +22,8 @@ export async function buildApp(settings: Settings) {
   console.log('Building the app. This takes a minute, and is only done when something has changed …');
   await runBuild({ ...record, commitHash: commitHash() });
   await compressFiles();
+  rmSync(output, { recursive: true, force: true });
+  renameSync(next, output);
   writeFileSync(mark, sources);
 }
 
@@ -73,12 +77,12 @@ function runBuild(record: object): Promise<void> {
 async function compressFiles() {
   const brotli = promisify(brotliCompress);
   const zip = promisify(gzip);
-  const files = readdirSync(output, { recursive: true, encoding: 'utf8' }).filter((name) =>
+  const files = readdirSync(next, { recursive: true, encoding: 'utf8' }).filter((name) =>
     /\.(js|css|html|json|svg|webmanifest|txt)$/.test(name),
   );
   await Promise.all(
     files.map(async (name) => {
-      const file = join(output, name);
+      const file = join(next, name);
       const content = await readFile(file);
       if (content.length < 1024) return;
       await writeFile(`${file}.br`, await brotli(content));
