@@ -152,6 +152,7 @@ export function checkQuery(spec: unknown): QuerySpec {
     where: list(spec['where'], 'conditions').map(checkCondition),
     order: list(spec['order'], 'orders').map(checkOrder),
   };
+  if (clean.where.flatMap(({ value }) => value).length > 1000) throw wrong('A query compares with a thousand values at most.');
   if (spec['group']) clean.group = true;
   if (spec['limit'] !== undefined) {
     if (!Number.isInteger(spec['limit']) || spec['limit'] < 0) throw wrong('A limit must be a whole number.');
@@ -195,7 +196,6 @@ function checkCondition(condition: unknown): Condition {
   if ((op === 'in' || op === 'not-in' || op === 'array-contains-any') && !Array.isArray(value)) {
     throw wrong(`"${op}" needs a list of values.`);
   }
-  if (Array.isArray(value) && value.length > 1000) throw wrong('A value is compared with a thousand others at most.');
   return { field: checkField(field), op: op as Operator, value };
 }
 

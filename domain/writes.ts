@@ -1,7 +1,7 @@
 import { DocumentError, FieldChange, type Data, type FieldPath, type Write } from './documents.ts';
 import { checkDocumentPath } from './paths.ts';
-import { compareValues, keysOf } from './queries.ts';
-import { isMap, put } from './values.ts';
+import { keysOf } from './queries.ts';
+import { encode, isMap, put } from './values.ts';
 
 /** What the write makes of a document. Both sides stay untouched, but the result shares values with them. */
 export function applyWrite(before: Data | null, write: Write): Data | null {
@@ -53,9 +53,22 @@ function changed({ kind, operand }: FieldChange, before: unknown): unknown {
   }
   const items = operand as unknown[];
   const old = Array.isArray(before) ? before : [];
-  const holds = (list: unknown[], item: unknown) => list.some((other) => compareValues(other, item) === 0);
-  if (kind === 'arrayRemove') return old.filter((item) => !holds(items, item));
-  return items.reduce<unknown[]>((list, item) => (holds(list, item) ? list : [...list, item]), old);
+  if (kind === 'arrayRemove') {
+    const gone = new Set(items.map(textOf));
+    return old.filter((item) => !gone.has(textOf(item)));
+  }
+  const known = new Set(old.map(textOf));
+  return [...old, ...items.filter((item) => known.size < known.add(textOf(item)).size)];
+}
+
+/** The same for values that are equal, so that long lists needn't be compared item by item. */
+const textOf = (value: unknown) => encode(sorted(value));
+
+function sorted(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(sorted);
+  if (!isMap(value)) return value;
+  const keys = Object.keys(value).sort();
+  return Object.fromEntries(keys.map((key) => [key, sorted(value[key])]));
 }
 
 /** Refuses what is no write, with a sentence that says what. */

@@ -8,12 +8,14 @@ import { checkWrite } from '#domain/writes';
 import type { Business, Caller } from '../business.ts';
 import type { Store } from './documents.ts';
 import type { Gate } from './gate.ts';
+import { Inbox, mostWaiting } from './inbox.ts';
 import { recordList, streamKey, type Live, type Stream } from './live.ts';
 import type { Received } from './received.ts';
 
-/** What waits for a slow client at most, before it is sent less. */
-const mostWaiting = 4 * 1024 * 1024;
 const mostFollowed = 2000;
+/** Of one message. Each one to the same document takes a copy of it. */
+const mostWrites = 5000;
+const mostToOneDocument = 100;
 const mostSilent = 3;
 
 export type Databases = Record<DatabaseName, { store: Store; live: Live; gate: Gate }>;
@@ -31,6 +33,7 @@ export class Connection {
   private silent = 0;
   private unsent = 0;
   private readonly socket: WebSocket;
+  private readonly inbox: Inbox;
   private readonly databases: Databases;
   private readonly received: Received;
   private readonly accounts: Business['accounts'];
@@ -42,16 +45,13 @@ export class Connection {
   private holder: () => Caller | null = () => null;
   private seenAs = encode(null);
   private drain: NodeJS.Timeout | null = null;
-  private paused = false;
-  /** What had already arrived when the client was made to wait. */
-  private readonly held: string[] = [];
 
   constructor(socket: WebSocket, databases: Databases, received: Received, accounts: Business['accounts']) {
     this.socket = socket;
     this.databases = databases;
     this.received = received;
     this.accounts = accounts;
-    socket.on('message', (message: Buffer) => this.receive(message.toString()));
+    this.inbox = new Inbox(socket, (text) => this.receive(text));
     socket.on('pong', () => (this.silent = 0));
     socket.on('error', () => socket.terminate());
     socket.on('close', () => this.end());
@@ -75,7 +75,7 @@ export class Connection {
 
   /** When the business closes, nothing that is still on its way may be heard. */
   close() {
-    this.socket.removeAllListeners('message');
+    this.inbox.close();
     this.socket.terminate();
   }
 
@@ -87,7 +87,6 @@ export class Connection {
 
   private receive(text: string) {
     this.silent = 0;
-    if (this.paused) return void this.held.push(text);
     let n = 0;
     try {
       const request = decode(text) as Request | null;
@@ -96,12 +95,6 @@ export class Connection {
       this.handle(request);
     } catch (error) {
       this.refuse(n, error);
-    }
-    // Who asks faster than they listen has to wait.
-    if (this.socket.bufferedAmount > mostWaiting) {
-      this.paused = true;
-      this.socket.pause();
-      this.waitForDrain();
     }
   }
 
@@ -143,6 +136,7 @@ export class Connection {
 
   private follow({ n, db, what }: Request & { type: 'follow' }) {
     this.database(db);
+    if (this.socket.readyState !== this.socket.OPEN) return;
     if (this.followed.size >= mostFollowed) throw new DocumentError('invalid', 'This client follows too much at the same time.');
     this.followed.get(n)?.current?.stop();
     const followed: Followed = { db, what: checkFollowable(what), current: null };
@@ -184,12 +178,9 @@ export class Connection {
       if (this.socket.bufferedAmount > mostWaiting / 4) return;
       if (this.drain) clearInterval(this.drain);
       this.drain = null;
-      this.paused = false;
-      this.socket.resume();
       const followed = new Set([...this.followed.values()].map(({ current }) => current?.stream));
       for (const stream of this.behind) if (followed.has(stream)) this.socket.send(stream.answer(), { binary: false });
       this.behind.clear();
-      while (!this.paused && this.held.length > 0) this.receive(this.held.shift()!);
     }, 100);
   }
 
@@ -201,6 +192,9 @@ export class Connection {
       // What another connection of this client has begun may not be on disk yet.
       if (client !== null && this.received.has(client, n)) return store.write([]);
       if (!Array.isArray(writes)) throw new DocumentError('invalid', 'There is nothing to write.');
+      if (writes.length > Math.min(mostWrites, new Set(writes.map((write) => write?.path)).size + mostToOneDocument)) {
+        throw new DocumentError('invalid', 'These are too many writes at once. Please make them in parts.');
+      }
       for (const [path, version] of checkReads(read)) {
         // Whether it has changed is told to those who may read it.
         gate.view(caller, checkDocumentPath(path));

@@ -148,20 +148,21 @@ export class Store implements Documents {
 
   /** Works everything out before anything is written, so that a refused write leaves no trace. */
   private plan(writes: Write[]): Changed[] {
-    const changes = new Map<string, Changed>();
+    const changes = new Map<string, { before: Stored | null; data: Data | null }>();
     for (const write of writes) {
-      const { path } = write;
-      let change = changes.get(path);
+      let change = changes.get(write.path);
       if (!change) {
-        const before = this.find(path);
-        changes.set(path, (change = { path, collection: splitPath(path).collection, before, after: before }));
+        const before = this.find(write.path);
+        changes.set(write.path, (change = { before, data: before?.data ?? null }));
       }
-      const data = applyWrite(change.after?.data ?? null, write);
+      change.data = applyWrite(change.data, write);
+    }
+    return [...changes].map(([path, { before, data }]) => {
+      const { collection, id } = splitPath(path);
       // A random version needs no memory of earlier ones.
       const version = Math.floor(Math.random() * Number.MAX_SAFE_INTEGER);
-      change.after = data && new Stored({ ...splitPath(path), version, data: encode(data) });
-    }
-    return [...changes.values()];
+      return { path, collection, before, after: data && new Stored({ collection, id, version, data: encode(data) }) };
+    });
   }
 
   private store(change: Changed) {

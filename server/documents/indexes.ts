@@ -111,10 +111,10 @@ export class Indexes {
   update({ collection, before, after }: Changed, row: number) {
     for (const place of [collection, `*/${lastSegment(collection)}`]) {
       for (const index of this.byPlace.get(place) ?? []) {
-        const old = before ? keysFor(index, before) : [];
-        const fresh = after ? keysFor(index, after) : [];
-        for (const key of old) if (!fresh.includes(key)) this.sql.remove.run(index.number, key, before?.id ?? '', row);
-        for (const key of fresh) if (!old.includes(key) || !index.ready) this.sql.add.run(index.number, key, after?.id ?? '', row);
+        const old = new Set(before && keysFor(index, before));
+        const fresh = new Set(after && keysFor(index, after));
+        for (const key of old) if (!fresh.has(key)) this.sql.remove.run(index.number, key, before?.id ?? '', row);
+        for (const key of fresh) if (!old.has(key) || !index.ready) this.sql.add.run(index.number, key, after?.id ?? '', row);
       }
     }
   }

@@ -187,6 +187,26 @@ test('large records work, and a client that is slow to read them costs little', 
   slow.terminate();
 });
 
+test('who asks for a lot at once doesn’t keep the others waiting', async () => {
+  await using business = await testBusiness();
+  const pages = Array.from({ length: 2000 }, (_, n) => ({ type: 'set' as const, path: `pages/p${n}`, data: { n } }));
+  await business.documents.write(pages);
+  const { business: documents } = business.connect();
+  await documents.doc('pages/p1').get();
+
+  const greedy = new SlowSocket(`${business.url.replace('http', 'ws')}/documents`);
+  await once(greedy, 'open');
+  const what = { collection: 'pages', where: [{ field: 'n', op: '<', value: 0 }], order: [{ field: 'other', direction: 'asc' }] };
+  let answers = 0;
+  greedy.on('message', () => answers++);
+  for (let n = 1; n <= 200; n++) greedy.send(JSON.stringify({ type: 'get', n, db: 'business', what }));
+  while (answers === 0) await pause(1);
+  await documents.doc('pages/p1').get();
+  assert.ok(answers < 200, 'the other one had to wait for all of it');
+  while (answers < 200) await pause(1);
+  greedy.terminate();
+});
+
 test('a lost connection comes back, and nothing is lost or done twice', async () => {
   await using business = await testBusiness();
   const owner = await business.owner();
