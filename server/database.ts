@@ -22,7 +22,9 @@ export function openDatabase(dataDir: string | null): { db: DatabaseSync; close(
   try {
     const db = new DatabaseSync(file);
     // The log makes commits quick; full sync makes an acknowledged one outlive a power cut.
-    db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON; PRAGMA busy_timeout = 5000');
+    db.exec('PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON');
+    // Another program may be in the middle of writing.
+    db.exec('BEGIN IMMEDIATE; COMMIT');
     const found = db.prepare('PRAGMA quick_check(1)').get() as { quick_check: string };
     if (found.quick_check !== 'ok') throw new StartError(damaged(file, found.quick_check));
     return {
@@ -36,6 +38,7 @@ export function openDatabase(dataDir: string | null): { db: DatabaseSync; close(
     lock.close();
     if (error instanceof StartError) throw error;
     const { errcode = 0, message } = error as Error & { errcode?: number };
+    if (errcode === 5) throw new StartError(`The database "${file}" is in use by another program. Close it there, then start again.`);
     const isDamaged = errcode === 11 || errcode === 26;
     throw new StartError(
       isDamaged ? damaged(file, message) : `The database "${file}" can't be used: ${message}. May this user read and write it?`,

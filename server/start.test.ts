@@ -4,6 +4,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import { after, before, test } from 'node:test';
 
 let folder: string;
@@ -61,6 +62,9 @@ test('a start that can’t be ends with one line that says what to do', async ()
   const whole = readFileSync(join(folder, 'running/business.db'));
   writeFileSync(join(damaged, 'business.db'), Buffer.concat([Buffer.alloc(5000, 'x'), whole]));
   writeFileSync(join(folder, 'a-file'), '');
+  const held = mkdtempSync(join(folder, 'held-'));
+  const program = new DatabaseSync(join(held, 'business.db'));
+  program.exec('PRAGMA journal_mode = WAL; BEGIN IMMEDIATE');
 
   const cases: [NodeJS.ProcessEnv, RegExp][] = [
     [{ DATA_DIR: join(folder, 'running') }, /in use by another running business/],
@@ -70,16 +74,19 @@ test('a start that can’t be ends with one line that says what to do', async ()
     ],
     [{ DATA_DIR: join(folder, 'a-file/data') }, /can't be written/],
     [{ DATA_DIR: damaged }, /is damaged/],
+    [{ DATA_DIR: held }, /in use by another program/],
     [{ DATA_DIR: join(folder, 'new'), PORT: '80a' }, /^PORT has to be/],
     [{ DATA_DIR: join(folder, 'new'), PUBLIC_URL: 'app.example.com' }, /^PUBLIC_URL has to be/],
     [{ DATA_DIR: join(folder, 'ownerless'), OWNER_PASSWORD: 'short' }, /^OWNER_EMAIL and OWNER_PASSWORD make no account/],
   ];
-  for (const [settings, expected] of cases) {
+  const starts = cases.map(async ([settings, expected]) => {
     const business = start(settings);
     assert.equal(await business.ended, 1);
     assert.match(business.text(), expected);
     assert.equal(business.text().trim().split('\n').length, 1, business.text());
-  }
+  });
+  await Promise.all(starts);
+  program.close();
   other.close();
   running.kill('SIGINT');
   assert.equal(await running.ended, 0);
