@@ -82,6 +82,8 @@ for (const [template, signin] of Object.entries({ default: 'Login', two: 'Signin
     await guest.fill('Password', password);
     await guest.page.keyboard.press('Enter');
     await guest.isAt('#/checkout?x=1');
+    // Nobody has to go back through the sign page, nor through the address that was refused
+    assert.equal(await guest.page.evaluate(() => history.length), 2);
   });
 }
 

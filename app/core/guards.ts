@@ -17,8 +17,8 @@ export class GuardGuard implements CanActivate {
   async canActivate(_route: ActivatedRouteSnapshot, state: RouterStateSnapshot): Promise<boolean> {
     if (await this.accounts.ready()) return true;
     this.auth.signupRoute.set(state.url);
-    // Not awaited: the refused navigation has to end before the next one can
-    void this.router.navigateByUrl('/sign');
+    // Not awaited: the refused navigation has to end before the next one can. An app that was opened here has no page to go back to
+    void this.router.navigateByUrl('/sign', { replaceUrl: !this.router.navigated });
     void this.mustSignIn();
     return false;
   }
