@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { locationsPath, newLocation } from '#domain/locations';
 import { journey, type Start } from './browser.ts';
+import type { Person } from './person.ts';
 
 const path = `${locationsPath}/main`;
 const at = '#/location/manager/main';
@@ -9,6 +10,13 @@ async function openLocation({ business }: Start) {
   const record = { ...newLocation('Australia/Perth'), id: 'main', name: 'Main', lat: -32, lng: 116, own: 'kept' };
   await business.documents.write([{ type: 'set', path, data: record }]);
   return () => business.documents.read(path)!;
+}
+
+/** The message of an earlier save may still be there. */
+async function save(person: Person) {
+  await person.seeNoMore('Saved location');
+  await person.tap('Save');
+  await person.see('Saved location');
 }
 
 journey('two staff edit one record at the same time, and both edits survive', async (start) => {
@@ -23,19 +31,16 @@ journey('two staff edit one record at the same time, and both edits survive', as
   await ben.fill('State', 'WA');
   await ben.tap('Financial');
   await ben.fill('Tax Rate', '12.5');
-  await ben.tap('Save');
-  await ben.see('Saved location');
+  await save(ben);
 
   await anna.tap('Financial');
   await anna.page.waitForFunction(() => [...document.querySelectorAll('input')].some(({ value }) => value === '12.5'));
-  await anna.tap('Save');
-  await anna.see('Saved location');
+  await save(anna);
   assert.deepEqual([stored()['name'], stored()['taxRate'], stored()['own']], ['Main Street', 12.5, 'kept']);
   assert.deepEqual([stored()['address'].city, stored()['address'].state], ['Perth', 'WA']);
 
   await anna.fill('Tax Rate', '');
-  await anna.tap('Save');
-  await anna.see('Saved location');
+  await save(anna);
   assert.equal(stored()['taxRate'], null);
 
   await anna.tap('History');
@@ -63,14 +68,12 @@ journey('a refused save says so, and the next one stores everything', async (sta
   await documents.write([{ type: 'set', path: role, data: membership }]);
   await anna.tap('Financial');
   await anna.fill('Tax Name', 'VAT');
-  await anna.tap('Save');
-  await anna.see('Saved location');
+  await save(anna);
   assert.deepEqual([stored()['name'], stored()['taxName']], ['Main Street', 'VAT']);
 
   await documents.write([{ type: 'delete', path }]);
   await anna.see(/Somebody has deleted this/);
-  await anna.tap('Save');
-  await anna.see('Saved location');
+  await save(anna);
   assert.equal(stored()['name'], 'Main Street');
 
   await anna.open('#/location/manager/unknown');
@@ -120,8 +123,7 @@ journey('a picture of this device goes into the library and into the record, sca
   const shown = anna.page.locator('app-images-field img');
   await shown.waitFor();
   assert.ok((await shown.evaluate((image: HTMLImageElement) => image.decode().then(() => image.naturalHeight))) <= 2000);
-  await anna.tap('Save');
-  await anna.see('Saved location');
+  await save(anna);
 
   const [item] = start.business.documents.query({ collection: 'media', where: [], order: [] });
   assert.deepEqual([item!['type'], item!['title'], stored()['photos']], ['image', 'New Image', [item!['url']]]);
