@@ -1,30 +1,17 @@
-import { Component, inject, input } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
+import { Component, input } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { ModalHeaderComponent } from '../kit/modal-header.component';
 import type { Hotkey } from './hotkeys.service';
-import { Overlays } from './overlays.service';
 
 /** Which keys do what. */
 @Component({
   selector: 'app-hotkeys-sheet',
-  imports: [IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonItem, IonLabel, IonList, IonTitle, IonToolbar],
+  imports: [IonContent, IonItem, IonLabel, IonList, ModalHeaderComponent],
   template: `
-    <ion-header>
-      <ion-toolbar>
-        <ion-title>Keyboard Shortcuts:</ion-title>
-        <ion-buttons slot="end">
-          <ion-button aria-label="Close" (click)="overlays.closeModal()"><ion-icon slot="icon-only" name="close" /></ion-button>
-        </ion-buttons>
-      </ion-toolbar>
-    </ion-header>
+    <app-modal-header heading="Keyboard Shortcuts:" />
     <ion-content>
       <ion-list lines="none">
         @for (hotkey of hotkeys(); track hotkey.letter) {
@@ -62,5 +49,4 @@ import { Overlays } from './overlays.service';
 })
 export class HotkeysSheet {
   readonly hotkeys = input<readonly Hotkey[]>([]);
-  protected readonly overlays = inject(Overlays);
 }

@@ -2,14 +2,11 @@ import { Component, computed, inject, input, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { arrayUnion, type Data } from '#domain/documents';
@@ -19,6 +16,7 @@ import { Overlays } from '../core/overlays.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { DATABASE } from '../platform/hosts';
 import { ChoiceFieldComponent } from './choice-field.component';
+import { ModalHeaderComponent } from './modal-header.component';
 
 type Stored = Data & { id: string };
 
@@ -36,27 +34,19 @@ const places = [
     ChoiceFieldComponent,
     IonBadge,
     IonButton,
-    IonButtons,
     IonContent,
     IonFooter,
-    IonHeader,
     IonIcon,
     IonItem,
     IonList,
-    IonTitle,
     IonToggle,
     IonToolbar,
+    ModalHeaderComponent,
   ],
   template: `
-    <ion-header>
-      <ion-toolbar>
-        <ion-buttons slot="start">
-          <ion-button aria-label="Close" (click)="overlays.closeModal()"><ion-icon slot="icon-only" name="close" /></ion-button>
-        </ion-buttons>
-        <ion-title>Navigation Helper</ion-title>
-        <ion-badge slot="end" color="light" class="ion-margin-end">Beta</ion-badge>
-      </ion-toolbar>
-    </ion-header>
+    <app-modal-header heading="Navigation Helper">
+      <ion-badge end color="light" class="ion-margin-end">Beta</ion-badge>
+    </app-modal-header>
     <ion-content>
       <p class="ion-padding-horizontal">
         Add <strong>{{ title() }}</strong> {{ type() }} to navigation?

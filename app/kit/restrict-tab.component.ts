@@ -22,15 +22,6 @@ const labels: Record<RestrictLine, string> = {
   noneRoute: 'None Route',
 };
 
-/** An empty rule, for new records. */
-export const nobodyRestricted = () => ({
-  authStates: [] as string[],
-  platforms: [] as string[],
-  availableAt: [] as string[],
-  requiredGroups: [] as string[],
-  restrictedGroups: [] as string[],
-});
-
 const choicesOf = (...values: string[]) => values.map((value) => ({ value, label: value }));
 
 /** Who may see the record that is edited. */
