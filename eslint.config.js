@@ -1,8 +1,34 @@
+import { dirname, resolve } from 'node:path';
 import angular from 'angular-eslint';
 import { defineConfig, globalIgnores } from 'eslint/config';
 import ts from 'typescript-eslint';
 
 const kebabCase = '^[a-z][a-z0-9]*(-[a-z0-9]+)*$';
+
+/** From the bottom up. Every other folder of `app/` is a feature, and `shell` knows them all. */
+const layers = ['platform', 'core', 'kit', 'feature', 'shell'];
+
+function placeOf(file) {
+  const folder = /\/app\/([\w-]+)\//.exec(file.replaceAll('\\', '/'))?.[1];
+  const layer = layers.indexOf(folder);
+  return { folder, layer: !folder ? -1 : layer < 0 ? layers.indexOf('feature') : layer };
+}
+
+const oneDirection = {
+  meta: { schema: [] },
+  create(context) {
+    const from = placeOf(context.filename);
+    const check = (node) => {
+      const path = node.source?.value;
+      if (from.layer < 0 || typeof path !== 'string' || !path.startsWith('.')) return;
+      const to = placeOf(resolve(dirname(context.filename), path));
+      if (to.layer > from.layer) context.report({ node, message: `"${from.folder}" lies below "${to.folder}" and must not know it.` });
+      else if (to.folder !== from.folder && path.endsWith('.page') && from.folder !== 'shell')
+        context.report({ node, message: "A feature's pages are known by the route table alone." });
+    };
+    return { ImportDeclaration: check, ImportExpression: check, ExportNamedDeclaration: check, ExportAllDeclaration: check };
+  },
+};
 
 export default defineConfig(
   globalIgnores(['dist', 'node_modules', 'data', 'test-results', 'android', 'ios', '.angular']),
@@ -30,9 +56,11 @@ export default defineConfig(
   },
   {
     files: ['app/**/*.ts'],
+    plugins: { app: { rules: { 'one-direction': oneDirection } } },
     extends: [angular.configs.tsRecommended],
     processor: angular.processInlineTemplates,
     rules: {
+      'app/one-direction': 'error',
       '@typescript-eslint/no-restricted-imports': [
         'error',
         {

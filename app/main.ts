@@ -11,8 +11,10 @@ import { provideControlKit } from './core/control-kit';
 import { tokenInterceptor } from './core/cloud-api';
 import { ThemeService } from './core/theme.service';
 import { environment } from './environment';
+import { SHEETS } from './platform/overlays/sheets';
 import { AppComponent } from './shell/app.component';
 import { routes } from './shell/routes';
+import { sheets } from './shell/sheets';
 
 // Icons are named in records, so they are fetched by name from svg/. Either library may be the one that draws them.
 setAssetPath(document.baseURI);
@@ -23,6 +25,7 @@ bootstrapApplication(AppComponent, {
     provideControlKit(),
     provideRouter(routes, withHashLocation()),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
+    { provide: SHEETS, useValue: sheets },
     provideHttpClient(withInterceptors([tokenInterceptor])),
     provideServiceWorker('ngsw-worker.js', { enabled: environment.production }),
     provideAppInitializer(() => inject(ThemeService).loadThemeInInitializer()),

@@ -17,12 +17,12 @@ import { isPlainEmail } from '#domain/users';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import type { ApiError } from '../core/cloud-api';
-import { Overlays } from '../core/overlays.service';
+import { Overlays } from '../platform/overlays/overlays.service';
 import { ThemeService } from '../core/theme.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { ACCOUNTS, DATABASE } from '../platform/hosts';
-import { TimerService } from '../sequences/timer.service';
-import { NavbarComponent } from '../shell/navbar.component';
+import { TimerService } from '../core/timer.service';
+import { NavbarComponent } from '../kit/page/navbar.component';
 
 /** Members confirm their address here, or move their account to another one. */
 @Component({

@@ -12,7 +12,7 @@ import { devicePlatforms, isNative } from '../platform/phone/device';
 import { currentAddress } from './address';
 import { AuthService } from './auth.service';
 import { live } from './live';
-import { Overlays } from './overlays.service';
+import { Overlays } from '../platform/overlays/overlays.service';
 
 /** `trackedChanges/{id}`: what staff changed, with the record before and after. */
 export interface TrackedChangeRecord {
@@ -104,8 +104,7 @@ export class AnalyticsService {
   }
 
   async displayLogs(): Promise<void> {
-    const { LessionLogsModal } = await import('./session-logs.modal');
-    await this.overlays.openModal(LessionLogsModal, { display: 'mylogs' });
+    await this.overlays.openNamed('sessionLogs', { display: 'mylogs' });
   }
 
   /** Adds this run's lines to what staff can read about the person. */

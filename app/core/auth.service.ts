@@ -6,16 +6,16 @@ import type { MenuEntry } from '#domain/menu';
 import type { BadgesRecord, MembershipRecord, SubscriptionRecord, UserRecord } from '#domain/user-records';
 import { VisibilityRule, isVisible } from '#domain/visibility';
 import { environment } from '../environment';
-import { LocationService } from '../locations/location.service';
+import { LocationService } from './location.service';
 import type { Account } from '../platform/accounts/accounts';
 import { ACCOUNTS, DATABASE } from '../platform/hosts';
 import { devicePlatforms } from '../platform/phone/device';
 import { isAt } from './address';
 import { CloudApi } from './cloud-api';
 import { Live, live } from './live';
-import { Overlays } from './overlays.service';
+import { Overlays } from '../platform/overlays/overlays.service';
 import { savedCards } from './saved-cards';
-import { inPreviewFrame, sentSignInRequest, takeSentSignIn } from './start-address';
+import { inPreviewFrame } from './start-address';
 import { ThemeService } from './theme.service';
 import { UiFeedbackService } from './ui-feedback.service';
 
@@ -92,9 +92,6 @@ export class AuthService {
     effect(() => {
       // The session may have been ended elsewhere, as by a new password. Who ends it here is gone by then.
       if (this.record.error()) setTimeout(() => this.accounts.reload().catch((error: unknown) => console.warn(error)), 2000);
-    });
-    effect(() => {
-      if (this.checkedLoginStatus() && sentSignInRequest()) void untracked(() => this.checkForAutoLoginQueryParams());
     });
   }
 
@@ -213,12 +210,6 @@ export class AuthService {
     return this.cloud.post('stripeExpressApp/user/delete', { uid });
   }
 
-  /** Signs in whom the account site sends here, if it did. */
-  async checkForAutoLoginQueryParams() {
-    const request = takeSentSignIn();
-    if (request) await this.injector.get((await import('./auto-signin')).AutoSignin).signIn(request);
-  }
-
   /** Goes on to what a guard had refused, else home. */
   async openAfterSignIn(): Promise<void> {
     const refused = this.signupRoute();
@@ -232,8 +223,7 @@ export class AuthService {
 
   /** Lets staff put what they are editing into the app's navigation. */
   async launchNavigationHelper(type: string, feature: Data | null, route: string) {
-    const { NavigationHelperComponent } = await import('../kit/navigation-helper.component');
-    void this.overlays.openModal(NavigationHelperComponent, { type, feature, route });
+    void this.overlays.openNamed('navigationHelper', { type, feature, route });
   }
 
   /** Has the account site show this address in its preview frame. */

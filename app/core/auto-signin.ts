@@ -3,7 +3,7 @@ import { Router } from '@angular/router';
 import type { SentSignIn } from '#domain/start-address';
 import { ACCOUNTS } from '../platform/hosts';
 import { AuthService } from './auth.service';
-import { Overlays } from './overlays.service';
+import { Overlays } from '../platform/overlays/overlays.service';
 
 /** Signs somebody in whom the account site sends here, without the sign page. */
 @Injectable({ providedIn: 'root' })

@@ -7,7 +7,7 @@ import { openAppToken, tokenOf } from '#domain/push-tokens';
 import { environment } from '../environment';
 import { DATABASE } from '../platform/hosts';
 import { devicePlatforms, isNative } from '../platform/phone/device';
-import { Overlays } from './overlays.service';
+import { Overlays } from '../platform/overlays/overlays.service';
 import { AuthService } from './auth.service';
 import { live } from './live';
 

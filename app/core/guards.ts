@@ -3,7 +3,7 @@ import { ActivatedRouteSnapshot, CanActivate, Router, RouterStateSnapshot } from
 import { runsTheBusiness, worksHere } from '#domain/roles';
 import { ACCOUNTS } from '../platform/hosts';
 import { AuthService } from './auth.service';
-import { Overlays } from './overlays.service';
+import { Overlays } from '../platform/overlays/overlays.service';
 
 /** Lets everybody in who has an account. A guest is sent to sign in, and comes back to this address afterwards. */
 @Injectable({ providedIn: 'root' })

@@ -3,7 +3,7 @@ import type { Data } from '#domain/documents';
 import { copy } from '#domain/values';
 import { DATABASE } from '../platform/hosts';
 import { AnalyticsService } from './analytics.service';
-import { Overlays } from './overlays.service';
+import { Overlays } from '../platform/overlays/overlays.service';
 import { UiFeedbackService } from './ui-feedback.service';
 
 /** A record of a collection that staff keep. */

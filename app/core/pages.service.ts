@@ -1,4 +1,4 @@
-import { DOCUMENT, Injectable, effect, inject, signal } from '@angular/core';
+import { DOCUMENT, Injectable, effect, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { Camera } from '@capacitor/camera';
 import { Geolocation } from '@capacitor/geolocation';
@@ -6,16 +6,14 @@ import { Haptics } from '@capacitor/haptics';
 import { dayjs } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { environment } from '../environment';
-import { GeohashService } from '../forms/geohash.service';
+import { GeohashService } from './geohash.service';
 import { ACCOUNTS, DATABASE, FILES } from '../platform/hosts';
 import { openInBrowser } from '../platform/phone/browser';
 import { devicePlatforms, isNative } from '../platform/phone/device';
 import { AuthService } from './auth.service';
+import { type CodePageRecord, CodePages } from './code-pages';
 import { CodeScript, PageScripts } from './page-scripts';
 import { ThemeService } from './theme.service';
-
-/** A page that staff wrote in HTML. */
-export type CodePageRecord = Data & { id: string };
 
 declare global {
   /** What staff's own page scripts reach the app by. */
@@ -36,8 +34,8 @@ export class PagesService {
   private readonly scripts = new PageScripts(this.document, () => this.loadLibraries().catch((error: unknown) => console.error(error)));
   private readonly helpers = (globalThis.tuvo ??= {});
 
-  readonly pages = signal<CodePageRecord[]>([]);
-  private loading?: Promise<CodePageRecord[]>;
+  private readonly codePages = inject(CodePages);
+  readonly pages = this.codePages.pages;
 
   constructor() {
     Object.assign(this.helpers, {
@@ -68,12 +66,7 @@ export class PagesService {
 
   /** Follows the pages for good, and resolves with the first answer. */
   loadPagesSync(): Promise<CodePageRecord[]> {
-    return (this.loading ??= new Promise((resolve, reject) => {
-      this.database.collection<CodePageRecord>('pages').follow((pages) => {
-        this.pages.set(pages);
-        resolve(pages);
-      }, reject);
-    }));
+    return this.codePages.load();
   }
 
   loadPagesAsync(): void {

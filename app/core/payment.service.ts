@@ -3,13 +3,13 @@ import { firstValueFrom } from 'rxjs';
 import { isLocalCardKey } from '#domain/cards';
 import type { StripeCustomer } from '#domain/payments';
 import { environment } from '../environment';
-import { LocationService } from '../locations/location.service';
+import { LocationService } from './location.service';
 import { DATABASE } from '../platform/hosts';
 import { cardImagePath } from '../platform/payments/card-image';
 import { Payments } from '../platform/payments/payments';
 import { CloudApi } from './cloud-api';
 import { CloudOperations } from './cloud-operations';
-import { Overlays } from './overlays.service';
+import { Overlays } from '../platform/overlays/overlays.service';
 
 export interface PaymentSheetResult {
   status: 'completed' | 'cancelled';

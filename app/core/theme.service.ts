@@ -1,4 +1,4 @@
-import { DOCUMENT, Injectable, Injector, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
+import { DOCUMENT, Injectable, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
 import { Router } from '@angular/router';
 import { StatusBar, Style } from '@capacitor/status-bar';
 import { MenuController } from '@ionic/angular/menu-controller';
@@ -21,6 +21,7 @@ import { environment } from '../environment';
 import { DATABASE, FILES } from '../platform/hosts';
 import { isNative } from '../platform/phone/device';
 import { currentAddress, pageType } from './address';
+import { CodePages } from './code-pages';
 
 const noImages: ThemeImages = { navbarlogo: '', signinlogo: '', signinmodallogo: '', inappicon: '', signinbackground: '' };
 
@@ -36,7 +37,7 @@ export class ThemeService {
   private readonly page = inject(DOCUMENT);
   private readonly router = inject(Router);
   private readonly address = currentAddress();
-  private readonly injector = inject(Injector);
+  private readonly codePages = inject(CodePages);
 
   /** The theme document as stored; null while there is none. */
   readonly stored = signal<ThemeSettings | null>(null);
@@ -108,29 +109,20 @@ export class ThemeService {
 
   /** Follows the theme for good. The first screen waits until it is known, but not for ever. */
   async loadThemeInInitializer(): Promise<void> {
-    this.database.doc<ThemeSettings>('theme/theme').follow(
-      (settings) => {
-        this.stored.set(settings);
-        if (settings?.preloadPages) void this.preloadOwnPages().finally(this.nowKnown);
-        else this.nowKnown();
-      },
-      (error) => {
-        console.error(error);
-        this.nowKnown();
-      },
-    );
+    this.database.doc<ThemeSettings>('theme/theme').follow((settings) => {
+      this.stored.set(settings);
+      // Staff can have the pages that they wrote themselves there before the first screen
+      if (settings?.preloadPages) this.codePages.load().then(() => this.nowKnown(), this.fail);
+      else this.nowKnown();
+    }, this.fail);
     await Promise.race([this.known, new Promise((resolve) => setTimeout(resolve, patience))]);
     this.settled.set(true);
   }
 
-  /** Staff can have the pages that they wrote themselves there before the first screen. */
-  private async preloadOwnPages(): Promise<void> {
-    const { PagesService } = await import('./pages.service');
-    await this.injector
-      .get(PagesService)
-      .loadPagesSync()
-      .catch((error: unknown) => console.error(error));
-  }
+  private readonly fail = (error: unknown) => {
+    console.error(error);
+    this.nowKnown();
+  };
 
   private list<K extends 'pages' | 'utilities' | 'tabs' | 'homepages' | 'toolbars' | 'appstoreScreenshots'>(name: K) {
     return computed(() => {

@@ -1,7 +1,7 @@
 import { Injectable, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { headingAndMessage, returnCutOffDates } from '#domain/periods';
-import { Overlays } from './overlays.service';
+import { Overlays } from '../platform/overlays/overlays.service';
 
 /** How the app tells people something. */
 @Injectable({ providedIn: 'root' })
@@ -65,7 +65,7 @@ export class UiFeedbackService {
 
   private async openAnalysis(address: string): Promise<void> {
     if (address.includes('select=time')) {
-      const { DateRangeSelectPopover } = await import('../reports/date-range-select.popover');
+      const { DateRangeSelectPopover } = await import('./date-range-select.popover');
       const { data, role } = await this.overlays.openPopover<object, { period: string | null; timeframe: number | null }>(
         DateRangeSelectPopover,
       );

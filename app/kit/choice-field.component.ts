@@ -3,7 +3,7 @@ import type { FormValueControl } from '@angular/forms/signals';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { Overlays } from '../core/overlays.service';
+import { Overlays } from '../platform/overlays/overlays.service';
 import { ChoiceSheetModal, listOf, valuesOf } from './choice-sheet.modal';
 import type { Choices } from './field-rows';
 

@@ -6,7 +6,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSearchbar } from '@ionic/angular/ion-searchbar';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { Overlays } from '../core/overlays.service';
+import { Overlays } from '../platform/overlays/overlays.service';
 import type { Choice, Choices } from './field-rows';
 
 /** More than this can't be taken in at a glance. */

@@ -1,7 +1,7 @@
 import { Component, inject, input, model } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { Overlays } from '../core/overlays.service';
+import { Overlays } from '../platform/overlays/overlays.service';
 import { PickerFieldComponent } from './picker-field.component';
 
 /** Holds the name of an icon. */

@@ -12,7 +12,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { arrayUnion, type Data } from '#domain/documents';
 import { menuEntryFor, pageElementFor, titleOf } from '#domain/navigation-helper';
 import { live } from '../core/live';
-import { Overlays } from '../core/overlays.service';
+import { Overlays } from '../platform/overlays/overlays.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { DATABASE } from '../platform/hosts';
 import { ChoiceFieldComponent } from './choice-field.component';

@@ -4,7 +4,7 @@ import type { FieldTree } from '@angular/forms/signals';
 import type { Data } from '#domain/documents';
 import type { VisibilityRule } from '#domain/visibility';
 import { GroupsService } from '../core/groups.service';
-import { LocationService } from '../locations/location.service';
+import { LocationService } from '../core/location.service';
 import type { FieldRow } from './field-rows';
 import { FieldRowsComponent } from './field-rows.component';
 

@@ -1,6 +1,6 @@
 import { Component, inject, input, model } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
-import { Overlays } from '../core/overlays.service';
+import { Overlays } from '../platform/overlays/overlays.service';
 import { PickerFieldComponent } from './picker-field.component';
 
 /** Holds the key of one of the app's own sounds. */

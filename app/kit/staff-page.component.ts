@@ -11,7 +11,7 @@ import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { Overlays } from '../core/overlays.service';
+import { Overlays } from '../platform/overlays/overlays.service';
 import type { Help } from './editor-help.modal';
 
 export interface Tab {

@@ -3,7 +3,7 @@ import type { LocationRecord } from '#domain/locations';
 import { clockText, openingState, relativeText, returnFormattedMoment, returnLocalFormattedMoment } from '#domain/opening-state';
 import { everyMinute, everySecond } from '../core/clock';
 import { AuthService } from '../core/auth.service';
-import { LocationService } from './location.service';
+import { LocationService } from '../core/location.service';
 
 /** Whether the person's location is open now: a member's own, and for guests the first one. */
 @Injectable({ providedIn: 'root' })

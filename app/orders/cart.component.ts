@@ -13,7 +13,7 @@ import { IonNote } from '@ionic/angular/ion-note';
 import { IonThumbnail } from '@ionic/angular/ion-thumbnail';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { Overlays } from '../core/overlays.service';
+import { Overlays } from '../platform/overlays/overlays.service';
 import { ThemeService } from '../core/theme.service';
 import { OrderService } from './order.service';
 

@@ -4,7 +4,7 @@ import { round } from '#domain/money';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
-import { Overlays } from '../core/overlays.service';
+import { Overlays } from '../platform/overlays/overlays.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import type { Batch } from '../platform/documents/database';
 import { DATABASE } from '../platform/hosts';
@@ -60,8 +60,7 @@ export class OrderService {
     this.feedback.utilityMode.set('utility');
   }
 
-  async displayCart(): Promise<void> {
-    const { CartComponent } = await import('./cart.component');
-    void this.overlays.openModal(CartComponent, {}, { breakpoints: [0, 1], initialBreakpoint: 1 });
+  displayCart(): void {
+    void this.overlays.openNamed('cart');
   }
 }

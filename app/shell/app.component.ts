@@ -1,4 +1,4 @@
-import { Component, DOCUMENT, Injector, inject } from '@angular/core';
+import { Component, DOCUMENT, Injector, effect, inject, untracked } from '@angular/core';
 import { Router, NavigationEnd, NavigationCancel, NavigationError, Event } from '@angular/router';
 import { SwUpdate } from '@angular/service-worker';
 import { SplashScreen } from '@capacitor/splash-screen';
@@ -11,7 +11,8 @@ import { environment } from '../environment';
 import { isAt, isDoor } from '../core/address';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
-import { Overlays } from '../core/overlays.service';
+import { sentSignInRequest, takeSentSignIn } from '../core/start-address';
+import { Overlays } from '../platform/overlays/overlays.service';
 import { ThemeService } from '../core/theme.service';
 import type { Account } from '../platform/accounts/accounts';
 import { ACCOUNTS } from '../platform/hosts';
@@ -65,10 +66,19 @@ export class AppComponent {
     inject(AnalyticsService).initialize(window);
     console.log(`platform ready - v.${environment.version}`);
     this.accounts.follow((account) => void this.enter(account));
+    effect(() => {
+      if (this.auth.checkedLoginStatus() && sentSignInRequest()) void untracked(() => this.checkForAutoLoginQueryParams());
+    });
     this.checkServiceWorkerCache();
     // The lowest priority: what lies over the page closes first
     inject(Platform).backButton.subscribeWithPriority(1, () => this.goBack());
     void this.startBackground();
+  }
+
+  /** Signs in whom the account site sends here. */
+  private async checkForAutoLoginQueryParams(): Promise<void> {
+    const request = takeSentSignIn();
+    if (request) await this.injector.get((await import('../core/auto-signin')).AutoSignin).signIn(request);
   }
 
   private async startBackground(): Promise<void> {

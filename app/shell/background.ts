@@ -1,9 +1,9 @@
 import { DOCUMENT, Injector, effect, untracked } from '@angular/core';
 import { FcmService } from '../core/fcm.service';
-import { TuvoHotkeysService } from '../core/hotkeys.service';
-import { Overlays } from '../core/overlays.service';
+import { TuvoHotkeysService } from './hotkeys.service';
+import { Overlays } from '../platform/overlays/overlays.service';
 import { PagesService } from '../core/pages.service';
-import { LocationService } from '../locations/location.service';
+import { LocationService } from '../core/location.service';
 import { ACCOUNTS } from '../platform/hosts';
 import { nameDialogs } from './name-dialogs';
 

@@ -6,8 +6,8 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
-import { NavbarComponent } from './navbar.component';
-import { TabbarComponent } from './tabbar.component';
+import { NavbarComponent } from '../kit/page/navbar.component';
+import { TabbarComponent } from '../kit/page/tabbar.component';
 
 /** The way through when the app is opened without an address. Its buttons only show to those who stay. */
 @Component({

@@ -3,8 +3,8 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { AuthService } from '../core/auth.service';
-import { NavbarComponent } from './navbar.component';
-import { TabbarComponent } from './tabbar.component';
+import { NavbarComponent } from '../kit/page/navbar.component';
+import { TabbarComponent } from '../kit/page/tabbar.component';
 
 /** Stands in for the pages that are still being built. */
 @Component({

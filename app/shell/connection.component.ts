@@ -4,7 +4,7 @@ import { SwUpdate } from '@angular/service-worker';
 import { SplashScreen } from '@capacitor/splash-screen';
 import { firstValueFrom } from 'rxjs';
 import { isDoor } from '../core/address';
-import { Overlays } from '../core/overlays.service';
+import { Overlays } from '../platform/overlays/overlays.service';
 import { connection } from '../platform/hosts';
 
 /** Says when there is no connection, and opens again what could not be fetched without one. */

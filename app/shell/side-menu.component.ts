@@ -10,8 +10,8 @@ import { isVisible } from '#domain/visibility';
 import { currentAddress, pageType } from '../core/address';
 import { AuthService } from '../core/auth.service';
 import { ThemeService } from '../core/theme.service';
-import { OpensDirective } from './menu-navigation';
-import { NavbarComponent } from './navbar.component';
+import { OpensDirective } from '../kit/page/menu-navigation';
+import { NavbarComponent } from '../kit/page/navbar.component';
 
 /** The left menu ("start") lists the theme's pages, the right one ("end") its utilities. */
 @Component({

@@ -6,7 +6,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { AuthService } from '../../core/auth.service';
 import { PaymentService } from '../../core/payment.service';
-import { LocationService } from '../../locations/location.service';
+import { LocationService } from '../../core/location.service';
 import { ProfileService } from '../profile.service';
 import { ProfileFieldComponent } from './profile-field.component';
 import { ProfilePictureComponent } from './profile-picture.component';

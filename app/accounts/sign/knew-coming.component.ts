@@ -1,7 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
-import { Overlays } from '../../core/overlays.service';
+import { Overlays } from '../../platform/overlays/overlays.service';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
 import { SignService } from '../sign.service';
 import { ModalLogoComponent } from './modal-logo.component';

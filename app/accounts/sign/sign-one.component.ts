@@ -1,6 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { Overlays } from '../../core/overlays.service';
+import { Overlays } from '../../platform/overlays/overlays.service';
 import { ThemeService } from '../../core/theme.service';
 import { SignService } from '../sign.service';
 import { SignSheetComponent } from './sign-sheet.component';

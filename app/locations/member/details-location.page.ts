@@ -10,9 +10,9 @@ import { ThemeService } from '../../core/theme.service';
 import { OrderService } from '../../orders/order.service';
 import { DATABASE } from '../../platform/hosts';
 import { MapComponent } from '../../platform/maps/map.component';
-import { NavbarComponent } from '../../shell/navbar.component';
-import { TabbarComponent } from '../../shell/tabbar.component';
-import { LocationService } from '../location.service';
+import { NavbarComponent } from '../../kit/page/navbar.component';
+import { TabbarComponent } from '../../kit/page/tabbar.component';
+import { LocationService } from '../../core/location.service';
 import { LocationCardComponent } from './location-card.component';
 
 /** Where the business is, when it is open, and which of its places is the member's own. */

@@ -9,7 +9,7 @@ import { openingHoursLine, twoDigits } from '#domain/opening-hours';
 import { openingNews, openingState } from '#domain/opening-state';
 import { knownZone } from '#domain/time-zones';
 import { everyMinute } from '../../core/clock';
-import { Overlays } from '../../core/overlays.service';
+import { Overlays } from '../../platform/overlays/overlays.service';
 
 /** One location as members see it. */
 @Component({

@@ -11,7 +11,7 @@ import { UiFeedbackService } from '../../core/ui-feedback.service';
 import type { Help } from '../../kit/editor-help.modal';
 import { StaffPageComponent } from '../../kit/staff-page.component';
 import { DATABASE } from '../../platform/hosts';
-import { LocationService } from '../location.service';
+import { LocationService } from '../../core/location.service';
 
 const help: Help = {
   heading: 'Locations Collection',

@@ -18,7 +18,7 @@ import {
   toggleAlwaysOpenHours,
   toggleDay,
 } from '#domain/opening-hours';
-import { Overlays } from '../../core/overlays.service';
+import { Overlays } from '../../platform/overlays/overlays.service';
 import { SplitOpeningCrudModal } from './split-opening-crud.modal';
 
 const period = (open: string, close: string) => {

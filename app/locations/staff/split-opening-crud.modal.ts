@@ -7,7 +7,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { type OpeningSplit, minutesOf, splitTime, twoDigits } from '#domain/opening-hours';
-import { Overlays } from '../../core/overlays.service';
+import { Overlays } from '../../platform/overlays/overlays.service';
 
 type End = keyof OpeningSplit;
 

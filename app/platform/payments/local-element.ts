@@ -1,6 +1,6 @@
 import { ApplicationRef, EnvironmentInjector, createComponent, inputBinding, outputBinding } from '@angular/core';
 import type { StripePaymentMethod } from '#domain/payments';
-import { Overlays } from '../../core/overlays.service';
+import { Overlays } from '../overlays/overlays.service';
 import { environment } from '../../environment';
 import { LocalCardComponent } from './local-card.component';
 import type { CardElement, CardElementOptions } from './payments';

@@ -1,6 +1,6 @@
 import { EnvironmentInjector, Injectable, inject } from '@angular/core';
 import { isLocalCardKey } from '#domain/cards';
-import { Overlays } from '../../core/overlays.service';
+import { Overlays } from '../overlays/overlays.service';
 import { isNative } from '../phone/device';
 
 /** What opens a sheet. All of it comes from the backend, for one payment or one card, and is never kept. */

@@ -10,7 +10,7 @@ import {
   themeLists,
 } from '#domain/built-content';
 import type { Data } from '#domain/documents';
-import { Overlays } from '../../core/overlays.service';
+import { Overlays } from '../../platform/overlays/overlays.service';
 import { ThemeService } from '../../core/theme.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { DATABASE } from '../../platform/hosts';

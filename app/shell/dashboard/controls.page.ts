@@ -25,7 +25,7 @@ import { ThemeService } from '../../core/theme.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { environment } from '../../environment';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
-import { LocationService } from '../../locations/location.service';
+import { LocationService } from '../../core/location.service';
 import { DATABASE } from '../../platform/hosts';
 import { TilesComponent } from './tiles.component';
 

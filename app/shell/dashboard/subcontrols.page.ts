@@ -11,7 +11,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { type ControlAction, type Presence, type StaffControl, entityControls, returnStaffRows } from '#domain/controls';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
-import { Overlays } from '../../core/overlays.service';
+import { Overlays } from '../../platform/overlays/overlays.service';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
 import { DATABASE } from '../../platform/hosts';
 import { TuvoService } from '../../platform-connector/tuvo.service';

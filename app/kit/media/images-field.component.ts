@@ -4,8 +4,8 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { Overlays } from '../core/overlays.service';
-import { ReorderListComponent, moved } from '../kit/reorder-list.component';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { ReorderListComponent, moved } from '../reorder-list.component';
 import { pickMedia } from './pick-media';
 
 /** Holds the addresses of pictures, in an order that staff change by dragging. */

@@ -29,12 +29,12 @@ import {
   showToolbar,
 } from '#domain/header-bars';
 import { readableOn, readableOver } from '#domain/theme';
-import { currentAddress } from '../core/address';
-import { AnalyticsService } from '../core/analytics.service';
-import { AuthService } from '../core/auth.service';
-import { ThemeService } from '../core/theme.service';
-import { windowWidth } from '../core/window-width';
-import { TimerService } from '../sequences/timer.service';
+import { currentAddress } from '../../core/address';
+import { AnalyticsService } from '../../core/analytics.service';
+import { AuthService } from '../../core/auth.service';
+import { ThemeService } from '../../core/theme.service';
+import { windowWidth } from '../../core/window-width';
+import { TimerService } from '../../core/timer.service';
 import { TimerBarComponent } from './header/timer-bar.component';
 import { ToolbarElementComponent } from './header/toolbar-element.component';
 import { MenuNavigation } from './menu-navigation';

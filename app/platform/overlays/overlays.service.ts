@@ -1,6 +1,7 @@
 import { Injectable, Injector, InputSignal, InputSignalWithTransform, ModelSignal, Type, inject } from '@angular/core';
 import type { ActionSheetButton, AlertOptions, ModalOptions, PopoverOptions, ToastOptions } from '@ionic/angular';
 import type { OverlayControls } from './overlay-controls';
+import { SHEETS, type SheetName } from './sheets';
 
 interface Overlay {
   present(): Promise<void>;
@@ -60,6 +61,12 @@ export class Overlays {
   /** Opens a component over the page and waits for its answer. Inside, `closeModal` of this service gives it. */
   async openModal<C, D = unknown>(component: Type<C>, inputs: InputsOf<C> = {}, options: Partial<ModalOptions> = {}): Promise<Closed<D>> {
     return this.show(component, ({ modals }) => modals.create({ component, componentProps: inputs, ...options }));
+  }
+
+  /** Opens a sheet that lies in a higher layer. */
+  async openNamed<D = unknown>(name: SheetName, inputs: Record<string, unknown> = {}): Promise<Closed<D>> {
+    const { load, options } = this.injector.get(SHEETS)[name];
+    return this.openModal<unknown, D>(await load(), inputs, options);
   }
 
   /** A modal as tall as what it holds: from below on a phone, in the middle of a larger screen. */

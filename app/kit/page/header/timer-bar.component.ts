@@ -1,6 +1,6 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
-import { type SequenceRecord, TimerService } from '../../sequences/timer.service';
+import { type SequenceRecord, TimerService } from '../../../core/timer.service';
 
 /** The sequence that is running, on every page. */
 @Component({

@@ -1,12 +1,12 @@
 import { Injectable, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { MenuController } from '@ionic/angular/menu-controller';
-import { Overlays } from './overlays.service';
+import { Overlays } from '../platform/overlays/overlays.service';
 import { environment } from '../environment';
 import { openInBrowser } from '../platform/phone/browser';
-import { TimerService } from '../sequences/timer.service';
-import { AnalyticsService } from './analytics.service';
-import { AuthService } from './auth.service';
+import { TimerService } from '../core/timer.service';
+import { AnalyticsService } from '../core/analytics.service';
+import { AuthService } from '../core/auth.service';
 import { HotkeysSheet } from './hotkeys-sheet.modal';
 
 export interface Hotkey {

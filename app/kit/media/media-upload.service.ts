@@ -1,13 +1,13 @@
 import { Service, inject } from '@angular/core';
 import { scaledSize } from '#domain/pictures';
 import { uploadLimit } from '#domain/uploads';
-import { AuthService } from '../core/auth.service';
-import { ThemeService } from '../core/theme.service';
-import { UiFeedbackService } from '../core/ui-feedback.service';
-import { environment } from '../environment';
-import { chooseFile, readDataUrl } from '../platform/files/device-files';
-import { FILES } from '../platform/hosts';
-import { isNative } from '../platform/phone/device';
+import { AuthService } from '../../core/auth.service';
+import { ThemeService } from '../../core/theme.service';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { environment } from '../../environment';
+import { chooseFile, readDataUrl } from '../../platform/files/device-files';
+import { FILES } from '../../platform/hosts';
+import { isNative } from '../../platform/phone/device';
 import { uploadProgress } from './upload-progress';
 
 /** Gets pictures and other files from the device into the hosted files. They travel as data URLs. */

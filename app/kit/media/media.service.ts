@@ -1,6 +1,6 @@
 import { Service, computed, inject } from '@angular/core';
-import { live } from '../core/live';
-import { DATABASE } from '../platform/hosts';
+import { live } from '../../core/live';
+import { DATABASE } from '../../platform/hosts';
 
 /** `media/{id}`: one picture, film, sound or document of the business. */
 export interface MediaRecord {

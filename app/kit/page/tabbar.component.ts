@@ -5,10 +5,10 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { MenuController } from '@ionic/angular/menu-controller';
 import type { MenuEntry } from '#domain/menu';
 import { isVisible } from '#domain/visibility';
-import { currentAddress } from '../core/address';
-import { AuthService } from '../core/auth.service';
-import { ThemeService } from '../core/theme.service';
-import { OrderService } from '../orders/order.service';
+import { currentAddress } from '../../core/address';
+import { AuthService } from '../../core/auth.service';
+import { ThemeService } from '../../core/theme.service';
+import { Overlays } from '../../platform/overlays/overlays.service';
 import { MenuNavigation } from './menu-navigation';
 
 /** The theme's tabs, at the lower edge of a page. */
@@ -34,7 +34,7 @@ import { MenuNavigation } from './menu-navigation';
 export class TabbarComponent {
   private readonly theme = inject(ThemeService);
   private readonly auth = inject(AuthService);
-  private readonly orders = inject(OrderService);
+  private readonly overlays = inject(Overlays);
   private readonly menus = inject(MenuController);
   private readonly navigation = inject(MenuNavigation);
   private readonly address = currentAddress();
@@ -67,7 +67,7 @@ export class TabbarComponent {
     Haptics.impact({ style: ImpactStyle.Light }).catch((error: unknown) => console.log(error));
     if (route === 'toggle-lh-menu') await this.menus.toggle('start');
     else if (route === 'toggle-rh-menu') await this.menus.toggle('end');
-    else if (route === 'cart') await this.orders.displayCart();
+    else if (route === 'cart') void this.overlays.openNamed('cart');
     else if (route) await this.navigation.openAsRoot(route);
   }
 }

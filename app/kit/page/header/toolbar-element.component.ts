@@ -3,7 +3,7 @@ import { IonBackButton } from '@ionic/angular/ion-back-button';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import type { ToolbarElement } from '#domain/header-bars';
-import { OrderService } from '../../orders/order.service';
+import { Overlays } from '../../../platform/overlays/overlays.service';
 import { OpensDirective } from '../menu-navigation';
 import type { NavbarComponent } from '../navbar.component';
 import { BreadcrumbsComponent } from './breadcrumbs.component';
@@ -28,7 +28,7 @@ import { SearchBoxComponent } from './search-box.component';
   styleUrl: './toolbar-element.component.css',
 })
 export class ToolbarElementComponent {
-  protected readonly orders = inject(OrderService);
+  protected readonly overlays = inject(Overlays);
 
   readonly element = input.required<ToolbarElement>();
   readonly header = input.required<NavbarComponent>();

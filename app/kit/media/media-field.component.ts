@@ -1,8 +1,8 @@
 import { Component, inject, input, model } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { Overlays } from '../core/overlays.service';
-import { PickerFieldComponent } from '../kit/picker-field.component';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { PickerFieldComponent } from '../picker-field.component';
 import { pickMedia } from './pick-media';
 
 /** Holds the address of a picture, a film or a sound from the media library. */

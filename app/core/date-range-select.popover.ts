@@ -8,7 +8,7 @@ import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { periods, returnCutOffDates } from '#domain/periods';
-import { Overlays } from '../core/overlays.service';
+import { Overlays } from '../platform/overlays/overlays.service';
 
 /**
  * Asks for a period, and how many periods ago. Closes with both under the role "run", or in the mode "report" with the dates

@@ -1,9 +1,9 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { crumbName, returnCrumbs, returnResponsiveMaxCrumbNumber } from '#domain/header-bars';
-import { AnalyticsService } from '../../core/analytics.service';
-import { Overlays } from '../../core/overlays.service';
-import { windowWidth } from '../../core/window-width';
+import { AnalyticsService } from '../../../core/analytics.service';
+import { Overlays } from '../../../platform/overlays/overlays.service';
+import { windowWidth } from '../../../core/window-width';
 import { OpensDirective } from '../menu-navigation';
 import { CrumbsPopover } from './crumbs.popover';
 

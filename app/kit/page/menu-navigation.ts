@@ -2,7 +2,7 @@ import { Directive, Injectable, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
 import { MenuController } from '@ionic/angular/menu-controller';
 import { NavController } from '@ionic/angular/nav-controller';
-import { isAt } from '../core/address';
+import { isAt } from '../../core/address';
 
 /**
  * Takes people to what they chose from a menu, a tab bar or a header: at once, without the slide that leads deeper.

@@ -1,4 +1,4 @@
-import type { Overlays } from '../core/overlays.service';
+import type { Overlays } from '../../platform/overlays/overlays.service';
 
 /** Has staff choose from the media library. Null when they think better of it. */
 export async function pickMedia(overlays: Overlays, type: 'image' | 'video' | 'audio'): Promise<string | null> {

@@ -4,7 +4,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { type PageMeta, crumbName } from '#domain/header-bars';
-import { Overlays } from '../../core/overlays.service';
+import { Overlays } from '../../../platform/overlays/overlays.service';
 import { MenuNavigation } from '../menu-navigation';
 
 /** The pages that a trail had no room for. */

@@ -14,9 +14,9 @@ import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { LogType, SessionLogRecord, logTypes, sortLogs } from '#domain/session-logs';
-import { AnalyticsService } from './analytics.service';
-import { Overlays } from './overlays.service';
-import { UiFeedbackService } from './ui-feedback.service';
+import { AnalyticsService } from '../core/analytics.service';
+import { Overlays } from '../platform/overlays/overlays.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
 
 const kinds: Record<LogType, { label: string; icon: string; iconInAll?: string; color?: string }> = {
   log: { label: 'Logs', icon: 'caret-forward', color: 'medium' },

@@ -1,0 +1,10 @@
+import type { Sheet, SheetName } from '../platform/overlays/sheets';
+
+export const sheets: Record<SheetName, Sheet> = {
+  cart: {
+    load: () => import('../orders/cart.component').then((m) => m.CartComponent),
+    options: { breakpoints: [0, 1], initialBreakpoint: 1 },
+  },
+  navigationHelper: { load: () => import('../kit/navigation-helper.component').then((m) => m.NavigationHelperComponent) },
+  sessionLogs: { load: () => import('./session-logs.modal').then((m) => m.LessionLogsModal) },
+};
