@@ -1,3 +1,4 @@
+import { linkElement, type CtaElement } from './cta-element.ts';
 import type { Data } from './documents.ts';
 import { newMenuEntry, type MenuEntry } from './menu.ts';
 
@@ -32,34 +33,6 @@ export const menuEntryFor = (edited: Edited): MenuEntry => ({
   description: '',
 });
 
-const named = <T>(value: T, names: string) =>
-  Object.fromEntries(
-    names
-      .trim()
-      .split(/\s+/)
-      .map((name) => [name, structuredClone(value)]),
-  );
-
 /** The same as an element of a page. */
-export const pageElementFor = (edited: Edited): Data => ({
-  ...named(
-    null,
-    `description color overlayText colorText colorIcon alertMessage addToGroup newUserGroupName id buttonShape buttonExpand buttonSize
-     audio video imageFilterCss image imageHeight imageWidth gridWidthSm gridWidthMd gridWidthLg imageColumn imagePadding headingSize
-     descriptionSize descriptionOpacity mediaJustify textJustify border headingPadding headingMargin descriptionPadding descriptionMargin
-     iconSize dynamicStatic headingWeight descriptionWeight`,
-  ),
-  ...named(
-    false,
-    `wrapText linkAsButton showCompleteOnCtaClicked triggerSequenceNextOnCtaClick hideCard dynamicTemplate dynamicNone dynamicExport
-     dynamicLoadMore dynamicPrevious`,
-  ),
-  ...named([], 'queryParams requiredGroups restrictedGroups platforms authStates availableAt'),
-  ...named(titleOf(edited), 'cta linkAsButtonCta'),
-  ...named(iconOf(edited), 'icon linkAsButtonIcon'),
-  position: 'inline',
-  route: edited.route,
-  fill: 'solid',
-  iconPosition: 'start',
-  meta: {},
-});
+export const pageElementFor = (edited: Edited): CtaElement =>
+  linkElement({ route: edited.route, title: titleOf(edited), icon: iconOf(edited) });
