@@ -220,8 +220,12 @@ export function hexToRGB(color: string, opacity?: number | string | null): strin
 export function signinBackground(variables: ThemeVariables, image: string | null | undefined): string {
   const color = familyColor(variables, variables.signinbackgroundcolor ?? 'light') ?? hardcodedBackups.applight;
   const veil = hexToRGB(color, variables.signinbackgroundopacity || 0.5);
-  return `linear-gradient(${veil}, ${veil})${image ? `, url(${JSON.stringify(image)}) center center / cover no-repeat` : ''}`;
+  return gradientOver(image, veil, veil);
 }
+
+/** Two colours from top to bottom, with a picture beneath them. */
+export const gradientOver = (image: string | null | undefined, top: string, bottom: string) =>
+  `linear-gradient(${top}, ${bottom})${image ? `, url(${JSON.stringify(image)}) center center / cover no-repeat` : ''}`;
 
 /** Room that a screenshot's frame covers, in pixels. */
 export interface SafeArea {
