@@ -38,8 +38,17 @@ export interface Documents {
   query(spec: QuerySpec): Data[];
   /** The paths of all documents below this one, at any depth. */
   below(path: string): string[];
-  /** All or nothing; resolves when it is on disk. `alongside` runs in the same transaction, for other tables. */
-  write(writes: Write[], alongside?: () => void): Promise<void>;
+  /**
+   * All or nothing; resolves when it is on disk. `alongside` runs in the same transaction, for other tables.
+   * Guards judge it as `caller`'s, or without one as the backend's own.
+   */
+  write(writes: Write[], alongside?: () => void, caller?: Writer | null): Promise<void>;
+  /**
+   * Has a say in every write to a document whose path fits, whoever makes it: it lets it pass, corrects it, or ends it with
+   * `refuse('A sentence for the person.')`. It runs in the write's own transaction, so it can't wait for anything. `read` and
+   * `query` find the whole batch as written.
+   */
+  guard(pattern: string, guard: (write: Guarded) => void): void;
   /**
    * Calls the handler once for each change of a document whose path fits, with the value before and after,
    * also when the process went down in between. `name` tells handlers apart across restarts.
@@ -58,9 +67,26 @@ export interface Change {
   time: Date;
 }
 
-export interface Caller {
-  uid: string;
+/** A write as its guard sees it. Nothing in it may be changed in place. */
+export interface Guarded extends Change {
+  /** Null for the backend itself: its cloud functions, reactions and guards. */
+  caller: Writer | null;
+  /** Staff or the backend. What only keeps members in their place lets them pass. */
+  trusted: boolean;
+  /** Stores these fields of the record as they should be. */
+  correct(fields: Data): void;
+  /** Writes more in the same transaction, at once: what is counted or taken. Nothing of it stays if the write is refused. */
+  write(...writes: Write[]): void;
+}
+
+/** Who writes a document; a guest has no `uid`. */
+export interface Writer {
+  uid: string | null;
   roles: readonly Role[];
+}
+
+export interface Caller extends Writer {
+  uid: string;
 }
 
 export interface Accounts {

@@ -1,7 +1,7 @@
 import type { Clock } from './business.ts';
 
-/** Timers can't wait longer than this. */
-const longestWait = 2 ** 31 - 1;
+/** A timer doesn't hear of it when the clock is set or the machine has slept, so it looks at the clock now and then. */
+const longestWait = 60_000;
 
 export const systemClock: Clock = {
   now: () => new Date(),
@@ -9,7 +9,7 @@ export const systemClock: Clock = {
     let timer: NodeJS.Timeout;
     const wait = () => {
       const left = time.getTime() - Date.now();
-      timer = left > longestWait ? setTimeout(wait, longestWait) : setTimeout(run, Math.max(0, left));
+      timer = setTimeout(() => (Date.now() < time.getTime() ? wait() : run()), Math.min(Math.max(left, 0), longestWait));
       timer.unref();
     };
     wait();

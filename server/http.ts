@@ -5,11 +5,22 @@ import fastify, { type FastifyInstance } from 'fastify';
 import { mkdirSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { constants } from 'node:zlib';
+import { DocumentError } from '#domain/documents';
 import { CallError } from './business.ts';
 import type { Settings } from './settings.ts';
 
 /** Where the same app runs inside a phone. */
 const phoneOrigins = ['capacitor://localhost', 'https://localhost', 'http://localhost'];
+
+/** How a cloud function answers when what it writes is refused. */
+const refusals: Record<DocumentError['code'], number> = {
+  denied: 403,
+  missing: 404,
+  invalid: 400,
+  conflict: 409,
+  offline: 503,
+  failed: 500,
+};
 
 /** Records hold whole copies of others, so they can be large. */
 const bodyLimit = 10 * 1024 * 1024;
@@ -45,7 +56,7 @@ export async function openHttp(settings: Settings): Promise<FastifyInstance> {
   });
   http.setErrorHandler(async (error: Error & { statusCode?: number }, request, reply) => {
     if (error instanceof CallError) return reply.code(error.status).send({ ...error.details, message: error.message });
-    const status = error.statusCode ?? 500;
+    const status = error instanceof DocumentError ? refusals[error.code] : (error.statusCode ?? 500);
     if (status >= 500) console.error(`${request.method} ${request.url.split('?')[0]} failed:`, error);
     const message = status >= 500 ? 'Something went wrong on our side. Please try again.' : error.message;
     return reply.code(status).send({ message });

@@ -8,6 +8,8 @@ import { DocumentError } from '#domain/documents';
 export class Commits {
   /** The database is about to be closed. */
   closed = false;
+  /** In the middle of one piece of work. */
+  working = false;
   private readonly db: DatabaseSync;
   private open: PromiseWithResolvers<void> | null = null;
   private readonly after: ((saved: boolean) => void)[] = [];
@@ -25,23 +27,42 @@ export class Commits {
   }
 
   /** Resolves when the work is on disk. When `work` throws, nothing of it stays. */
-  run(work: () => void): Promise<void> {
-    this.open ??= this.begin();
-    const done = this.open.promise;
-    this.sql.mark.run();
+  async run(work: () => void): Promise<void> {
+    const open = (this.open ??= this.begin());
+    const outside = this.working;
+    this.working = true;
     try {
+      this.sql.mark.run();
       work();
-    } catch (error) {
-      this.sql.undo.run();
       this.sql.keep.run();
-      throw error;
+    } catch (error) {
+      // A full disk ends the transaction for everybody in it. What came next would otherwise be stored by itself, and reported as failed.
+      if (!this.db.isTransaction) this.settle(error);
+      else {
+        this.sql.undo.run();
+        this.sql.keep.run();
+        throw error;
+      }
+    } finally {
+      this.working = outside;
     }
-    this.sql.keep.run();
-    return done;
+    return open.promise;
   }
 
   afterCommit(run: (saved: boolean) => void) {
     this.after.push(run);
+  }
+
+  commit() {
+    if (!this.open) return;
+    let failure: unknown;
+    try {
+      this.sql.commit.run();
+    } catch (error) {
+      failure = error;
+      if (this.db.isTransaction) this.db.exec('ROLLBACK');
+    }
+    this.settle(failure);
   }
 
   private begin() {
@@ -52,20 +73,13 @@ export class Commits {
     return open;
   }
 
-  commit() {
+  /** Tells everybody whose work was in the transaction what has become of it. */
+  private settle(error?: unknown) {
     const open = this.open;
-    if (!open) return;
-    let failure: DocumentError | null = null;
-    try {
-      this.sql.commit.run();
-    } catch (error) {
-      console.error('Writing to the database failed:', error);
-      if (this.db.isTransaction) this.db.exec('ROLLBACK');
-      failure = new DocumentError('failed', "This couldn't be saved, because the disk refused it.");
-    }
     this.open = null;
-    for (const run of this.after) run(!failure);
-    if (failure) open.reject(failure);
-    else open.resolve();
+    if (error) console.error('Writing to the database failed:', error);
+    for (const run of this.after) run(!error);
+    if (error) open?.reject(new DocumentError('failed', "This couldn't be saved, because the disk refused it."));
+    else open?.resolve();
   }
 }

@@ -5,7 +5,7 @@ import { checkDocumentPath } from '#domain/paths';
 import { checkQuery } from '#domain/queries';
 import { decode, encode } from '#domain/values';
 import { checkWrite } from '#domain/writes';
-import type { Business, Caller } from '../business.ts';
+import type { Business, Caller, Writer } from '../business.ts';
 import type { Store } from './documents.ts';
 import type { Gate } from './gate.ts';
 import { Inbox, mostWaiting } from './inbox.ts';
@@ -17,6 +17,8 @@ const mostFollowed = 2000;
 const mostWrites = 5000;
 const mostToOneDocument = 100;
 const mostSilent = 3;
+/** For guards, which take nobody for the backend itself. */
+const guest: Writer = { uid: null, roles: [] };
 
 export type Databases = Record<DatabaseName, { store: Store; live: Live; gate: Gate }>;
 
@@ -204,6 +206,7 @@ export class Connection {
       return store.write(
         writes.map((write) => gate.unmask(checkWrite(write))),
         note,
+        caller ?? guest,
         (change) => gate.check(caller, change),
       );
     };

@@ -4,8 +4,9 @@ import { lastSegment, splitPath } from '#domain/paths';
 import { limited, queryRules, type Entry } from '#domain/queries';
 import { encode } from '#domain/values';
 import { applyWrite, checkWrite } from '#domain/writes';
-import type { Change, Clock, Documents } from '../business.ts';
+import type { Change, Clock, Documents, Guarded, Writer } from '../business.ts';
 import { Commits } from './commits.ts';
+import { Guards } from './guards.ts';
 import { Indexes, manyRows, type Scan } from './indexes.ts';
 import { Reactions } from './reactions.ts';
 import { Stored, type Changed, type Row } from './stored.ts';
@@ -32,6 +33,7 @@ export function openDocuments(db: DatabaseSync, clock: Clock): { documents: Stor
 
 export class Store implements Documents {
   readonly reactions: Reactions;
+  private readonly guards: Guards;
   private readonly indexes: Indexes;
   private readonly commits: Commits;
   private readonly sql: Record<'find' | 'add' | 'change' | 'remove' | 'inCollection' | 'inGroup' | 'below', StatementSync>;
@@ -41,6 +43,7 @@ export class Store implements Documents {
   constructor(db: DatabaseSync, commits: Commits, clock: Clock, table: 'documents' | 'maker_documents') {
     this.commits = commits;
     this.reactions = new Reactions(db, commits, clock, `${table}_reactions`);
+    this.guards = new Guards(clock);
     db.exec(`
       CREATE TABLE IF NOT EXISTS ${table} (
         row INTEGER PRIMARY KEY, collection TEXT NOT NULL, name TEXT NOT NULL, id TEXT NOT NULL, version INTEGER NOT NULL, data TEXT NOT NULL
@@ -105,15 +108,20 @@ export class Store implements Documents {
     return { rows, past: () => !group && order.length === 0 && !fromEnd };
   }
 
-  /** `check` may refuse each change by throwing. */
-  async write(writes: Write[], alongside?: () => void, check?: (change: Changed) => void): Promise<void> {
+  /** `check` may refuse each change by throwing, before anything is written. */
+  write(writes: Write[], alongside?: () => void, caller: Writer | null = null, check?: (change: Changed) => void): Promise<void> {
+    // Nobody could wait for it there, so this is thrown and not only reported.
+    if (this.commits.working) throw new Error('In the middle of a transaction, documents are written by its guards only.');
+    return this.make(writes, alongside, caller, check);
+  }
+
+  private async make(writes: Write[], alongside: (() => void) | undefined, caller: Writer | null, check?: (change: Changed) => void) {
     const remember = this.reactions.repeats(writes);
     if (remember === true) return;
     const planned = this.plan(writes.map(checkWrite));
     if (check) planned.forEach(check);
-    const changes = planned.filter(({ before, after }) => before?.text !== after?.text);
     return this.commits.run(() => {
-      for (const change of changes) this.store(change);
+      const changes = this.guards.judge(this.store(planned), caller, (more) => this.store(this.plan(more.map(checkWrite))));
       alongside?.();
       remember?.();
       // Last, since what was thrown above takes everything back.
@@ -126,6 +134,10 @@ export class Store implements Documents {
     // "0" is the character after "/".
     const rows = this.sql.below.all(`${path}/`, `${path}0`) as { path: string }[];
     return rows.map((row) => row.path);
+  }
+
+  guard(pattern: string, guard: (write: Guarded) => void): void {
+    this.guards.add(pattern, guard);
   }
 
   react(name: string, pattern: string, handler: (change: Change) => void | Promise<void>): void {
@@ -165,14 +177,18 @@ export class Store implements Documents {
     });
   }
 
-  private store(change: Changed) {
-    const { collection, before, after } = change;
-    const id = (after ?? before)?.id ?? '';
-    const written = !after
-      ? this.sql.remove.get(collection, id)
-      : before
-        ? this.sql.change.get(after.version, after.text, collection, id)
-        : this.sql.add.get(collection, lastSegment(collection), id, after.version, after.text);
-    this.indexes.update(change, Number(written?.['row']));
+  private store(planned: Changed[]): Changed[] {
+    const changes = planned.filter(({ before, after }) => before?.text !== after?.text);
+    for (const change of changes) {
+      const { collection, before, after } = change;
+      const id = (after ?? before)?.id ?? '';
+      const written = !after
+        ? this.sql.remove.get(collection, id)
+        : before
+          ? this.sql.change.get(after.version, after.text, collection, id)
+          : this.sql.add.get(collection, lastSegment(collection), id, after.version, after.text);
+      this.indexes.update(change, Number(written?.['row']));
+    }
+    return changes;
   }
 }

@@ -5,6 +5,7 @@ import { keysOf, type Entry } from '#domain/queries';
 import { secretIsSet } from '#domain/secrets';
 import { encode } from '#domain/values';
 import type { Caller, Documents } from '../business.ts';
+import { match } from './patterns.ts';
 import type { Changed, Stored } from './stored.ts';
 import { nobody, type Right, type Row, type Situation } from './rights.ts';
 
@@ -147,17 +148,6 @@ export class Gate {
   private situation(caller: Caller | null, params: Situation['params'], records: Data[]): Situation {
     return { caller, params, records, read: (path) => this.documents.read(path) };
   }
-}
-
-/** An unknown segment fits only what is left open. */
-function match(row: string[], segments: (string | undefined)[]): Situation['params'] | null {
-  if (row.length !== segments.length) return null;
-  const params: Situation['params'] = {};
-  for (const [index, part] of row.entries()) {
-    if (part.startsWith('{')) params[part.slice(1, -1)] = segments[index];
-    else if (part !== segments[index]) return null;
-  }
-  return params;
 }
 
 /** What every record that the query finds must hold. */

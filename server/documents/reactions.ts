@@ -6,6 +6,7 @@ import { lastSegment, splitPath } from '#domain/paths';
 import { decode, encode } from '#domain/values';
 import type { Change, Clock } from '../business.ts';
 import type { Commits } from './commits.ts';
+import { ByPattern, match } from './patterns.ts';
 import type { Changed } from './stored.ts';
 
 /** Seconds until each further try of a handler that failed. */
@@ -22,11 +23,14 @@ interface Handler {
   busy: Set<string>;
 }
 
-/** What a running handler has written, so that another try doesn't write it twice. */
+/** How a write is known again: by what it changes, and a new record by its content. */
+type Trace = [change: string, content: string | null][];
+
 interface Attempt {
   change: number;
-  made: string[];
-  repeated: Map<string, number>;
+  since: number;
+  /** What earlier tries have written, and this one hasn't come to yet. */
+  made: Trace[];
 }
 
 /**
@@ -37,7 +41,7 @@ export class Reactions {
   private readonly commits: Commits;
   private readonly clock: Clock;
   private readonly sql: Record<'add' | 'find' | 'mark' | 'remove' | 'left' | 'tidy', StatementSync>;
-  private readonly handlers = new Map<string, Handler[]>();
+  private readonly handlers = new ByPattern<Handler>();
   private readonly attempts = new AsyncLocalStorage<Attempt>();
   private fresh: { handler: Handler; path: string; change: number }[] = [];
   private idle: PromiseWithResolvers<void> | null = null;
@@ -54,7 +58,7 @@ export class Reactions {
     this.sql = {
       add: db.prepare(`INSERT INTO ${table} (handler, path, before, after, time) VALUES (?, ?, ?, ?, ?)`),
       find: db.prepare(`SELECT before, after, time, made FROM ${table} WHERE change = ?`),
-      mark: db.prepare(`UPDATE ${table} SET made = ? WHERE change = ?`),
+      mark: db.prepare(`UPDATE ${table} SET made = json_insert(made, '$[#]', json(?)) WHERE change = ?`),
       remove: db.prepare(`DELETE FROM ${table} WHERE change = ?`),
       tidy: db.prepare(`DELETE FROM ${table} WHERE handler NOT IN (SELECT value FROM json_each(?))`),
       left: db.prepare(`SELECT change, path FROM ${table} WHERE handler = ? ORDER BY change`),
@@ -69,15 +73,14 @@ export class Reactions {
   add(name: string, pattern: string, run: Handler['run']) {
     const handler: Handler = { name, segments: pattern.split('/'), run, waiting: new Map(), busy: new Set() };
     for (const { change, path } of this.sql.left.all(name) as { change: number; path: string }[]) this.enqueue(handler, path, change);
-    const place = lastSegment(splitPath(pattern).collection);
-    this.handlers.set(place, [...(this.handlers.get(place) ?? []), handler]);
+    this.handlers.add(pattern, handler);
     if (this.started) this.next(handler);
   }
 
   /** Handlers wait until everything that they may need is there. */
   start() {
     this.started = true;
-    const handlers = [...this.handlers.values()].flat();
+    const handlers = this.handlers.all();
     // Nobody will ever ask for what waits for a handler that is gone.
     this.sql.tidy.run(JSON.stringify(handlers.map(({ name }) => name)));
     for (const handler of handlers) this.next(handler);
@@ -98,9 +101,8 @@ export class Reactions {
   }
 
   /** Part of the transaction that makes the change. */
-  note({ path, collection, before, after }: Changed) {
-    for (const handler of this.handlers.get(lastSegment(collection)) ?? []) {
-      if (!match(handler.segments, path)) continue;
+  note({ path, before, after }: Changed) {
+    for (const { value: handler } of this.handlers.fitting(path)) {
       const time = this.clock.now().getTime();
       const { lastInsertRowid } = this.sql.add.run(handler.name, path, before?.text ?? null, after?.text ?? null, time);
       this.fresh.push({ handler, path, change: Number(lastInsertRowid) });
@@ -111,15 +113,11 @@ export class Reactions {
   repeats(writes: Write[]): true | (() => void) | undefined {
     const attempt = this.attempts.getStore();
     if (!attempt) return undefined;
-    const hash = createHash('sha256').update(encode(writes)).digest('base64');
-    const times = (attempt.repeated.get(hash) ?? 0) + 1;
-    attempt.repeated.set(hash, times);
-    const key = `${hash}${times}`;
-    if (attempt.made.includes(key)) return true;
-    return () => {
-      attempt.made.push(key);
-      this.sql.mark.run(JSON.stringify(attempt.made), attempt.change);
-    };
+    const trace = writes.map((write) => traceOf(write, attempt.since, this.clock.now().getTime()));
+    const earlier = attempt.made.findIndex((other) => isSame(other, trace));
+    if (earlier < 0) return () => void this.sql.mark.run(JSON.stringify(trace), attempt.change);
+    attempt.made.splice(earlier, 1);
+    return true;
   }
 
   private enqueue(handler: Handler, path: string, change: number) {
@@ -171,15 +169,18 @@ export class Reactions {
   }
 
   private async attempt(handler: Handler, path: string, change: number) {
+    const done = () => this.commits.run(() => this.sql.remove.run(change));
     for (const seconds of [...tryAgainAfter, null]) {
       const row = this.sql.find.get(change) as { before: string | null; after: string | null; time: number; made: string };
       const value = (text: string | null) => (text === null ? null : { ...(decode(text) as Data), id: lastSegment(path) });
-      const params = match(handler.segments, path) ?? {};
+      const params = match(handler.segments, path.split('/')) ?? {};
       const event = { path, params, before: value(row.before), after: value(row.after), time: new Date(row.time) };
       try {
-        const attempt = { change, made: JSON.parse(row.made) as string[], repeated: new Map<string, number>() };
+        const attempt = { change, since: row.time, made: JSON.parse(row.made) as Trace[] };
         await this.attempts.run(attempt, async () => handler.run(event));
-        break;
+        // What it has written without waiting for it is in this transaction or before it.
+        if (this.started) await done();
+        return;
       } catch (error) {
         if (!this.started) return;
         console.error(`"${handler.name}" failed for ${path}${seconds === null ? ' and is given up' : ''}:`, error);
@@ -187,18 +188,24 @@ export class Reactions {
         if (!this.started) return;
       }
     }
-    if (this.started) void this.commits.run(() => this.sql.remove.run(change));
+    await done().catch(() => {});
   }
 }
 
-function match(segments: string[], path: string): Record<string, string> | null {
-  const params: Record<string, string> = {};
-  const parts = path.split('/');
-  if (parts.length !== segments.length) return null;
-  for (const [index, segment] of segments.entries()) {
-    const part = parts[index] ?? '';
-    if (segment.startsWith('{')) params[segment.slice(1, -1)] = part;
-    else if (segment !== part) return null;
-  }
-  return params;
+function traceOf(write: Write, since: number, now: number): Trace[number] {
+  const { type, path } = write;
+  if (type === 'delete') return [`${type} ${path}`, null];
+  const fields = type === 'update' ? write.changes.map(([field]) => field) : Object.keys(write.data);
+  const change = encode([type, path, fields]);
+  if (type !== 'set') return [change, null];
+  const { collection, id } = splitPath(path);
+  // Each try gives a new record its own id, and the time at which it is made.
+  const data = encode(write.data)
+    .replaceAll(id, '')
+    .replace(/\x7f(\d{4}-[\d:T.-]+Z)/g, (date, text: string) => (Date.parse(text) >= since && Date.parse(text) <= now ? '' : date));
+  return [change, createHash('sha256').update(collection).update(data).digest('base64')];
 }
+
+const isSame = (one: Trace, other: Trace) =>
+  one.length === other.length &&
+  one.every(([change, content], i) => change === other[i]?.[0] || (content !== null && content === other[i]?.[1]));

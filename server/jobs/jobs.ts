@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import type { Data } from '#domain/documents';
 import { decode, encode } from '#domain/values';
 import type { Business, Jobs } from '../business.ts';
@@ -14,10 +15,10 @@ interface Job {
   attempts: number;
 }
 
-type Parts = Pick<Business, 'db' | 'http' | 'clock'>;
+type Parts = Pick<Business, 'db' | 'http' | 'clock' | 'documents'>;
 
 /** Timed work waits in the database. It runs at least once: after a crash in the middle of it, it runs again. */
-export function createJobs({ db, http, clock }: Parts): Jobs {
+export function createJobs({ db, http, clock, documents }: Parts): Jobs {
   db.exec(`
     CREATE TABLE IF NOT EXISTS jobs (
       id INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -42,6 +43,8 @@ export function createJobs({ db, http, clock }: Parts): Jobs {
     ORDER BY at, id LIMIT 1
   `);
 
+  /** A job is nobody's part, whoever scheduled it: what it writes has nothing to do with a reaction that made it. */
+  const byItself = AsyncLocalStorage.snapshot();
   const handlers = new Map<string, (data: Data) => void | Promise<void>>();
   const running = new Map<string, Promise<void>>();
   let callOff = () => {};
@@ -60,7 +63,7 @@ export function createJobs({ db, http, clock }: Parts): Jobs {
       const name = `${job.kind}/${job.key}`;
       running.set(
         name,
-        run(job).finally(() => {
+        byItself(run, job).finally(() => {
           running.delete(name);
           look();
         }),
@@ -69,17 +72,17 @@ export function createJobs({ db, http, clock }: Parts): Jobs {
   }
 
   async function run({ id, kind, data, attempts }: Job) {
-    let note = () => finish.run(id);
+    let note = () => void finish.run(id);
     try {
       await handlers.get(kind)!(decode(data) as Data);
     } catch (error) {
       // After 1, 2, 4, 8 … minutes, at the latest after a day.
       const pause = Math.min(2 ** attempts, 24 * 60) * minute;
-      note = () => postpone.run(clock.now().getTime() + pause, error instanceof Error ? error.message : String(error), id);
+      note = () => void postpone.run(clock.now().getTime() + pause, error instanceof Error ? error.message : String(error), id);
     }
     while (open) {
       try {
-        return void note();
+        return await documents.write([], note);
       } catch (error) {
         // On a full disk the job counts as running until there is room, or it would be done again and again.
         console.error(`What became of a job ("${kind}") can't be written down:`, error);

@@ -1,0 +1,66 @@
+import { DocumentError, type Write } from '#domain/documents';
+import { worksHere } from '#domain/roles';
+import type { Clock, Guarded, Writer } from '../business.ts';
+import { ByPattern } from './patterns.ts';
+import type { Changed, Stored } from './stored.ts';
+
+/** Guards that go on answering each other are a mistake, and would never come to an end. */
+const mostSteps = 10;
+
+/** Ends the write in which it is called. The person who wanted it reads the sentence. */
+export function refuse(sentence: string): never {
+  throw new DocumentError('denied', sentence);
+}
+
+/** Runs what features have to say about a write, inside its transaction. */
+export class Guards {
+  private readonly clock: Clock;
+  private readonly guards = new ByPattern<(write: Guarded) => void>();
+
+  constructor(clock: Clock) {
+    this.clock = clock;
+  }
+
+  add(pattern: string, guard: (write: Guarded) => void) {
+    this.guards.add(pattern, guard);
+  }
+
+  /**
+   * `changes` are stored already, so that guards find the whole batch when they look around. `make` stores more.
+   * Gives what has become of each document in the end.
+   */
+  judge(changes: Changed[], caller: Writer | null, make: (writes: Write[]) => Changed[]): Changed[] {
+    const all = new Map(changes.map((change) => [change.path, change]));
+    const add = (writes: Write[]) => {
+      const made = make(writes);
+      for (const change of made) all.set(change.path, { ...change, before: (all.get(change.path) ?? change).before });
+      return made;
+    };
+
+    const waiting = changes.map((change) => ({ change, caller, step: 0 }));
+    for (const { change, caller, step } of waiting) {
+      const { path, before } = change;
+      if (step > mostSteps) throw new Error(`The guard of "${path}" and others answer each other without an end.`);
+      for (const { value: guard, params } of this.guards.fitting(path)) {
+        const after = all.get(path)?.after ?? null;
+        if (after?.text === before?.text) break;
+        const answer: unknown = guard({
+          path,
+          params,
+          before: recordOf(before),
+          after: recordOf(after),
+          time: this.clock.now(),
+          caller,
+          trusted: !caller || worksHere(caller.roles),
+          correct: (fields) => void add([{ type: 'update', path, changes: Object.entries(fields).map(([key, value]) => [[key], value]) }]),
+          // Made by the backend itself, and guarded in its turn.
+          write: (...writes) => void waiting.push(...add(writes).map((made) => ({ change: made, caller: null, step: step + 1 }))),
+        });
+        if (answer instanceof Promise) throw new Error(`The guard of "${path}" can't wait for anything: the transaction goes on.`);
+      }
+    }
+    return [...all.values()].filter(({ before, after }) => before?.text !== after?.text);
+  }
+}
+
+const recordOf = (record: Stored | null) => record && { ...record.data, id: record.id };
