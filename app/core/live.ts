@@ -1,10 +1,5 @@
-import { DestroyRef, ElementRef, Signal, afterNextRender, computed, effect, inject, signal, untracked } from '@angular/core';
-import type { Stop } from '../platform/documents/database';
-
-/** A document or a query, or whatever else can be followed. */
-export interface Followable<T> {
-  follow(next: (value: T) => void, failed?: (error: Error) => void): Stop;
-}
+import { DestroyRef, ElementRef, type Signal, afterNextRender, computed, effect, inject, signal, untracked } from '@angular/core';
+import type { Followable } from '../platform/documents/database';
 
 export interface Live<T> extends Signal<T> {
   /** True until the newest query has answered. */
@@ -13,7 +8,9 @@ export interface Live<T> extends Signal<T> {
 }
 
 /**
- * Follows what `query` gives for as long as its owner lives, and starts again when a signal that it reads changes.
+ * Follows what `query` gives for as long as its owner lives. When a signal that it reads changes, it goes on with the new
+ * query, if that asks for anything else. What it has found stays until the newest query has answered, but never what
+ * belongs to another person, record or collection.
  * In a page it rests while the page is not on screen. Null follows nothing.
  *
  *     readonly orders = live(() => this.database.collection<Order>('orders').where('uid', '==', this.auth.uid()), []);
@@ -21,13 +18,15 @@ export interface Live<T> extends Signal<T> {
 export function live<T>(query: () => Followable<T> | null): Live<T | undefined>;
 export function live<T, S>(query: () => Followable<T> | null, start: S): Live<T | S>;
 export function live<T>(query: () => Followable<T> | null, start?: T): Live<T | undefined> {
-  const source = computed(query);
+  const source = computed(query, { equal: (a, b) => a === b || (!!a?.key && a.key === b?.key) });
   const state = signal<{ of: Followable<T> | null; value: T | undefined; loading: boolean; error: Error | null } | null>(null);
   /** What is known of the newest query, from the moment at which it changes. */
   const known = computed(() => {
     const current = source();
     const latest = state();
-    return latest?.of === current && latest ? latest : { of: current, value: start, loading: !!current, error: null };
+    if (latest && latest.of === current) return latest;
+    const stays = !!current?.subject && current.subject === latest?.of?.subject;
+    return { of: current, value: stays ? latest.value : start, loading: !!current, error: null };
   });
   const shown = onScreen();
 

@@ -25,7 +25,19 @@ export interface Database {
 
 export type Stop = () => void;
 
-export interface Doc<T = Data> {
+/** A document or a query, or whatever else can be followed. */
+export interface Followable<T> {
+  follow(next: (value: T) => void, failed?: (error: Error) => void): Stop;
+  /** Two with the same key find the same. */
+  readonly key?: string;
+  /**
+   * Stays the same while the same list is only seen differently: with another limit, order, range, status or yes and no.
+   * Another path, and another text that records have to hold, stand for another person, record or collection.
+   */
+  readonly subject?: string;
+}
+
+export interface Doc<T = Data> extends Followable<T | null> {
   readonly id: string;
   readonly path: string;
   collection<U = Data>(name: string): Collection<U>;
@@ -48,7 +60,7 @@ export interface Doc<T = Data> {
 /** Fields by name ("address.city" reaches into a map), or pairs whose keys are given as a list and taken literally. */
 export type Changes = Data | [FieldPath, unknown][];
 
-export interface Query<T = Data> {
+export interface Query<T = Data> extends Followable<T[]> {
   where(field: FieldPath, op: Operator, value: unknown): Query<T>;
   orderBy(field: FieldPath, direction?: 'asc' | 'desc'): Query<T>;
   limit(count: number): Query<T>;
@@ -61,7 +73,6 @@ export interface Query<T = Data> {
   /** Leaves the records as they are stored, without putting the document's id into `id`. */
   asStored(): Query<T>;
   get(): Promise<T[]>;
-  follow(next: (records: T[]) => void, failed?: (error: Error) => void): Stop;
 }
 
 export interface Collection<T = Data> extends Query<T> {

@@ -1,8 +1,8 @@
-import { DocumentError, newId, type Data, type FieldPath, type QuerySpec, type Write } from '#domain/documents';
+import { DocumentError, newId, type Condition, type Data, type FieldPath, type QuerySpec, type Write } from '#domain/documents';
 import type { DatabaseName, SentRecord } from '#domain/messages';
 import { checkCollectionPath, checkDocumentPath, lastSegment } from '#domain/paths';
 import { checkQuery, keysOf, queryRules, valueAt, type Entry } from '#domain/queries';
-import { copy } from '#domain/values';
+import { copy, encode } from '#domain/values';
 import type { Batch, Changes, Collection, Database, Doc, Query, Transaction } from './database.ts';
 import type { Channel } from './client.ts';
 
@@ -32,6 +32,8 @@ export function openNamespace(channel: Channel, db: DatabaseName): Database {
     return {
       id: lastSegment(path),
       path,
+      key: `${db} ${path}`,
+      subject: `${db} ${path}`,
       collection: (name) => collection(`${path}/${name}`),
       async get() {
         const [found] = (await channel.get(db, path)).records;
@@ -58,6 +60,12 @@ export function openNamespace(channel: Channel, db: DatabaseName): Database {
     const next = (more: Partial<QuerySpec>) => query<T>(checkQuery({ ...spec, ...copy(more) }), asStored);
     const cursor = (position: unknown[], inclusive: boolean) => ({ values: place(spec, position), inclusive });
     return {
+      get key() {
+        return encode([db, spec, asStored]);
+      },
+      get subject() {
+        return encode([db, spec.collection, spec.group, spec.where.filter(namesSomething)]);
+      },
       where: (field, op, value) => next({ where: [...spec.where, { field, op, value }] }),
       orderBy: (field, direction = 'asc') => next({ order: [...spec.order, { field, direction }] }),
       limit: (limit) => next({ limit, fromEnd: false }),
@@ -149,6 +157,11 @@ function toRecord([path, data]: SentRecord, asStored: boolean): Data {
   origins.set(record, { path, id, data });
   return record;
 }
+
+const equalities = ['==', 'in', 'array-contains', 'array-contains-any'];
+
+const namesSomething = ({ field, op, value }: Condition) =>
+  field !== 'status' && equalities.includes(op) && [value].flat().some((one) => typeof one === 'string');
 
 /** The values of a place in the order, from a record that was read or as they are. */
 function place(spec: QuerySpec, position: unknown[]): unknown[] {
