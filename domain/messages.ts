@@ -3,10 +3,11 @@ import type { Data, DocumentError, QuerySpec, Write } from './documents.ts';
 /**
  * What the client and the backend say to each other over the socket, each message as one encoded text.
  * Requests are worked off in the order in which they were sent. `n` counts them.
+ * To a client that `unpacks` them, large answers come as bytes: the text, deflated.
  */
 export type Request =
   /** The first message, and again whenever the account changes. `client` stays the same over lost connections. */
-  | { type: 'hello'; client: string; token: string | null }
+  | { type: 'hello'; client: string; token: string | null; unpacks?: boolean }
   | { type: 'get'; n: number; db: DatabaseName; what: Followable }
   /** Answers with a stream, then with the stream's records, then with what changes. */
   | { type: 'follow'; n: number; db: DatabaseName; what: Followable }

@@ -10,6 +10,7 @@ import type { Store } from './documents.ts';
 import type { Gate } from './gate.ts';
 import { Inbox, mostWaiting } from './inbox.ts';
 import { recordList, streamKey, type Live, type Stream } from './live.ts';
+import { Outgoing } from './outgoing.ts';
 import type { Received } from './received.ts';
 
 const mostFollowed = 2000;
@@ -36,6 +37,7 @@ export class Connection {
   private unsent = 0;
   private readonly socket: WebSocket;
   private readonly inbox: Inbox;
+  private readonly outgoing: Outgoing;
   private readonly databases: Databases;
   private readonly received: Received;
   private readonly accounts: Business['accounts'];
@@ -53,7 +55,8 @@ export class Connection {
     this.databases = databases;
     this.received = received;
     this.accounts = accounts;
-    this.inbox = new Inbox(socket, (text) => this.receive(text));
+    this.outgoing = new Outgoing(socket);
+    this.inbox = new Inbox(socket, this.outgoing, (text) => this.receive(text));
     socket.on('pong', () => (this.silent = 0));
     socket.on('error', () => socket.terminate());
     socket.on('close', () => this.end());
@@ -104,6 +107,7 @@ export class Connection {
     switch (request.type) {
       case 'hello':
         if (typeof request.client === 'string' && request.client.length <= 40) this.client = request.client;
+        this.outgoing.unpacks = request.unpacks === true;
         this.holder = this.accounts.holder(typeof request.token === 'string' ? request.token : null);
         return this.recheck();
       case 'get':
@@ -133,7 +137,7 @@ export class Connection {
     const view = gate.view(this.holder(), checkFollowable(what));
     const found =
       typeof view.what === 'string' ? [store.find(view.what)].filter((record) => record !== null) : store.search(view.what, view.allows);
-    this.socket.send(`{"n":${n},"records":${recordList(found, view)},"version":${found[0]?.version ?? 0}}`);
+    this.outgoing.send(`{"n":${n},"records":${recordList(found, view)},"version":${found[0]?.version ?? 0}}`);
   }
 
   private follow({ n, db, what }: Request & { type: 'follow' }) {
@@ -159,7 +163,7 @@ export class Connection {
       followed.current = null;
       followed.current = { key, ...live.follow(view, this.update) };
       this.send({ n, stream: followed.current.stream.number });
-      this.socket.send(followed.current.stream.answer(), { binary: false });
+      this.outgoing.send(followed.current.stream.answer());
     } catch (error) {
       followed.current?.stop();
       followed.current = null;
@@ -169,19 +173,19 @@ export class Connection {
 
   private readonly update = (message: Buffer, stream: Stream) => {
     if (this.behind.has(stream)) return;
-    if (this.socket.bufferedAmount > mostWaiting) {
+    if (this.outgoing.waiting > mostWaiting) {
       this.behind.add(stream);
       this.waitForDrain();
-    } else this.socket.send(message, { binary: false });
+    } else this.outgoing.send(message);
   };
 
   private waitForDrain() {
     this.drain ??= setInterval(() => {
-      if (this.socket.bufferedAmount > mostWaiting / 4) return;
+      if (this.outgoing.waiting > mostWaiting / 4) return;
       if (this.drain) clearInterval(this.drain);
       this.drain = null;
       const followed = new Set([...this.followed.values()].map(({ current }) => current?.stream));
-      for (const stream of this.behind) if (followed.has(stream)) this.socket.send(stream.answer(), { binary: false });
+      for (const stream of this.behind) if (followed.has(stream)) this.outgoing.send(stream.answer());
       this.behind.clear();
     }, 100);
   }
@@ -222,7 +226,7 @@ export class Connection {
   }
 
   private send(answer: Answer) {
-    this.socket.send(encode(answer));
+    this.outgoing.send(encode(answer));
   }
 
   private refuse(n: number, error: unknown) {

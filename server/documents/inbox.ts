@@ -1,4 +1,5 @@
 import type { WebSocket } from 'ws';
+import type { Outgoing } from './outgoing.ts';
 
 /** What waits for a slow client at most, before it is sent less. */
 export const mostWaiting = 4 * 1024 * 1024;
@@ -8,14 +9,16 @@ const longestTurn = 20;
 /** Hands over a client's messages in their order, and makes a client wait that asks for more than its share. */
 export class Inbox {
   private readonly socket: WebSocket;
+  private readonly outgoing: Outgoing;
   private readonly receive: (text: string) => void;
   /** What has arrived while the client waits: a socket doesn't pause in the middle of what it has read. */
   private held: string[] = [];
   private waits = false;
   private turnBegan: number | null = null;
 
-  constructor(socket: WebSocket, receive: (text: string) => void) {
+  constructor(socket: WebSocket, outgoing: Outgoing, receive: (text: string) => void) {
     this.socket = socket;
+    this.outgoing = outgoing;
     this.receive = receive;
     socket.on('message', (message: Buffer) => this.take(message.toString()));
   }
@@ -50,6 +53,6 @@ export class Inbox {
   }
 
   private asksTooFast() {
-    return this.socket.readyState === this.socket.OPEN && this.socket.bufferedAmount > mostWaiting;
+    return this.socket.readyState === this.socket.OPEN && this.outgoing.waiting > mostWaiting;
   }
 }

@@ -158,7 +158,13 @@ test('large records work, and a client that is slow to read them costs little', 
   const { business: documents } = business.connect(await business.owner());
   const text = 'Ü'.repeat(2_500_000);
   await documents.doc('pages/large').set({ text });
-  assert.equal((await documents.doc('pages/large').get())?.['text'], text);
+  const answers: string[] = [];
+  const read = async (id: string) => {
+    assert.equal((await documents.doc(`pages/${id}`).get())?.['text'], id === 'large' ? text : undefined);
+    answers.push(id);
+  };
+  await Promise.all(['large', 'small', 'large', 'small'].map(read));
+  assert.deepEqual(answers, ['large', 'small', 'large', 'small']);
   await assert.rejects(documents.doc('pages/huge').set({ text: text.repeat(8) }), { code: 'invalid', message: /too large/ });
 
   const slow = new SlowSocket(`${business.url.replace('http', 'ws')}/documents`, { perMessageDeflate: false });

@@ -22,18 +22,8 @@ export async function documentsSocket({ http, db, accounts, documents, maker }: 
   const received = new Received(db);
   const connections = new Set<Connection>();
 
-  await http.register(websocket, {
-    options: {
-      maxPayload: largestMessage,
-      // Worth it for whole pages and lists on a phone, not for the many small messages.
-      perMessageDeflate: {
-        threshold: 16_384,
-        serverNoContextTakeover: true,
-        clientNoContextTakeover: true,
-        zlibDeflateOptions: { level: 3 },
-      },
-    },
-  });
+  // Browsers would compress every message, however small. Large answers are packed on their own.
+  await http.register(websocket, { options: { maxPayload: largestMessage, perMessageDeflate: false } });
   http.get('/documents', { websocket: true }, (socket) => {
     const connection = new Connection(socket, databases, received, accounts);
     connections.add(connection);

@@ -2,6 +2,7 @@ import { fork } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { WebSocket as Socket } from 'ws';
 import { increment } from '#domain/documents';
 import { createDatabase } from '../../app/platform/documents/client.ts';
 import { systemClock } from '../../server/clock.ts';
@@ -13,6 +14,13 @@ import { figure, median } from './figure.ts';
 const bookings = 100_000;
 const followers = 1000;
 const day = 24 * 60 * 60 * 1000;
+
+/** Compresses all that it sends when the backend lets it, as browsers do. */
+class BrowserSocket extends Socket {
+  constructor(url: string) {
+    super(url, { perMessageDeflate: { threshold: 0 } });
+  }
+}
 
 const [, , url, token] = process.argv;
 if (url && token) await use(url, token);
@@ -47,6 +55,7 @@ function booking(n: number) {
 }
 
 async function use(url: string, token: string) {
+  Object.assign(globalThis, { WebSocket: BrowserSocket });
   const connect = () => createDatabase({ url, token: () => token });
 
   const one = connect();

@@ -229,10 +229,20 @@ class Client implements Channel {
       this.stopped = [];
       void this.greet(socket);
     };
-    socket.onmessage = ({ data }) => {
+    socket.binaryType = 'arraybuffer';
+    let unpacked: Promise<void> | null = null;
+    socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
       this.heardAt = Date.now();
       this.answerBy = null;
-      this.receive(decode(String(data)) as Answer);
+      if (typeof data === 'string' && !unpacked) return this.receive(decode(data) as Answer);
+      // What comes after a packed message has to wait for it.
+      const turn = Promise.all([typeof data === 'string' ? data : unpack(data), unpacked])
+        .then(([text]) => {
+          if (turn === unpacked) unpacked = null;
+          if (socket === this.socket) this.receive(decode(text) as Answer);
+        })
+        .catch((error: unknown) => console.error(error));
+      unpacked = turn;
     };
     socket.onclose = () => this.lost(socket);
   }
@@ -253,7 +263,7 @@ class Client implements Channel {
     if (socket !== this.socket || greeting !== this.greeting || socket.readyState !== WebSocket.OPEN) return;
     // What was under way when the connection broke may have been done. Nobody else may do it again.
     this.giveUp((waiting) => waiting.kind === 'write' && waiting.account !== this.account && !waiting.sent);
-    socket.send(encode({ type: 'hello', client: this.id, token }));
+    socket.send(encode({ type: 'hello', client: this.id, token, unpacks: true }));
     this.greeted = true;
     this.ready = true;
     this.heardAt = Date.now();
@@ -371,6 +381,8 @@ class Client implements Channel {
     }
   }
 }
+
+const unpack = (data: ArrayBuffer) => new Response(new Blob([data]).stream().pipeThrough(new DecompressionStream('deflate-raw'))).text();
 
 function offlineMessage({ kind, tried }: Waiting): string {
   if (kind === 'get') return 'There is no connection. Please try again.';
