@@ -48,6 +48,8 @@ export interface QuerySpec {
 export type Write =
   | { type: 'set' | 'merge'; path: string; data: Data }
   | { type: 'update'; path: string; changes: [FieldPath, unknown][] }
+  /** Joined with what others wrote since this was read, as `joined` does it. Fields that neither names stay. */
+  | { type: 'edit'; path: string; read: Data; now: Data; byPlace?: readonly string[] }
   | { type: 'delete'; path: string };
 
 /** Stands in written data where a field's new value depends on its old one. */

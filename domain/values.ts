@@ -32,6 +32,16 @@ export function put(map: Data, key: string, value: unknown) {
   else map[key] = value;
 }
 
+/** The same for values that are equal, so that long lists needn't be compared item by item. */
+export const textOf = (value: unknown) => encode(sorted(value));
+
+function sorted(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(sorted);
+  if (!isMap(value)) return value;
+  const keys = Object.keys(value).sort();
+  return Object.fromEntries(keys.map((key) => [key, sorted(value[key])]));
+}
+
 function plain(value: unknown, at: string, depth: number): unknown {
   switch (typeof value) {
     case 'string':

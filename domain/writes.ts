@@ -1,7 +1,8 @@
 import { DocumentError, FieldChange, type Data, type FieldPath, type Write } from './documents.ts';
+import { joined } from './joined.ts';
 import { checkDocumentPath } from './paths.ts';
 import { keysOf } from './queries.ts';
-import { encode, isMap, put } from './values.ts';
+import { isMap, put, textOf } from './values.ts';
 
 /** What the write makes of a document. Both sides stay untouched, but the result shares values with them. */
 export function applyWrite(before: Data | null, write: Write): Data | null {
@@ -12,10 +13,16 @@ export function applyWrite(before: Data | null, write: Write): Data | null {
       return merged(before ?? {}, write.data);
     case 'delete':
       return null;
+    case 'edit':
+      return joined(write.read, settle(write.now), known(before, write), write.byPlace) as Data;
     case 'update':
-      if (!before) throw new DocumentError('missing', `There is no record at "${write.path}" any more.`);
-      return write.changes.reduce((record, [field, value]) => replaced(record, keysOf(field), value), before);
+      return write.changes.reduce((record, [field, value]) => replaced(record, keysOf(field), value), known(before, write));
   }
+}
+
+function known(before: Data | null, { path }: Write): Data {
+  if (!before) throw new DocumentError('missing', `There is no record at "${path}" any more.`);
+  return before;
 }
 
 function merged(old: Data, data: Data): Data {
@@ -61,16 +68,6 @@ function changed({ kind, operand }: FieldChange, before: unknown): unknown {
   return [...old, ...items.filter((item) => known.size < known.add(textOf(item)).size)];
 }
 
-/** The same for values that are equal, so that long lists needn't be compared item by item. */
-const textOf = (value: unknown) => encode(sorted(value));
-
-function sorted(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(sorted);
-  if (!isMap(value)) return value;
-  const keys = Object.keys(value).sort();
-  return Object.fromEntries(keys.map((key) => [key, sorted(value[key])]));
-}
-
 /** Refuses what is no write, with a sentence that says what. */
 export function checkWrite(write: unknown): Write {
   if (!isMap(write)) throw new DocumentError('invalid', 'There is no write.');
@@ -87,6 +84,11 @@ export function checkWrite(write: unknown): Write {
       throw new DocumentError('invalid', `The changes of "${path}" make no sense.`);
     }
     return { type, path, changes: changes.filter(([, value]) => value !== undefined) as [FieldPath, unknown][] };
+  }
+  if (type === 'edit') {
+    const { read, now, byPlace = [] } = write;
+    if (!isMap(read) || !isMap(now) || !Array.isArray(byPlace)) throw new DocumentError('invalid', `The edit of "${path}" makes no sense.`);
+    return { type, path, read, now, byPlace };
   }
   throw new DocumentError('invalid', `"${String(type)}" is no kind of write.`);
 }

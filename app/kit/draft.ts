@@ -1,23 +1,25 @@
 import { DestroyRef, Signal, WritableSignal, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
-import type { Data } from '#domain/documents';
+import { type Data, DocumentError } from '#domain/documents';
 import { copy } from '#domain/values';
 import { AnalyticsService } from '../core/analytics.service';
 import { live, onScreen } from '../core/live';
 import type { Batch } from '../platform/documents/database';
 import { DATABASE } from '../platform/hosts';
-import { changedFields, complete, withChanges } from './edits';
+import { arrive, complete, edits } from './edits';
 
 export interface DraftOptions<T extends Data> {
   /** The collection that holds the record. */
   collection: string;
   /** The record's id; null or "add" for a new one. */
   id: () => string | null | undefined;
-  /** A new record. It also fills in what a stored one lacks. */
+  /** A new record. It also tells which fields there are: those that a stored one lacks are empty. */
   fresh: () => T;
   /** What the change log calls this kind of record. */
   changeType: string;
   /** What it calls an edit, where older entries have another name for it. */
   editType?: string;
+  /** Lists with a fixed place for each weekday or the like. The elements of others are known by their `id` or by what they hold. */
+  byPlace?: readonly (keyof T & string)[];
   /** What belongs to a new record, and is written with it or not at all. */
   alongside?: (batch: Batch, id: string) => void;
 }
@@ -47,8 +49,8 @@ export interface Draft<T extends Data = Data> {
 export type AnyDraft = Omit<Draft, 'record'>;
 
 /**
- * A working copy beside the stored record. What others store meanwhile arrives in the fields that this person hasn't
- * touched. Every write rejects when it fails, and keeps the edits.
+ * A working copy beside the stored record. What others store meanwhile arrives in what this person hasn't touched, and a
+ * save joins these edits with what is stored by then, also inside lists. Every write rejects when it fails, and keeps the edits.
  */
 export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
   const database = inject(DATABASE);
@@ -72,13 +74,20 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
   const record = linkedSignal(() => copy(fresh()));
   /** The stored record, as far as this page knows. */
   const stored = linkedSignal<object, T | null>({ source: work, computation: () => null });
-  const edits = () => changedFields(record(), complete(stored() ?? {}, fresh()));
+  /** What the working copy was made from. */
+  const read = computed(() => (stored() ? complete(stored()!, fresh()) : fresh()));
+  /** What was last sent to be stored, as long as it hasn't come back. */
+  const sent = linkedSignal<object, T | null>({ source: work, computation: () => null });
 
   effect(() => {
     const arrived = followed();
     if (!arrived) return;
     untracked(() => {
-      record.set(copy(withChanges(complete(arrived, fresh()), stored() ? edits() : [])));
+      const whole = copy(complete(arrived, fresh()));
+      const before = { read: read(), now: record(), sent: sent() };
+      const after = stored() ? arrive(before, whole, options.byPlace) : { now: whole, sent: null };
+      record.set(after.now);
+      sent.set(after.sent);
       stored.set(arrived);
     });
   });
@@ -89,7 +98,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
     if (stored()) return 'ready';
     return followed.error() ? 'failed' : 'loading';
   });
-  const changed = computed(() => edits().length > 0);
+  const changed = computed(() => edits(read(), record()) !== null);
   askBeforeReload(changed);
 
   const track = (operation: string, old: T | null, changed: T | null) => {
@@ -123,14 +132,18 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
       const before = stored();
       if (!path() || !before) throw new Error('There is no record to save.');
       const after = copy(record());
-      // With what the form shows and an old record lacks
-      const changes = changedFields(after, before);
+      const changes = edits(read(), after);
       const document = database.doc(path()!);
-      if (state() === 'deleted') await document.set(after);
-      else if (changes.length) await document.update(changes);
-      else return;
-      // Others' changes may have arrived while this was written: only the fields that were written are known to be stored
-      stored.update((known) => withChanges(known!, changes));
+      const isGone = state() === 'deleted';
+      if (!isGone && !changes) return;
+      sent.set(after);
+      try {
+        await (isGone ? document.set(after) : document.edit(changes!.read, changes!.now, options.byPlace));
+      } catch (error) {
+        // Without a connection nobody knows whether it is there: the record itself will tell
+        if (!(error instanceof DocumentError && error.code === 'offline')) sent.set(null);
+        throw error;
+      }
       track('edit', before, after);
     },
 

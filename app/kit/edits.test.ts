@@ -1,44 +1,48 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { changedFields, complete, withChanges } from './edits.ts';
+import { arrive, complete, edits } from './edits.ts';
 
 const day = (n: number) => new Date(Date.UTC(2030, 0, n));
 
-test('a save holds what differs, and nothing else', () => {
-  const perth = { city: 'Perth', zip: 1 };
-  const cases: [edited: object, stored: object, changes: Record<string, unknown>][] = [
-    [{ name: 'b', tax: 10 }, { name: 'a', tax: 10 }, { name: 'b' }],
-    [{ name: null, tags: [] }, { tags: [] }, {}],
-    [{ name: '' }, { name: null }, { name: '' }],
-    [{}, { phone: '1' }, { phone: null }],
-    [{ from: day(1) }, { from: day(1) }, {}],
-    [{ from: day(1) }, { from: day(2) }, { from: day(1) }],
-    [{ photos: ['b', 'a'] }, { photos: ['a', 'b'] }, { photos: ['b', 'a'] }],
-    [{ address: { zip: 1, city: 'Perth' } }, { address: perth }, {}],
-    [{ address: { ...perth, zip: 2, street: 'High' } }, { address: perth }, { 'address.zip': 2, 'address.street': 'High' }],
-    [{ address: { zip: 2 } }, { address: perth }, { address: { zip: 2 } }],
-    [{ address: perth }, {}, { address: perth }],
+test('a save holds the fields that were changed, and nothing else', () => {
+  const cases: [read: object, now: object, changes: object | null][] = [
+    [{ name: 'a', tax: 10 }, { name: 'b', tax: 10 }, { name: 'b' }],
+    [{ tags: [] }, { name: null, tags: [] }, null],
+    [{ name: null }, { name: '' }, { name: '' }],
+    [{ phone: '1' }, {}, { phone: null }],
+    [{ from: day(1) }, { from: day(1) }, null],
+    [{ from: day(2) }, { from: day(1) }, { from: day(1) }],
+    [{ photos: ['a', 'b'] }, { photos: ['b', 'a'] }, { photos: ['b', 'a'] }],
   ];
-  for (const [edited, stored, changes] of cases) {
-    const found = changedFields(edited, stored);
-    assert.deepEqual(Object.fromEntries(found.map(([field, value]) => [field.join('.'), value])), changes);
-    assert.deepEqual(changedFields(withChanges(stored, found), edited), [], 'the record is then as it was edited');
-  }
+  for (const [read, now, changes] of cases) assert.deepEqual(edits(read, now)?.now ?? null, changes);
 });
 
-test('a record has every field that its form shows, and loses none', () => {
-  const fresh = { name: null, tags: [] as string[], address: { city: null, geo: { lat: 0 } } };
+test('a record has every field that its form shows: what an old one lacks is empty', () => {
+  const fresh = { name: 'New', sold: true, tags: ['new'], address: { country: 'Australia', geo: { lat: 0 } } };
+  const empty = { name: null, sold: null, tags: [], address: { country: null, geo: { lat: null } } };
   const cases: [stored: object, whole: object][] = [
-    [{}, fresh],
-    [{ tags: null, address: null }, fresh],
+    [{}, empty],
+    [{ tags: null, address: null }, empty],
     [
-      { name: 'a', old: 1, address: { city: 'Perth', zip: 6000 } },
-      { name: 'a', old: 1, tags: [], address: { city: 'Perth', zip: 6000, geo: { lat: 0 } } },
+      { name: 'a', old: 1, address: { zip: 6000 } },
+      { ...empty, name: 'a', old: 1, address: { ...empty.address, zip: 6000 } },
     ],
     [
-      { tags: 'one', address: 'Perth' },
-      { name: null, tags: 'one', address: 'Perth' },
+      { ...empty, tags: 'one', address: 'Perth' },
+      { ...empty, tags: 'one', address: 'Perth' },
     ],
   ];
   for (const [stored, whole] of cases) assert.deepEqual(complete(stored, fresh), whole);
+});
+
+test('who goes on typing while a save is on its way has everything once', () => {
+  const menu = (...titles: string[]) => ({ pages: titles.map((title) => ({ title })) });
+  const typing = { read: menu('a', 'b'), now: menu('ayz', 'b'), sent: menu('ay', 'b') };
+  const back = arrive(typing, menu('ay', 'b'));
+  assert.deepEqual(back, { read: menu('ay', 'b'), now: menu('ayz', 'b'), sent: null });
+
+  // Somebody else's change arrives first, or the answer was lost and only the record tells that it is there
+  const others = arrive(typing, menu('a', 'c'));
+  assert.deepEqual([others.now, others.sent], [menu('ayz', 'c'), menu('ay', 'c')]);
+  assert.deepEqual(arrive(others, menu('ay', 'c')).now, menu('ayz', 'c'));
 });

@@ -1,32 +1,39 @@
 import type { Data } from '#domain/documents';
+import { joined } from '#domain/joined';
 import { compareValues } from '#domain/queries';
 import { isMap } from '#domain/values';
-import { applyWrite } from '#domain/writes';
-
-export type Change = [field: string[], value: unknown];
 
 /** A field that is missing and one that holds nothing are the same to an editor. */
 const same = (a: unknown, b: unknown) => compareValues(a ?? null, b ?? null) === 0;
 
-/** Where a record differs from what is stored, and how. It looks into maps, so that two people can edit one address. */
-export function changedFields(edited: Data, stored: Data): Change[] {
-  const keys = [...new Set([...Object.keys(stored), ...Object.keys(edited)])].filter((key) => !same(edited[key], stored[key]));
-  return keys.flatMap((key): Change[] => {
-    const [now, before] = [edited[key], stored[key]];
-    // What was taken out of a map goes only when the map is written as a whole
-    const into = isMap(now) && isMap(before) && Object.keys(before).every((inner) => Object.hasOwn(now, inner));
-    return into ? changedFields(now, before).map(([field, value]) => [[key, ...field], value]) : [[[key], now ?? null]];
-  });
+/** What somebody has changed since they read the record: the fields concerned, as they were and as they are now. */
+export function edits(read: Data, now: Data): { read: Data; now: Data } | null {
+  const keys = [...new Set([...Object.keys(read), ...Object.keys(now)])].filter((key) => !same(read[key], now[key]));
+  const only = (record: Data) => Object.fromEntries(keys.map((key) => [key, record[key] ?? null]));
+  return keys.length ? { read: only(read), now: only(now) } : null;
 }
 
-export const withChanges = <T extends Data>(record: T, changes: Change[]) => applyWrite(record, { type: 'update', path: '', changes }) as T;
-
-/** A stored record with what it lacks of a new one, also in its maps: a form needs every field that it shows. */
+/** A stored record with every field that a form over it needs. What it lacks is empty, whatever a new record begins with. */
 export function complete<T extends Data>(stored: Data, fresh: T): T {
-  const filled: Data = { ...fresh, ...stored };
+  const filled: Data = { ...stored };
   for (const [key, value] of Object.entries(fresh)) {
-    if (isMap(value) && isMap(filled[key])) filled[key] = complete(filled[key], value);
-    else if (typeof value === 'object') filled[key] ??= value;
+    if (isMap(value) && isMap((filled[key] ??= {}))) filled[key] = complete(filled[key], value);
+    else filled[key] ??= Array.isArray(value) ? [] : null;
   }
   return filled as T;
+}
+
+/** A working copy, what it was made from, and what was last sent to be stored, as long as it hasn't come back. */
+export interface Work<T> {
+  read: T;
+  now: T;
+  sent: T | null;
+}
+
+/** The working copy once the record has arrived as it is stored by now. */
+export function arrive<T extends Data>({ read, now, sent }: Work<T>, stored: T, byPlace?: readonly string[]): Work<T> {
+  const expected = sent && (joined(read, sent, stored, byPlace) as T);
+  // People go on typing while a save is on its way: what they have then was made from what was sent
+  const isThere = sent !== null && same(expected, stored);
+  return { read: stored, now: joined(isThere ? sent : read, now, stored, byPlace) as T, sent: isThere ? null : expected };
 }

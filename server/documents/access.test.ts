@@ -105,6 +105,7 @@ test('a secret key stays inside, also when its settings are saved again', async 
   await asSam.doc(path).set({ ...shown, senderName: 'Gym' });
   await asSam.doc(path).merge({ apiKey: secretIsSet });
   await asSam.doc(path).update({ apiKey: secretIsSet });
+  await asSam.doc(path).edit({ apiKey: null }, { apiKey: secretIsSet });
   assert.equal(stored(), 'SG.1');
   await asSam.doc(path).merge({ apiKey: 'SG.2' });
   assert.equal(stored(), 'SG.2');

@@ -70,8 +70,9 @@ export class Gate {
     const field = this.secretOf(write.path);
     if (!field || write.type === 'delete') return write;
     if (write.type === 'update') return { ...write, changes: write.changes.filter(([, value]) => value !== secretIsSet) };
-    if (write.data[field] !== secretIsSet) return write;
-    const { [field]: _marker, ...data } = write.data;
+    const { [field]: sent, ...data } = write.type === 'edit' ? write.now : write.data;
+    if (sent !== secretIsSet) return write;
+    if (write.type === 'edit') return { ...write, now: data, read: { ...write.read, [field]: undefined } };
     const key: unknown = this.documents.read(write.path)?.[field];
     return { ...write, data: key === undefined ? data : { ...data, [field]: key } };
   }

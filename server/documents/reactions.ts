@@ -195,7 +195,7 @@ export class Reactions {
 function traceOf(write: Write, since: number, now: number): Trace[number] {
   const { type, path } = write;
   if (type === 'delete') return [`${type} ${path}`, null];
-  const fields = type === 'update' ? write.changes.map(([field]) => field) : Object.keys(write.data);
+  const fields = type === 'update' ? write.changes.map(([field]) => field) : Object.keys(type === 'edit' ? write.now : write.data);
   const change = encode([type, path, fields]);
   if (type !== 'set') return [change, null];
   const { collection, id } = splitPath(path);

@@ -121,6 +121,37 @@ test('transactions that meet are made one after the other', async () => {
   assert.equal(business.documents.read('products/p')?.['stock'], 6);
 });
 
+test('those who edit one list at the same time keep what everybody wrote, the backend too', async () => {
+  await using business = await testBusiness();
+  const owner = await business.owner();
+  const steps = (counts: Data) => ['anna', 'ben', 'own'].map((id) => ({ id, count: 0, ...counts[id] }));
+  await business.documents.write([{ type: 'set', path: 'sequences/s', data: { steps: steps({}), title: 'Warm up' } }]);
+  const edit = async (id: string) => {
+    const doc = business.connect(owner).business.doc('sequences/s');
+    let read = steps({});
+    for (let count = 1; count <= 20; count++) {
+      const now = read.map((step) => (step.id === id ? { ...step, count } : step));
+      await doc.edit({ steps: read }, { steps: now });
+      read = now;
+    }
+  };
+  const count = async () => {
+    for (let count = 1; count <= 20; count++) {
+      const { steps, title } = business.documents.read('sequences/s')!;
+      const now = steps.map((step: Data) => (step['id'] === 'own' ? { ...step, count } : step));
+      await business.documents.write([{ type: 'set', path: 'sequences/s', data: { steps: now, title } }]);
+    }
+  };
+  await Promise.all([edit('anna'), edit('ben'), count()]);
+  const done = { count: 20 };
+  assert.deepEqual(business.documents.read('sequences/s'), {
+    id: 's',
+    title: 'Warm up',
+    steps: steps({ anna: done, ben: done, own: done }),
+  });
+  await assert.rejects(business.connect(owner).business.doc('sequences/gone').edit({}, { title: 'x' }), { code: 'missing' });
+});
+
 test('nonsense gets an answer and disturbs nobody', async () => {
   await using business = await testBusiness();
   const socket = new WebSocket(`${business.url.replace('http', 'ws')}/documents`);

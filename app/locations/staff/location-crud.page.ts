@@ -106,6 +106,7 @@ export class LocationCrud {
     collection: locationsPath,
     id: () => this.lid,
     fresh: newLocation,
+    byPlace: ['openingHours', 'openingHoursSplits'],
     changeType: 'locations',
     editType: 'location',
     alongside: (batch, id) => batch.set(`staffDisplay/${id}`, newStaffDisplay()),

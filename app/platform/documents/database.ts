@@ -54,6 +54,11 @@ export interface Doc<T = Data> extends Followable<T | null> {
   merge(data: Data): Promise<void>;
   /** Changes the named fields of a document that exists; a map that is named is replaced. */
   update(changes: Changes): Promise<void>;
+  /**
+   * Stores what somebody has made of a record that exists, or of some of its fields, and keeps what others wrote since it
+   * was read, also inside maps and lists. `byPlace` names the lists that have a fixed place for each weekday or the like.
+   */
+  edit(read: Data, now: Data, byPlace?: readonly string[]): Promise<void>;
   delete(): Promise<void>;
 }
 
@@ -87,6 +92,7 @@ export interface Writer {
   set(path: string, data: Data): this;
   merge(path: string, data: Data): this;
   update(path: string, changes: Changes): this;
+  edit(path: string, read: Data, now: Data, byPlace?: readonly string[]): this;
   delete(path: string): this;
 }
 

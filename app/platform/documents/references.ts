@@ -52,6 +52,7 @@ export function openNamespace(channel: Channel, db: DatabaseName): Database {
       set: (data) => write({ type: 'set', path, data }),
       merge: (data) => write({ type: 'merge', path, data }),
       update: (changes) => write({ type: 'update', path, changes: toPairs(changes) }),
+      edit: (read, now, byPlace) => write({ type: 'edit', path, read, now, byPlace }),
       delete: () => write({ type: 'delete', path }),
     };
   };
@@ -143,6 +144,7 @@ function writer<W>(writes: Write[], self: () => W) {
     set: (path: string, data: Data) => add({ type: 'set', path, data }),
     merge: (path: string, data: Data) => add({ type: 'merge', path, data }),
     update: (path: string, changes: Changes) => add({ type: 'update', path, changes: toPairs(changes) }),
+    edit: (path: string, read: Data, now: Data, byPlace?: readonly string[]) => add({ type: 'edit', path, read, now, byPlace }),
     delete: (path: string) => add({ type: 'delete', path }),
   };
 }
