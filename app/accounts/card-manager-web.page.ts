@@ -12,13 +12,14 @@ import { AuthService } from '../core/auth.service';
 import type { ApiError } from '../core/cloud-api';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
+import { EmptyComponent } from '../kit/empty.component';
 import { ModalHeaderComponent } from '../kit/modal-header.component';
 import { type CardElement, Payments } from '../platform/payments/payments';
 
 /** The member's saved cards, and a new one beside them. */
 @Component({
   selector: 'app-card-manager-web',
-  imports: [IonButton, IonIcon, IonLabel, IonSegment, IonSegmentButton, IonSpinner, IonToolbar, ModalHeaderComponent],
+  imports: [EmptyComponent, IonButton, IonIcon, IonLabel, IonSegment, IonSegmentButton, IonSpinner, IonToolbar, ModalHeaderComponent],
   template: `
     <app-modal-header heading="Cards">
       <ion-toolbar>
@@ -50,12 +51,9 @@ import { type CardElement, Payments } from '../platform/payments/payments';
     @if (cardmanage() === 'delete') {
       <div class="view">
         @if (problem(); as problem) {
-          <div class="empty">
-            <p>{{ problem }}</p>
-            <ion-button fill="outline" (click)="open()">Try again</ion-button>
-          </div>
+          <app-empty [failure]="{ message: problem }" button="Try again" (press)="open()" />
         } @else if (loadinginit()) {
-          <ion-spinner aria-label="Loading" />
+          <app-empty loading />
         } @else {
           @for (method of customerSources(); track method.id) {
             <div class="card">
@@ -66,7 +64,7 @@ import { type CardElement, Payments } from '../platform/payments/payments';
               </div>
             </div>
           } @empty {
-            <div class="card muted">None</div>
+            <app-empty icon="card-outline" />
           }
         }
       </div>
@@ -81,10 +79,6 @@ import { type CardElement, Payments } from '../platform/payments/payments';
       min-height: 240px;
       padding: 16px 16px calc(20px + var(--ion-safe-area-bottom, 0px));
       overflow-y: auto;
-    }
-    .view > ion-spinner {
-      display: block;
-      margin: 64px auto;
     }
     [role='alert'] {
       min-height: 20px;

@@ -43,7 +43,7 @@ import { NavbarComponent } from '../kit/page/navbar.component';
           <form id="change" (submit)="$event.preventDefault(); change()">
             <ion-input
               #address
-              class="ion-text-center"
+              class="boxed ion-text-center"
               aria-label="New email address"
               placeholder="..."
               type="email"
@@ -103,9 +103,6 @@ import { NavbarComponent } from '../kit/page/navbar.component';
     ion-input {
       max-width: 460px;
       margin: 0 auto;
-      border: 1px solid var(--ion-color-medium);
-      border-radius: var(--button-radius);
-      background: var(--surface);
     }
   `,
 })

@@ -1,13 +1,10 @@
 import { Component, ElementRef, WritableSignal, afterNextRender, computed, inject, input, signal } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSearchbar } from '@ionic/angular/ion-searchbar';
-import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Overlays } from '../platform/overlays/overlays.service';
 import type { Choice, Choices } from './field-rows';
+import { ModalHeaderComponent } from './modal-header.component';
 
 /** More than this can't be taken in at a glance. */
 const few = 12;
@@ -15,20 +12,16 @@ const few = 12;
 /** What there is to choose from. It writes into its opener's value at once, so however it is closed, what was tapped is chosen. */
 @Component({
   selector: 'app-choice-sheet',
-  imports: [IonButton, IonButtons, IonHeader, IonIcon, IonSearchbar, IonTitle, IonToolbar],
+  imports: [IonIcon, IonSearchbar, IonToolbar, ModalHeaderComponent],
   host: { '[class.long]': 'long()' },
   template: `
-    <ion-header>
-      <ion-toolbar>
-        <ion-title>{{ heading() }}</ion-title>
-        <ion-buttons slot="end"><ion-button strong (click)="overlays.closeModal()">Done</ion-button></ion-buttons>
-      </ion-toolbar>
+    <app-modal-header done [heading]="heading()">
       @if (long()) {
         <ion-toolbar>
           <ion-searchbar aria-label="Search" placeholder="Search" [value]="wanted()" (ionInput)="wanted.set($event.detail.value ?? '')" />
         </ion-toolbar>
       }
-    </ion-header>
+    </app-modal-header>
     <div class="choices" [attr.role]="several() ? 'group' : 'radiogroup'" [attr.aria-label]="heading()">
       @for (choice of found(); track $any(choice.value) + choice.label) {
         @let on = isChosen(choice);

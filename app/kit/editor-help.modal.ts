@@ -1,13 +1,10 @@
 import { Component, inject, input } from '@angular/core';
-import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { AuthService } from '../core/auth.service';
 import { Overlays } from '../platform/overlays/overlays.service';
+import { ModalHeaderComponent } from './modal-header.component';
 
 export interface Help {
   /** The page's own title without one. */
@@ -21,20 +18,9 @@ export interface Help {
 /** What a staff page is for, and the way to its lessons. */
 @Component({
   selector: 'app-editor-help',
-  imports: [IonBadge, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonToolbar],
+  imports: [IonButton, IonContent, IonIcon, ModalHeaderComponent],
   template: `
-    <ion-header>
-      <ion-toolbar>
-        <h1>
-          {{ help()?.heading ?? heading() }} <ion-badge color="light">{{ badge() }}</ion-badge>
-        </h1>
-        <ion-buttons slot="end">
-          <ion-button aria-label="Close" (click)="overlays.closeModal()"
-            ><ion-icon slot="icon-only" name="close" aria-hidden="true"
-          /></ion-button>
-        </ion-buttons>
-      </ion-toolbar>
-    </ion-header>
+    <app-modal-header [heading]="help()?.heading ?? heading()" [badge]="badge()" />
     <ion-content>
       <div class="page">
         @for (paragraph of help()?.paragraphs; track paragraph) {
@@ -55,15 +41,6 @@ export interface Help {
     </ion-content>
   `,
   styles: `
-    h1 {
-      margin: 0;
-      padding: 0 4px;
-      font-size: 1.125rem;
-      font-weight: 700;
-    }
-    ion-badge {
-      vertical-align: middle;
-    }
     p {
       line-height: 1.6;
     }

@@ -1,8 +1,8 @@
 import { Component, computed, input, model } from '@angular/core';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
 import type { AnyDraft } from './draft';
 import { type AnyForm, EditorActionsComponent } from './editor-actions.component';
 import type { Help } from './editor-help.modal';
+import { EmptyComponent } from './empty.component';
 import { HistoryTab } from './history-tab.component';
 import { StaffPageComponent, Tab } from './staff-page.component';
 
@@ -14,7 +14,7 @@ const history: Tab = { value: 'history', label: 'History' };
  */
 @Component({
   selector: 'app-editor-page',
-  imports: [EditorActionsComponent, HistoryTab, IonSpinner, StaffPageComponent],
+  imports: [EditorActionsComponent, EmptyComponent, HistoryTab, StaffPageComponent],
   template: `
     <app-staff-page [heading]="heading()" [backTo]="listRoute()" [help]="help()" [helpId]="helpId()" [tabs]="allTabs()" [(tab)]="tab">
       <app-editor-actions
@@ -29,13 +29,13 @@ const history: Tab = { value: 'history', label: 'History' };
       <ng-content select="[slot=fixed]" ngProjectAs="[slot=fixed]" />
       @switch (draft().state()) {
         @case ('loading') {
-          <div class="empty"><ion-spinner aria-label="Loading" /></div>
+          <app-empty loading />
         }
         @case ('missing') {
-          <p class="empty">There is nothing here any more. It may have been deleted.</p>
+          <app-empty icon="trash-bin-outline" heading="There is nothing here any more" line="It may have been deleted." />
         }
         @case ('failed') {
-          <p class="empty">This can't be shown. {{ draft().error()?.message }}</p>
+          <app-empty [failure]="draft().error()" />
         }
         @default {
           @if (draft().state() === 'deleted') {

@@ -5,16 +5,16 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonNote } from '@ionic/angular/ion-note';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { dayjs } from '#domain/dates';
 import { AnalyticsService, TrackedChangeRecord } from '../core/analytics.service';
 import { live } from '../core/live';
 import { DATABASE } from '../platform/hosts';
+import { EmptyComponent } from './empty.component';
 
 /** What staff changed in one document, or with no path the newest changes of all. */
 @Component({
   selector: 'app-history-tab',
-  imports: [IonButton, IonItem, IonLabel, IonList, IonNote, IonSpinner],
+  imports: [EmptyComponent, IonButton, IonItem, IonLabel, IonList, IonNote],
   template: `
     @if (trackedChanges().length) {
       <ion-list>
@@ -31,10 +31,8 @@ import { DATABASE } from '../platform/hosts';
       @if (!path() && trackedChanges().length === limitTracker()) {
         <ion-button expand="block" fill="clear" (click)="increaseLimit()">Show More</ion-button>
       }
-    } @else if (trackedChanges.loading()) {
-      <div class="empty"><ion-spinner aria-label="Loading" /></div>
     } @else {
-      <p class="empty">{{ trackedChanges.error() ? "The history can't be read at the moment" : 'No tracked changes' }}</p>
+      <app-empty [of]="trackedChanges" icon="time-outline" heading="No tracked changes" />
     }
   `,
 })

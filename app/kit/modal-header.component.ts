@@ -1,4 +1,5 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, booleanAttribute, inject, input } from '@angular/core';
+import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -7,32 +8,41 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Overlays } from '../platform/overlays/overlays.service';
 
-/** The top of a modal, with the way out of it. What is marked `end` stands at the other side, other content below. */
+/** The top of every modal and sheet, with the way out of it. What is marked `end` stands at the other side, other content below. */
 @Component({
   selector: 'app-modal-header',
-  imports: [IonButton, IonButtons, IonHeader, IonIcon, IonTitle, IonToolbar],
+  imports: [IonBadge, IonButton, IonButtons, IonHeader, IonIcon, IonTitle, IonToolbar],
   template: `
     <ion-header>
       <ion-toolbar>
         <ion-buttons slot="start">
-          <ion-button aria-label="Close" (click)="overlays.closeModal()">
-            <ion-icon slot="icon-only" name="close" aria-hidden="true" />
-          </ion-button>
+          @if (!done()) {
+            <ion-button aria-label="Close" (click)="overlays.closeModal()">
+              <ion-icon slot="icon-only" name="close" aria-hidden="true" />
+            </ion-button>
+          }
         </ion-buttons>
-        <ion-title>{{ heading() }}</ion-title>
-        <ion-buttons slot="end"><ng-content select="[end]" /></ion-buttons>
+        <ion-title>
+          {{ heading() }}
+          @if (badge()) {
+            <ion-badge color="light">{{ badge() }}</ion-badge>
+          }
+        </ion-title>
+        <ion-buttons slot="end">
+          <ng-content select="[end]" />
+          @if (done()) {
+            <ion-button strong (click)="overlays.closeModal()">Done</ion-button>
+          }
+        </ion-buttons>
       </ion-toolbar>
       <ng-content />
     </ion-header>
   `,
-  styles: `
-    ion-title {
-      padding-inline: 52px;
-      font-size: 1rem;
-    }
-  `,
 })
 export class ModalHeaderComponent {
   readonly heading = input.required<string>();
+  readonly badge = input<string>();
+  /** Where every tap is stored at once, "Done" says so better than a cross. */
+  readonly done = input(false, { transform: booleanAttribute });
   protected readonly overlays = inject(Overlays);
 }

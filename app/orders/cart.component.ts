@@ -4,41 +4,39 @@ import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonNote } from '@ionic/angular/ion-note';
 import { IonThumbnail } from '@ionic/angular/ion-thumbnail';
-import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { ThemeService } from '../core/theme.service';
+import { EmptyComponent } from '../kit/empty.component';
+import { ModalHeaderComponent } from '../kit/modal-header.component';
 import { OrderService } from './order.service';
 
 /** The cart, over whichever page the person is on. */
 @Component({
   selector: 'app-cart',
   imports: [
+    EmptyComponent,
     IonButton,
     IonContent,
     IonFooter,
-    IonHeader,
     IonIcon,
     IonItem,
     IonLabel,
     IonList,
     IonNote,
     IonThumbnail,
-    IonTitle,
     IonToolbar,
+    ModalHeaderComponent,
     TitleCasePipe,
   ],
   template: `
-    <ion-header>
-      <ion-toolbar><ion-title>Cart</ion-title></ion-toolbar>
-    </ion-header>
+    <app-modal-header heading="Cart" />
     <ion-content>
       @if (orders.cart().length) {
         <ion-list>
@@ -62,11 +60,7 @@ import { OrderService } from './order.service';
           </ion-item>
         </ion-list>
       } @else {
-        <div class="empty">
-          <ion-icon name="cart-outline" aria-hidden="true" />
-          <h1>Nothing in Cart</h1>
-          <p>What you add in the shop waits for you here.</p>
-        </div>
+        <app-empty icon="cart-outline" heading="Nothing in Cart" line="What you add in the shop waits for you here." />
       }
     </ion-content>
     @if (orders.cart().length) {

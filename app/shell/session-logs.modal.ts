@@ -2,21 +2,19 @@ import { DatePipe } from '@angular/common';
 import { Component, DestroyRef, computed, inject, input, signal, untracked } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
-import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { LogType, SessionLogRecord, logTypes, sortLogs } from '#domain/session-logs';
 import { AnalyticsService } from '../core/analytics.service';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
+import { ModalHeaderComponent } from '../kit/modal-header.component';
 
 const kinds: Record<LogType, { label: string; icon: string; iconInAll?: string; color?: string }> = {
   log: { label: 'Logs', icon: 'caret-forward', color: 'medium' },
@@ -33,34 +31,26 @@ const kinds: Record<LogType, { label: string; icon: string; iconInAll?: string; 
   imports: [
     DatePipe,
     IonButton,
-    IonButtons,
     IonContent,
-    IonHeader,
     IonIcon,
     IonItem,
     IonLabel,
     IonList,
     IonSegment,
     IonSegmentButton,
-    IonTitle,
     IonToolbar,
+    ModalHeaderComponent,
   ],
   template: `
-    <ion-header>
-      <ion-toolbar>
-        <ion-buttons slot="start">
-          <ion-button aria-label="Close" (click)="overlays.closeModal()"><ion-icon slot="icon-only" name="arrow-down" /></ion-button>
-          <ion-button aria-label="Wrap lines" [attr.aria-pressed]="wrap()" (click)="flipWrap()">
-            <ion-icon slot="icon-only" name="list" />
-          </ion-button>
-        </ion-buttons>
-        <ion-title>Logs</ion-title>
+    <app-modal-header heading="Logs">
+      <ng-container end>
+        <ion-button aria-label="Wrap lines" [attr.aria-pressed]="wrap()" (click)="flipWrap()">
+          <ion-icon slot="icon-only" name="list" aria-hidden="true" />
+        </ion-button>
         @if (ofThisRun()) {
-          <ion-buttons slot="end">
-            <ion-button aria-label="Send" (click)="send()"><ion-icon slot="icon-only" name="send" /></ion-button>
-          </ion-buttons>
+          <ion-button aria-label="Send" (click)="send()"><ion-icon slot="icon-only" name="send" aria-hidden="true" /></ion-button>
         }
-      </ion-toolbar>
+      </ng-container>
       <ion-toolbar>
         <ion-segment [scrollable]="true" [value]="mode()" (ionChange)="mode.set($any($event.detail.value))">
           <ion-segment-button value="all"><ion-label>All</ion-label></ion-segment-button>
@@ -71,7 +61,7 @@ const kinds: Record<LogType, { label: string; icon: string; iconInAll?: string; 
           }
         </ion-segment>
       </ion-toolbar>
-    </ion-header>
+    </app-modal-header>
     <ion-content>
       <ion-list lines="full">
         @for (entry of shown(); track $index) {
@@ -91,7 +81,7 @@ const kinds: Record<LogType, { label: string; icon: string; iconInAll?: string; 
             </ion-label>
           </ion-item>
         } @empty {
-          <ion-item lines="none"><ion-label color="medium">Nothing here</ion-label></ion-item>
+          <ion-item><ion-label class="muted">Nothing here</ion-label></ion-item>
         }
       </ion-list>
     </ion-content>

@@ -9,6 +9,7 @@ import { IonInputPasswordToggle } from '@ionic/angular/ion-input-password-toggle
   template: `
     <ion-input
       #field
+      class="boxed"
       labelPlacement="stacked"
       placeholder="..."
       [label]="label()"
@@ -30,17 +31,6 @@ import { IonInputPasswordToggle } from '@ionic/angular/ion-input-password-toggle
     <p role="alert">{{ message() }}</p>
   `,
   styles: `
-    ion-input {
-      --padding-start: 14px;
-      --padding-end: 14px;
-      border: 1px solid color-mix(in srgb, currentcolor 55%, transparent);
-      border-radius: var(--button-radius);
-      background: var(--field, var(--surface));
-    }
-    ion-input.has-focus {
-      border-color: var(--highlight-color);
-      box-shadow: 0 0 0 1px var(--highlight-color);
-    }
     p {
       min-height: 20px;
       margin: 0 14px;

@@ -1,20 +1,20 @@
 import { Component, inject } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { EmptyComponent } from '../../kit/empty.component';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
 import { SignService } from '../sign.service';
 
 /** What members agree to. */
 @Component({
   selector: 'app-terms',
-  imports: [IonContent, IonSpinner, ModalHeaderComponent],
+  imports: [EmptyComponent, IonContent, ModalHeaderComponent],
   template: `
     <app-modal-header heading="Terms and Conditions" />
     <ion-content class="ion-padding">
       @if (sign.termsAndCondition(); as terms) {
         <div [innerHTML]="terms.userTerms"></div>
       } @else {
-        <div class="empty"><ion-spinner aria-label="Loading" /></div>
+        <app-empty loading />
       }
     </ion-content>
   `,

@@ -8,11 +8,11 @@ import { IonItemOptions } from '@ionic/angular/ion-item-options';
 import { IonItemSliding } from '@ionic/angular/ion-item-sliding';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonThumbnail } from '@ionic/angular/ion-thumbnail';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { ThemeService } from '../../core/theme.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { EmptyComponent } from '../empty.component';
 import { ModalHeaderComponent } from '../modal-header.component';
 import { MediaPreviewModal } from './media-preview.modal';
 import { MediaUploadService } from './media-upload.service';
@@ -25,6 +25,7 @@ const themeFolder = 'theme';
 @Component({
   selector: 'app-media-selector',
   imports: [
+    EmptyComponent,
     IonButton,
     IonContent,
     IonIcon,
@@ -34,7 +35,6 @@ const themeFolder = 'theme';
     IonItemSliding,
     IonLabel,
     IonList,
-    IonSpinner,
     IonThumbnail,
     ModalHeaderComponent,
   ],
@@ -106,7 +106,7 @@ const themeFolder = 'theme';
           }
         </ion-list>
       } @else {
-        <div class="empty"><ion-spinner aria-label="Loading" /></div>
+        <app-empty loading />
       }
     </ion-content>
   `,

@@ -2,7 +2,6 @@ import { Component, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import type { ViewWillEnter } from '@ionic/angular';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { type LocationRecord, locationsPath } from '#domain/locations';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
@@ -10,6 +9,7 @@ import { ThemeService } from '../../core/theme.service';
 import { OrderService } from '../../orders/order.service';
 import { DATABASE } from '../../platform/hosts';
 import { MapComponent } from '../../platform/maps/map.component';
+import { EmptyComponent } from '../../kit/empty.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { TabbarComponent } from '../../kit/page/tabbar.component';
 import { LocationService } from '../../core/location.service';
@@ -18,16 +18,14 @@ import { LocationCardComponent } from './location-card.component';
 /** Where the business is, when it is open, and which of its places is the member's own. */
 @Component({
   selector: 'app-details-location',
-  imports: [IonContent, IonSpinner, LocationCardComponent, MapComponent, NavbarComponent, TabbarComponent],
+  imports: [EmptyComponent, IonContent, LocationCardComponent, MapComponent, NavbarComponent, TabbarComponent],
   template: `
     <app-navbar />
     <ion-content [scrollEvents]="true" (ionScroll)="theme.onContentScroll($event)">
       @if (service.locations()[0]; as first) {
         <app-map [centre]="first" [markers]="service.locations()" />
       }
-      @if (service.loading()) {
-        <div class="empty"><ion-spinner aria-label="Loading" /></div>
-      } @else {
+      @if (service.locations().length) {
         <div class="cards" [class.single]="service.locations().length === 1">
           @for (location of service.locations(); track location.id) {
             <app-location-card
@@ -36,10 +34,10 @@ import { LocationCardComponent } from './location-card.component';
               [choosable]="service.locations().length > 1 && auth.signedIn()"
               (choose)="changeLocation(location)"
             />
-          } @empty {
-            <p class="empty">There are no locations yet.</p>
           }
         </div>
+      } @else {
+        <app-empty [of]="service" icon="location-outline" heading="No locations yet" />
       }
     </ion-content>
     <app-tabbar />

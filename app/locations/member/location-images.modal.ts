@@ -1,11 +1,12 @@
 import { Component, input } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
+import { EmptyComponent } from '../../kit/empty.component';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
 
 /** A location's photos, one below the other. */
 @Component({
   selector: 'app-location-images',
-  imports: [IonContent, ModalHeaderComponent],
+  imports: [EmptyComponent, IonContent, ModalHeaderComponent],
   template: `
     <app-modal-header heading="Images" />
     <ion-content>
@@ -13,7 +14,7 @@ import { ModalHeaderComponent } from '../../kit/modal-header.component';
         @for (image of images(); track $index) {
           <img [src]="image" [alt]="'Image ' + ($index + 1)" />
         } @empty {
-          <p class="empty">There are no images yet.</p>
+          <app-empty icon="images-outline" heading="No images yet" />
         }
       </div>
     </ion-content>

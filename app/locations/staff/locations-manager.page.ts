@@ -4,10 +4,10 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
 import type { LocationRecord } from '#domain/locations';
 import { AuthService } from '../../core/auth.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { EmptyComponent } from '../../kit/empty.component';
 import type { Help } from '../../kit/editor-help.modal';
 import { StaffPageComponent } from '../../kit/staff-page.component';
 import { DATABASE } from '../../platform/hosts';
@@ -30,15 +30,13 @@ const help: Help = {
 /** The business's locations, and what each of them means to the person who works there. */
 @Component({
   selector: 'app-details-location-set',
-  imports: [IonButton, IonIcon, IonItem, IonLabel, IonSpinner, StaffPageComponent],
+  imports: [EmptyComponent, IonButton, IonIcon, IonItem, IonLabel, StaffPageComponent],
   template: `
     <app-staff-page heading="Locations" backTo="/controls" [help]="help" helpId="location-collections-helper-modal">
       <ion-button actions fill="clear" aria-label="Add" (click)="onAdd()">
         <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
       </ion-button>
-      @if (service.loading()) {
-        <div class="empty"><ion-spinner aria-label="Loading" /></div>
-      } @else {
+      @if (service.locations().length) {
         <ul class="list">
           @for (location of service.locations(); track location.id) {
             @let active = isActiveLocation(location.id);
@@ -71,10 +69,17 @@ const help: Help = {
                 </ion-label>
               </ion-item>
             </li>
-          } @empty {
-            <li class="empty">Add the place where you work, and your members will find you.</li>
           }
         </ul>
+      } @else {
+        <app-empty
+          [of]="service"
+          icon="location-outline"
+          heading="No locations yet"
+          line="Add the place where you work, and your members will find you."
+          button="Add"
+          (press)="onAdd()"
+        />
       }
     </app-staff-page>
   `,

@@ -34,7 +34,7 @@ import { TilesComponent } from './tiles.component';
       </ion-toolbar>
     </ion-header>
     <ion-content>
-      <div class="page wide">
+      <div class="page grid">
         @for (row of returnStaffRows(); track $index) {
           <app-tiles class="centred" [tiles]="row" (pressed)="act($event)" />
         }

@@ -1,0 +1,69 @@
+import { Component, booleanAttribute, input, output } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonNote } from '@ionic/angular/ion-note';
+
+/**
+ * A line of a list: an icon or a picture, a heading with a line below it, a note at the end. With `opens` all of it can be
+ * pressed. Content with `slot="end"` stands behind the note. Buttons of its own are marked `actions`, and stand beside the line.
+ *
+ *     <ion-list>
+ *       @for (booking of bookings(); track booking.id) {
+ *         <app-list-row opens icon="calendar" [heading]="booking.name" [line]="booking.when" note="$12" (press)="open(booking)" />
+ *       }
+ *     </ion-list>
+ */
+@Component({
+  selector: 'app-list-row',
+  imports: [IonIcon, IonItem, IonLabel, IonNote],
+  template: `
+    <ion-item [button]="opens()" [detail]="opens() && detail()" (click)="opens() && press.emit()">
+      @if (image(); as image) {
+        <img slot="start" [src]="image" alt="" loading="lazy" />
+      } @else if (icon()) {
+        <ion-icon slot="start" color="primary" [name]="icon()" aria-hidden="true" />
+      }
+      <ion-label class="ion-text-wrap">
+        <h3>{{ heading() }}</h3>
+        @if (line()) {
+          <p>{{ line() }}</p>
+        }
+      </ion-label>
+      @if (note()) {
+        <ion-note slot="end">{{ note() }}</ion-note>
+      }
+      <ng-content select="[slot=end]" />
+    </ion-item>
+    <ng-content select="[actions]" />
+  `,
+  styles: `
+    :host {
+      display: flex;
+      align-items: center;
+    }
+    ion-item {
+      flex: 1;
+      min-width: 0;
+    }
+    img {
+      width: 56px;
+      height: 56px;
+      margin-block: var(--space-8);
+      border-radius: var(--picture-radius);
+      object-fit: cover;
+    }
+  `,
+})
+export class ListRowComponent {
+  readonly heading = input.required<string>();
+  readonly line = input<string | null>();
+  readonly note = input<string | null>();
+  readonly icon = input<string | null>();
+  /** Goes before the icon. */
+  readonly image = input<string | null>();
+  readonly opens = input(false, { transform: booleanAttribute });
+  /** Whether a line that opens something has an arrow. */
+  readonly detail = input(true);
+  readonly press = output();
+}
