@@ -1,6 +1,7 @@
 import type { AddressInfo } from 'node:net';
 import { BusinessAccounts } from './accounts/accounts.ts';
 import { accountFunctions } from './accounts/functions.ts';
+import { guardPeople } from './accounts/guards.ts';
 import { accountRoutes } from './accounts/routes.ts';
 import type { Business, Clock } from './business.ts';
 import { systemClock } from './clock.ts';
@@ -48,6 +49,7 @@ export async function openBusiness(settings: Settings, clock: Clock = systemCloc
   await documentsSocket(business);
   await accountRoutes(business, accounts);
   accountFunctions(business, accounts);
+  guardPeople(business);
   await seed(business);
   for (const feature of features) await feature(business);
   await http.ready();

@@ -1,4 +1,4 @@
-import { everyone, founder, holder, inRoom, joins, leaves, member, nobody, only, owner, ownRecord, posts } from './rights.ts';
+import { everyone, founder, inRoom, joins, leaves, member, nobody, only, owner, posts } from './rights.ts';
 import { self, selfAsMember, sender, staff, type Row } from './rights.ts';
 
 /**
@@ -54,7 +54,7 @@ export const businessRows: Row[] = [
   ['subscriptionPayments/{id}',                           [owner, staff],           staff,            staff,            staff],
   ['formSubmissions/{id}',                                [owner, staff],           [owner, staff],   [owner, staff],   [owner, staff]],
 
-  ['users/{uid}',                                         [self, staff],            staff,            [ownRecord, staff], staff],
+  ['users/{uid}',                                         [self, staff],            staff,            [self, staff],    staff],
   ['users/{uid}/groups/{group}',                          [self, staff],            joins,            joins,            leaves],
   ['users/{uid}/support/{id}',                            [self, staff],            [selfAsMember, staff], [selfAsMember, staff], staff],
   ['users/{uid}/custom/display/{form}/{id}',              member,                   [self, staff],    [self, staff],    [self, staff]],
@@ -68,8 +68,9 @@ export const businessRows: Row[] = [
   ['engagements/{id}',                                    member,                   owner,            [owner, staff],   [owner, staff]],
   ['engagementSummary/{id}',                              member,                   nobody,           nobody,           nobody],
 
-  ['relators/{rid}/implementations/{riid}',               member,                   [founder, staff], [holder, staff],  [holder, staff]],
-  ['relators/{rid}/implementations/{riid}/{form}/{id}',   member,                   [holder, staff],  [holder, staff],  [holder, staff]],
+  // A guard asks for the level that each change needs.
+  ['relators/{rid}/implementations/{riid}',               member,                   [founder, staff], member,           member],
+  ['relators/{rid}/implementations/{riid}/{form}/{id}',   member,                   member,           member,           member],
 ];
 
 /** The maker's documents, as this business may use them. */

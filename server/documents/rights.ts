@@ -1,5 +1,5 @@
 import type { Condition, Data } from '#domain/documents';
-import { compareValues } from '#domain/queries';
+import { isOpenTo } from '#domain/rooms';
 import { roleIds, runsTheBusiness, worksHere } from '#domain/roles';
 import type { Caller } from '../business.ts';
 
@@ -56,20 +56,6 @@ function named(field: string): Right {
 /** Members see nothing but these fields. */
 export const only = (...fields: string[]): Right => ({ ...member, fields });
 
-/** What the backend and staff keep in somebody's record, and nobody changes about themselves. */
-const kept = [
-  ...['uid', 'email', 'signedUp', 'stripeCustomerId', 'lastPurchase', 'lastActive'],
-  ...['staffOwnerId', 'teamOwnerId', 'noAuth', 'import', 'source'],
-];
-
-export const ownRecord: Right = {
-  says: 'staff',
-  holds: (situation) => {
-    const [before = {}, after = {}] = situation.records;
-    return isSelf(situation) && kept.every((field) => compareValues(before[field], after[field]) === 0);
-  },
-};
-
 /** Nobody speaks as staff who isn't. */
 export const selfAsMember: Right = {
   says: 'staff',
@@ -92,7 +78,7 @@ export const leaves: Right = {
   holds: (situation) => isSelf(situation) || (isRole(situation.params['group']) ? isManager(situation) : isStaff(situation)),
 };
 
-/** Rooms are open to members, but for those between two people, whose id holds both. */
+/** A room between two people is theirs. */
 export const inRoom: Right = {
   says: 'the people in this room',
   byRecord: true,
@@ -100,8 +86,8 @@ export const inRoom: Right = {
     caller !== null &&
     records.every((record) => {
       const room: unknown = params['room'] ?? record['interactorId'];
-      const people: unknown = typeof room === 'string' ? room.split(',') : record['participants'];
-      return Array.isArray(people) && ((typeof room === 'string' && people.length === 1) || people.includes(caller.uid));
+      const people: unknown = record['participants'];
+      return typeof room === 'string' ? isOpenTo(room, caller.uid) : Array.isArray(people) && people.includes(caller.uid);
     }),
 };
 
@@ -114,19 +100,5 @@ export const founder: Right = {
     const { whoCanCreate, whoCanCreatreSegment: group } = read(`relators/${params['rid']}`) ?? {};
     if (!caller) return false;
     return whoCanCreate === 'anyone' || (whoCanCreate === 'segment' && (group === 'all' || !!read(`users/${caller.uid}/groups/${group}`)));
-  },
-};
-
-/** Holds one of the levels of a shared record, or gets one without being named. */
-export const holder: Right = {
-  says: 'the people who share it',
-  holds({ caller, params, read }) {
-    const shared = read(`relators/${params['rid']}/implementations/${params['riid']}`);
-    const levels: unknown = read(`relators/${params['rid']}`)?.['permissions'];
-    if (!caller || !shared || !Array.isArray(levels)) return false;
-    return levels.some((level: Data) => {
-      const holders: unknown = shared[level['id']];
-      return level['autoAssign'] === true || (Array.isArray(holders) && holders.includes(caller.uid));
-    });
   },
 };

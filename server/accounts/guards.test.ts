@@ -1,0 +1,42 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { testBusiness } from '../../tests/business.ts';
+
+test('the last account that runs the business stays, and hears why', async () => {
+  await using business = await testBusiness();
+  const owner = await business.owner();
+  const asOwner = business.connect(owner).business;
+  const roles = `users/${owner.uid}/groups`;
+  const held = business.documents.query({ collection: roles, where: [], order: [] }).map(({ id }) => id);
+  const message = 'This is the last account that runs the business. Make somebody else a manager or director first.';
+  const quit = () => {
+    const batch = asOwner.batch();
+    for (const id of held) batch.delete(`${roles}/${id}`);
+    return batch;
+  };
+
+  await assert.rejects(quit().commit(), { code: 'denied', message });
+  const answer = await business.call('stripeExpressApp/user/delete', { uid: owner.uid }, owner);
+  assert.deepEqual([answer.status, answer.body], [403, { message }]);
+  assert.ok(await business.owner());
+  // Without an account nobody can run anything.
+  await business.documents.write([{ type: 'set', path: 'users/somebody/groups/manager', data: {} }]);
+  await assert.rejects(quit().commit(), { message });
+
+  await quit().set(`${roles}/director`, { id: 'director' }).commit();
+  const next = await business.member();
+  await asOwner.doc(`users/${next.uid}/groups/manager`).set({ id: 'manager' });
+  assert.equal((await business.call('stripeExpressApp/user/delete', { uid: owner.uid }, owner)).status, 200);
+});
+
+test('names are kept as they are searched, whoever writes them', async () => {
+  await using business = await testBusiness();
+  const anna = await business.member();
+  const record = business.connect(anna).business.doc(`users/${anna.uid}`);
+  await record.merge({ firstName: ' Ann ', lastName: 'LEE' });
+  await assert.rejects(record.update({ firstName: 'Eve', stripeCustomerId: 'cus_1' }), {
+    message: 'Only staff may change "stripeCustomerId" in your record.',
+  });
+  const { firstName, lastName } = business.documents.read(`users/${anna.uid}`) ?? {};
+  assert.deepEqual([firstName, lastName], ['ann', 'lee']);
+});

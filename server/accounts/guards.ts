@@ -1,0 +1,31 @@
+import { compareValues } from '#domain/queries';
+import { runsTheBusiness } from '#domain/roles';
+import { storedName } from '#domain/users';
+import type { Business } from '../business.ts';
+import { refuse } from '../documents/guards.ts';
+
+/** What the backend and staff keep in somebody's record, and nobody changes about themselves. */
+const kept = [
+  ...['uid', 'email', 'signedUp', 'stripeCustomerId', 'lastPurchase', 'lastActive'],
+  ...['staffOwnerId', 'teamOwnerId', 'noAuth', 'import', 'source'],
+];
+
+export function guardPeople({ db, documents }: Pick<Business, 'db' | 'documents'>) {
+  documents.guard('users/{uid}', ({ before, after, trusted, correct }) => {
+    if (!after) return;
+    const own = trusted ? undefined : kept.find((field) => compareValues(before?.[field], after[field]) !== 0);
+    if (own) refuse(`Only staff may change "${own}" in your record.`);
+    for (const field of ['firstName', 'lastName']) {
+      const name: unknown = after[field];
+      if (typeof name === 'string' && name !== storedName(name)) correct({ [field]: storedName(name) });
+    }
+  });
+
+  const somebodyWhoRunsIt = db.prepare(`SELECT 1 FROM accounts WHERE EXISTS (
+    SELECT 1 FROM documents WHERE collection = 'users/' || uid || '/groups' AND id IN ('manager', 'director')
+  ) LIMIT 1`);
+  documents.guard('users/{uid}/groups/{group}', ({ params, after }) => {
+    if (after || !runsTheBusiness([params['group'] ?? '']) || somebodyWhoRunsIt.get()) return;
+    refuse('This is the last account that runs the business. Make somebody else a manager or director first.');
+  });
+}
