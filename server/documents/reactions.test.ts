@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { DatabaseSync } from 'node:sqlite';
 import { test, type TestContext } from 'node:test';
-import { increment } from '#domain/documents';
+import { increment, newId } from '#domain/documents';
 import type { Change } from '../business.ts';
 import { TestClock } from '../../tests/business.ts';
 import { openDocuments } from './documents.ts';
@@ -106,4 +106,40 @@ test('a handler that always fails is given up, and later changes still reach it'
   }
   await documents.settled();
   assert.deepEqual(seen, [2]);
+});
+
+test('another try knows again what the first one has written, though values, ids and times differ', async (t) => {
+  quiet(t);
+  const clock = new TestClock();
+  const { documents, start } = openDocuments(new DatabaseSync(':memory:'), clock);
+  const read = (path: string) => documents.read(path) ?? {};
+  const all = (collection: string) => documents.query({ collection, where: [], order: [] });
+  let tries = 0;
+  documents.react('sale', 'orders/{id}', async () => {
+    tries++;
+    // Worked out from what is stored, which the first try has changed.
+    await documents.write([{ type: 'update', path: 'counts/a', changes: [['sold', read('counts/a')['sold'] + 1]] }]);
+    await documents.write(set(`notes/${newId()}`, { text: 'Sold', time: clock.now() }));
+    // Only what is still missing.
+    for (const day of ['mon', 'tue', 'wed'].filter((day) => all('days').every((other) => other['day'] !== day))) {
+      if (tries === 1 && day === 'wed') throw new Error('The power is gone');
+      await documents.write(set(`days/${newId()}`, { day }));
+    }
+    if (!read('counts/a')['told']) await documents.write([{ type: 'update', path: 'counts/a', changes: [['told', tries]] }]);
+  });
+  await documents.write(set('counts/a', { sold: 0 }));
+  start();
+  await documents.write(set('orders/a', {}));
+  await documents.settled();
+  assert.equal(tries, 2);
+  assert.deepEqual(read('counts/a'), { sold: 1, told: 2, id: 'a' });
+  assert.deepEqual(
+    [
+      all('notes').length,
+      all('days')
+        .map(({ day }) => day)
+        .sort(),
+    ],
+    [1, ['mon', 'tue', 'wed']],
+  );
 });

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
+import { increment } from '#domain/documents';
 import { TestClock, testBusiness } from '../../tests/business.ts';
 
 const inMinutes = (clock: TestClock, minutes: number) => new Date(clock.now().getTime() + minutes * 60_000);
@@ -120,4 +121,28 @@ test('what came due while the business was closed runs once at the next start, w
     await settle();
     assert.equal(runs, expected);
   }
+});
+
+test('a job made inside a reaction does its own work, also while that is tried again', async (context) => {
+  await using business = await testBusiness();
+  const { documents, jobs, clock } = business;
+  context.mock.method(console, 'error', () => {});
+  const receipts = () => documents.read('counts/receipts')?.['sent'];
+  const count = () => documents.write([{ type: 'merge', path: 'counts/receipts', data: { sent: increment(1) } }]);
+  let [tries, jobsDone] = [0, 0];
+  jobs.handle('receipt', async () => {
+    await count();
+    jobsDone++;
+  });
+  documents.react('sale', 'orders/{id}', async ({ params }) => {
+    await count();
+    jobs.schedule({ kind: 'receipt', key: `${params['id']} ${tries}`, at: clock.now() });
+    await settle();
+    if (++tries === 1) throw new Error('No');
+  });
+  await settle();
+  await documents.write([{ type: 'set', path: 'orders/a', data: {} }]);
+  await documents.settled();
+  await settle();
+  assert.deepEqual([tries, jobsDone, receipts()], [2, 2, 3]);
 });

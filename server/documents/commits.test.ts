@@ -1,0 +1,42 @@
+import assert from 'node:assert/strict';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { TestClock } from '../../tests/business.ts';
+import { openDatabase } from '../database.ts';
+import { openDocuments } from './documents.ts';
+
+test('while the disk is nearly full, exactly what was reported as saved is there, and the business goes on', async (t) => {
+  const complaints = t.mock.method(console, 'error', () => {}).mock;
+  const dataDir = mkdtempSync(join(tmpdir(), 'full-'));
+  const { db, close } = openDatabase(dataDir);
+  t.after(() => (close(), rmSync(dataDir, { recursive: true })));
+  const { documents } = openDocuments(db, new TestClock());
+  const all = { collection: 'notes', where: [], order: [] };
+  db.exec('CREATE TABLE papers (text)');
+  const keep = db.prepare('INSERT INTO papers VALUES (?)');
+  const write = (id: string, size: number) =>
+    // Of all statements, the simplest take the whole transaction with them when there is no room.
+    documents.write([{ type: 'set', path: `notes/${id}`, data: { kind: 1 } }], () => void keep.run('x'.repeat(size)));
+  await Promise.all(Array.from({ length: 600 }, (_, i) => write(`early${i}`, 1)));
+  const { page_count: pages } = db.prepare('PRAGMA page_count').get() as { page_count: number };
+  db.exec(`PRAGMA max_page_count = ${pages + 40}`);
+
+  const saved: string[] = [];
+  for (let round = 0; round < 5; round++) {
+    const ids = Array.from({ length: 20 }, (_, i) => `late${round}x${i}`);
+    const outcomes = await Promise.allSettled(ids.map((id, i) => write(id, 500 * i)));
+    saved.push(...ids.filter((_, i) => outcomes[i]?.status === 'fulfilled'));
+  }
+  const stored = documents.query(all).map(({ id }) => id as string);
+  assert.ok(saved.length > 0 && saved.length < 100 && complaints.callCount() > 0);
+  assert.deepEqual(stored.filter((id) => id.startsWith('late')).sort(), saved.sort());
+
+  // Many rows to look at, so an index is tried, for which there is no room at all.
+  db.exec('PRAGMA max_page_count = 1');
+  documents.query({ ...all, where: [{ field: 'kind', op: '==', value: 2 }] });
+  for (let i = 0; i < 5; i++) await new Promise(setImmediate);
+  db.exec('PRAGMA max_page_count = 100000');
+  await write('at last', 50_000);
+});
