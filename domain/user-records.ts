@@ -17,6 +17,9 @@ export interface UserRecord {
   version?: string;
 }
 
+/** What members learn of each other. */
+export type PersonRecord = Pick<UserRecord, 'uid' | 'firstName' | 'lastName' | 'photo'>;
+
 /** `users/{uid}/groups/{groupId}`: belonging to a segment, a subscribable, a notification group or the staff. */
 export interface MembershipRecord {
   id: string;

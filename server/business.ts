@@ -144,6 +144,8 @@ export interface CloudFunction {
   path: string;
   /** A `uid` in the body must be the caller's own, unless the caller is staff. That is checked for every function. */
   who: 'anyone' | 'member' | 'staff' | 'manager';
+  /** Members may name others, too. */
+  aboutOthers?: boolean;
   /** What it returns goes out as JSON; a `Response` goes out as it is. */
   run(call: Call): unknown;
 }

@@ -1,5 +1,6 @@
 import type { WritableSignal } from '@angular/core';
 import type { Data } from '#domain/documents';
+import { setCopies } from '../core/copies.ts';
 import type { Database } from '../platform/documents/database';
 
 /** What a guest does on this device waits here until there is an account. */
@@ -52,9 +53,8 @@ export class GuestWork {
 
   /** Staff review a submission in a list of theirs; the member finds it under the same id. */
   private async addForm(submission: Data, author: Author): Promise<void> {
-    const record = { ...submission, ...author, id: this.database.newId() };
-    const batch = this.database.batch().set(`users/${author.uid}/forms/${record.id}`, record);
-    if (!submission['form']?.noReview) batch.set(`formSubmissions/${record.id}`, record);
+    const batch = this.database.batch();
+    setCopies(batch, 'formSubmissions', { ...submission, ...author, id: this.database.newId() });
     await batch.commit();
     const phone = phoneIn(submission);
     const user = this.database.doc(`users/${author.uid}`);

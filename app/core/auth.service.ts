@@ -85,8 +85,10 @@ export class AuthService {
   constructor() {
     this.accounts.follow((account) => {
       // Wherever somebody signs out, also in another tab: nothing of this person may reach the next
-      if (this.uid() && this.uid() !== account?.uid) location.reload();
-      else this.account.set(account);
+      if (this.uid() && this.uid() !== account?.uid) {
+        sessionStorage.clear();
+        location.reload();
+      } else this.account.set(account);
     });
     effect(() => console.debug(this.signedIn() ? `uid : ${untracked(this.uid)}` : 'uid: null'));
     effect(() => {

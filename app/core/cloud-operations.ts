@@ -2,6 +2,7 @@ import { firstValueFrom, throwError } from 'rxjs';
 import type { Observable } from 'rxjs';
 import type { Data } from '#domain/documents';
 import type { IntentCreateResponse, StripeCharge, StripeCustomer, StripeInvoice, StripeList, StripePaymentMethod } from '#domain/payments';
+import type { UserRecord } from '#domain/user-records';
 
 export interface CloudCalls {
   get<T>(path: string): Observable<T>;
@@ -63,7 +64,7 @@ export abstract class CloudOperations {
   addUserPasswordUnset = (user: Data, source = 'manual') => this.post<{ uid: string }>('webhooks/endpoints/create_user', { user, source });
   checkUserPasswordUnset = (email: string) => this.post<boolean>('users/checkPasswordUnknown', { email });
   deleteUser = (uid: string) => this.post('user/delete', { uid });
-  exchangeUidsForUsers = (uids: string[]) => this.post<Data[]>('users/exchangeuids', { uids });
+  exchangeUidsForUsers = (uids: string[]) => this.post<UserRecord[]>('users/exchangeuids', { uids });
   getUsersByGroup = (gid: string) => this.post<string[]>('users/get', { gid });
   getUsersLastActiveBefore = (days: number) => this.post<string[]>('users/getByLastActive', { days });
   getUsersEngagement = (id: string, time: number, date: Date | null) => this.post<string[]>('users/getByEngagement', { id, time, date });

@@ -1,16 +1,28 @@
-import { Injectable } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
 import type { Data } from '#domain/documents';
+import type { UserRecord } from '#domain/user-records';
+import { AuthService } from './auth.service';
+import { handedOver } from './handed-over';
 
-/** Hands the record that was tapped in a list to the page that shows it. After a reload there is none. */
+/**
+ * Hands the record that was tapped in a list to the page that shows it: `details.selectedOrder.set(order)`, then go there.
+ * That page reads `details.selectedOrder()`, also after a reload, and follows what becomes of the record.
+ */
 @Injectable({ providedIn: 'root' })
 export class UserDetailService {
-  userForStaffDetail: Data | null = null;
-  selectedOrder: Data | null = null;
-  selectedBooking: Data | null = null;
-  selectedSubscription: Data | null = null;
-  selectedSubscriptionPayment: Data | null = null;
-  editNote: Data | null = null;
-  selectedFormSubmission: Data | null = null;
-  selectedObject: Data | null = null;
-  selectedObjectForm: Data | null = null;
+  private readonly uid = inject(AuthService).uid;
+
+  readonly userForStaffDetail = this.holder<UserRecord>('userForStaffDetail');
+  readonly selectedOrder = this.holder('selectedOrder');
+  readonly selectedBooking = this.holder('selectedBooking');
+  readonly selectedSubscription = this.holder('selectedSubscription');
+  readonly selectedSubscriptionPayment = this.holder('selectedSubscriptionPayment');
+  readonly editNote = this.holder('editNote');
+  readonly selectedFormSubmission = this.holder('selectedFormSubmission');
+  readonly selectedObject = this.holder('selectedObject');
+  readonly selectedObjectForm = this.holder('selectedObjectForm');
+
+  private holder<T = Data>(name: string) {
+    return handedOver<T>(name, this.uid, sessionStorage);
+  }
 }

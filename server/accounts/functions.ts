@@ -1,4 +1,6 @@
-import { runsTheBusiness } from '#domain/roles';
+import type { Data } from '#domain/documents';
+import { runsTheBusiness, worksHere } from '#domain/roles';
+import type { PersonRecord } from '#domain/user-records';
 import { type Business, type Caller, CallError } from '../business.ts';
 import type { BusinessAccounts } from './accounts.ts';
 import { addressRange, Limits } from './limits.ts';
@@ -15,7 +17,7 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
     caller.uid === uid || runsTheBusiness(caller.roles) || !runsTheBusiness(accounts.rolesOf(uid));
 
   const subject = (caller: Caller | null, uid: unknown) => {
-    if (typeof uid !== 'string' || !/^[\w-]+$/.test(uid)) throw new CallError(400, 'Whose account is it?');
+    if (!isUid(uid)) throw new CallError(400, 'Whose account is it?');
     if (!mayChange(caller!, uid)) throw new CallError(403, 'Only a manager may change the account of a manager.');
     return uid;
   };
@@ -43,5 +45,20 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
         await accounts.delete(subject(caller, body['uid']));
       },
     },
+    {
+      path: 'stripeExpressApp/users/exchangeuids',
+      who: 'member',
+      aboutOthers: true,
+      run({ caller, body }) {
+        const uids: unknown = body['uids'];
+        if (!Array.isArray(uids)) throw new CallError(400, 'Who is meant?');
+        const people = uids.flatMap((uid) => (isUid(uid) ? (business.documents.read(`users/${uid}`) ?? []) : []));
+        return worksHere(caller!.roles) ? people : people.map(asOthersSeeThem);
+      },
+    },
   );
 }
+
+const isUid = (uid: unknown): uid is string => typeof uid === 'string' && /^[\w-]+$/.test(uid);
+
+const asOthersSeeThem = ({ uid, firstName, lastName, photo }: Data): PersonRecord => ({ uid, firstName, lastName, photo });

@@ -57,14 +57,14 @@ function parse(text: string): Data {
   throw new CallError(400, 'The body of a call is one JSON object.');
 }
 
-function checkCaller({ who }: CloudFunction, { caller, body }: Call) {
+function checkCaller({ who, aboutOthers }: CloudFunction, { caller, body }: Call) {
   const staff = worksHere(caller?.roles ?? []);
   if (who !== 'anyone' && !caller) throw new CallError(401, 'Please sign in first.');
   if ((who === 'staff' && !staff) || (who === 'manager' && !runsTheBusiness(caller?.roles ?? []))) {
     throw new CallError(403, `Only ${who === 'staff' ? 'staff' : 'managers'} may do this.`);
   }
   const named: unknown[] = [body['uid'], body['user']?.uid, ...(Array.isArray(body['uids']) ? body['uids'] : [body['uids']])];
-  if (!staff && named.some((uid) => uid != null && uid !== caller?.uid)) {
+  if (!staff && !aboutOthers && named.some((uid) => uid != null && uid !== caller?.uid)) {
     throw new CallError(403, 'You may do this only for yourself.');
   }
 }

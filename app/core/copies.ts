@@ -1,0 +1,86 @@
+import { type Copied, type Owned, copiesOf } from '#domain/copies';
+import { type Data, DocumentError } from '#domain/documents';
+import type { Changes, Database, Followable, Transaction, Writer } from '../platform/documents/database';
+
+/**
+ * Writes both copies of a new record, or replaces them. The id is made before, and more can be written with it:
+ *
+ *     const batch = database.batch();
+ *     for (const booking of bookings) setCopies(batch, 'bookings', { ...booking, id: database.newId() });
+ *     await batch.commit();
+ */
+export function setCopies(writer: Writer, kind: Copied, record: Owned): void {
+  const { business, member } = copiesOf(kind, record);
+  // Some forms are for the member alone
+  if (!record['form']?.noReview) writer.set(business, record);
+  if (member) writer.set(member, record);
+}
+
+/** Changes every copy that is left: a member may have deleted the account, staff may have archived the record. */
+export function updateCopies(database: Database, kind: Copied, record: Owned, changes: Changes): Promise<void> {
+  const { business, member, archive } = copiesOf(kind, record);
+  return database.transaction(async (transaction) => {
+    const [current, own] = await Promise.all([isThere(transaction, business), isThere(transaction, member)]);
+    const archived = !current && (await isThere(transaction, archive));
+    if (!current && !own && !archived) throw new DocumentError('missing', 'This has been deleted meanwhile.');
+    if (current) transaction.update(business, changes);
+    if (own) transaction.update(member!, changes);
+    if (archived) transaction.update(archive!, changes);
+  });
+}
+
+export const archiveCopies = (database: Database, kind: Copied, record: Owned) => move(database, kind, record, true);
+export const restoreCopies = (database: Database, kind: Copied, record: Owned) => move(database, kind, record, false);
+
+/** Takes the record as it is stored by now. Once it has been moved, nothing happens. */
+function move(database: Database, kind: Copied, record: Owned, archived: boolean): Promise<void> {
+  const { business, member, archive } = copiesOf(kind, record);
+  const [from, to] = archived ? [business, archive!] : [archive!, business];
+  return database.transaction(async (transaction) => {
+    const [stored, own] = await Promise.all([transaction.get(from), isThere(transaction, member)]);
+    if (!stored) return;
+    transaction.delete(from).set(to, { ...stored, archived });
+    if (own) transaction.update(member!, { archived });
+  });
+}
+
+/** Members have no business in the archive, so to them nothing is there. */
+async function isThere(transaction: Transaction, path: string | null): Promise<boolean> {
+  if (!path) return false;
+  try {
+    return (await transaction.get(path)) !== null;
+  } catch (error) {
+    if (error instanceof DocumentError && error.code === 'denied') return false;
+    throw error;
+  }
+}
+
+/** For the pages that show one: the copy that staff work with and, once that is archived, the member's. */
+export function followCopies<T = Data>(database: Database, kind: Copied, record: Owned): Followable<T | null> {
+  const { business, member, archive } = copiesOf(kind, record);
+  const current = database.doc<T>(business);
+  const afterwards = database.doc<T>((member ?? archive)!);
+  return {
+    key: `${current.key} ${afterwards.key}`,
+    subject: current.subject,
+    follow(next, failed) {
+      let now: T | null | undefined;
+      let later: T | null | undefined;
+      const tell = () => {
+        if (now) next(now);
+        else if (now === null && later !== undefined) next(later);
+      };
+      const stops = [
+        current.follow((answer) => {
+          now = answer;
+          tell();
+        }, failed),
+        afterwards.follow((answer) => {
+          later = answer;
+          if (!now) tell();
+        }, failed),
+      ];
+      return () => stops.forEach((stop) => stop());
+    },
+  };
+}
