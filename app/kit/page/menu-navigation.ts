@@ -17,7 +17,8 @@ export class MenuNavigation {
   /** Opens the address once the side menu that lies over the page has closed. */
   async ensureMenuCloseRouteTo(route: string | null | undefined): Promise<void> {
     if (!route) return;
-    await this.menus.close();
+    // Closing takes the focus away, also from what somebody is typing in when no menu is open
+    await (await this.menus.getOpen())?.close();
     if (!isAt(this.router, route)) await this.navigation.navigateForward(route, { animated: false });
   }
 

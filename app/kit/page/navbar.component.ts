@@ -41,6 +41,8 @@ import { MenuNavigation } from './menu-navigation';
 
 /** From this width on there is room for the menus beside the content. */
 const wide = 990;
+/** From this width on the control kit puts them there. */
+const beside = 992;
 
 /** True for good once it has been true. */
 const everTrue = (test: () => boolean) =>
@@ -145,6 +147,8 @@ export class NavbarComponent {
   readonly logo = computed(() => this.theme.images().navbarlogo);
 
   private readonly isNarrow = computed(() => windowWidth() < wide);
+  /** The control kit's own test comes too early when the first page is fast, and the button stays away. */
+  readonly offersLeftMenu = computed(() => (windowWidth() < beside || this.theme.splitDisabled()) && !this.theme.featuresDisabled());
   readonly offersRightMenu = computed(() => (this.isNarrow() || this.theme.splitDisabled()) && !this.theme.utilitiesDisabled());
   readonly offersSplitToggle = computed(
     () =>

@@ -5,4 +5,8 @@ import { getPlatforms } from '@ionic/core/components';
 export const isNative = () => Capacitor.isNativePlatform();
 
 /** Every name that describes this device, such as "ios", "mobile" and "desktop". */
-export const devicePlatforms = (): string[] => getPlatforms();
+export function devicePlatforms(): string[] {
+  const names: string[] = getPlatforms();
+  // The control kit goes by the window's size alone, and many a laptop's is a tablet's
+  return names.includes('desktop') ? names.filter((name) => name !== 'tablet' && name !== 'phablet') : names;
+}
