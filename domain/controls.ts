@@ -221,3 +221,12 @@ export const entityControls = (forms: readonly Data[], relators: readonly Data[]
   ...forms.filter(isEntityForm).map(({ id, name, icon }) => ({ name, icon: icon || 'list', route: `/objects/${id}`, queryParams: {} })),
   ...relators.map(({ id, name, icon }) => ({ name, icon: icon || 'globe', route: `/relators/${id}`, queryParams: { type: 'staff' } })),
 ];
+
+/** What the tile is called that leads to an address, or the nearest one above it: "Users". */
+export function tileAt(address: string): string {
+  const tiles = [...Object.values(halves).flat(), ...Object.values(pages).flat(2)];
+  const [path] = address.split('?');
+  const above = tiles.filter(([, , route]) => route && `${path}/`.startsWith(`${route.split('?')[0]}/`));
+  const [name = 'STAFF'] = above.toSorted((a, b) => b[2]!.length - a[2]!.length)[0] ?? [];
+  return name[0] + name.slice(1).toLowerCase();
+}

@@ -63,6 +63,7 @@ test("a member's name in staff's text is text", () => {
   assert.equal(returnAdjustedText(text, { firstName: '<i>$&', lastName: "o'neil" }), '<b>Hi &lt;i&gt;$&amp; o&#39;neil</b>, {{firstName}}');
   assert.equal(returnAdjustedText(text, null), '<b>Hi  </b>, {{firstName}}');
   assert.equal(returnAdjustedText(null, null), '');
+  assert.equal(returnAdjustedText('{{appName}}', null, 'Ben & Co'), 'Ben &amp; Co');
 });
 
 test('the trail of breadcrumbs', () => {

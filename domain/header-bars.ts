@@ -180,9 +180,12 @@ export const menuOrBack = (page: { hasEntry: boolean; forceMenu: boolean; forceB
 const escapes: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
 
 /** Staff's text is markup; the names in it are the member's own words, and stay words. Each name is filled in once. */
-export function returnAdjustedText(text: string | null, user: { firstName?: string; lastName?: string } | null): string {
+export function returnAdjustedText(text: string | null, user: { firstName?: string; lastName?: string } | null, appName = ''): string {
   const plain = (name = '') => name.replace(/[&<>"']/g, (letter) => escapes[letter]);
-  return (text ?? '').replace('{{firstName}}', () => plain(user?.firstName)).replace('{{lastName}}', () => plain(user?.lastName));
+  return (text ?? '')
+    .replace('{{firstName}}', () => plain(user?.firstName))
+    .replace('{{lastName}}', () => plain(user?.lastName))
+    .replace('{{appName}}', () => plain(appName));
 }
 
 /** A page that was visited in this run. The header bar takes its title and its trail from these. */

@@ -28,9 +28,14 @@ export async function buildApp(settings: Settings) {
 }
 
 /** The constants that the app knows about its build. The app has sound values for those that are missing. */
-function buildRecord({ appName, tuvoId, mapTiles, mapCredit, mapSearch, uploadLimitExemptEmails, publicUrl }: Settings) {
+function buildRecord(settings: Settings) {
+  const { appName, tuvoId, mapTiles, mapCredit, mapSearch, uploadLimitExemptEmails, publicUrl, appId, accountSite, hostingUrls } = settings;
   const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')) as { version: string };
-  const record = { production: true, appName, tuvoId, version, mapTiles, mapCredit, mapSearch, uploadLimitExemptEmails };
+  const record = {
+    ...{ production: true, appName, appId, tuvoId, version, mapTiles, mapCredit, mapSearch, uploadLimitExemptEmails },
+    ...(accountSite && { accountSite }),
+    ...(hostingUrls.length > 1 && { hostingURLs: hostingUrls.slice(0, 2) }),
+  };
   // The app inside a phone has to be told.
   return publicUrl ? { ...record, backendURL: publicUrl } : record;
 }

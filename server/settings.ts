@@ -16,6 +16,11 @@ export interface Settings {
   ownerEmail: string;
   ownerPassword: string | null;
   appName: string;
+  /** Under which the phone systems know the app. */
+  appId: string;
+  /** Files with the keys of the phone systems' push services. */
+  androidPushKey: string | null;
+  iosPushKey: string | null;
   /** This app's id in the maker's database. */
   tuvoId: string;
   /** Map tiles, as "https://tiles.example.com/{z}/{x}/{y}.png"; without them the app draws its own map. */
@@ -24,6 +29,10 @@ export interface Settings {
   mapCredit: string;
   /** Base address of a map search with "/search" and "/reverse"; without one the app knows towns, but no streets. */
   mapSearch: string | null;
+  /** The site in which staff see a preview of the app, and which may sign them in. */
+  accountSite: string | null;
+  /** Two addresses of the app, where it has a second one: a browser keeps a sign-in for each. */
+  hostingUrls: readonly string[];
   /** Whose files may be larger than everybody else's. */
   uploadLimitExemptEmails: readonly string[];
 }
@@ -40,6 +49,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     if (text === null || (kind.test(text) && URL.canParse(text))) return text;
     throw new StartError(`${name} has to be a whole address, as ${example}`);
   };
+  const list = (name: string) => env[name]?.split(/[,\s]+/).filter(Boolean) ?? [];
   return {
     port,
     dataDir: env['DATA_DIR'] || 'data',
@@ -51,10 +61,15 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     ownerEmail: env['OWNER_EMAIL'] || 'owner@example.com',
     ownerPassword: env['OWNER_PASSWORD'] || null,
     appName: env['APP_NAME'] || 'Studio',
+    appId: env['APP_ID'] || 'app.member.studio',
+    androidPushKey: env['ANDROID_PUSH_KEY'] || null,
+    iosPushKey: env['IOS_PUSH_KEY'] || null,
     tuvoId: env['TUVO_ID'] || 'app000000000000000000000000a',
     mapTiles: env['MAP_TILES'] || null,
     mapCredit: env['MAP_CREDIT'] || '',
     mapSearch: env['MAP_SEARCH']?.replace(/\/+$/, '') || null,
-    uploadLimitExemptEmails: env['UPLOAD_LIMIT_EXEMPT_EMAILS']?.split(/[,\s]+/).filter(Boolean) ?? [],
+    accountSite: address('ACCOUNT_SITE', /^https?:/, 'https://account.example.com')?.replace(/\/+$/, '') ?? null,
+    hostingUrls: list('HOSTING_URLS'),
+    uploadLimitExemptEmails: list('UPLOAD_LIMIT_EXEMPT_EMAILS'),
   };
 }

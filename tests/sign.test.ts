@@ -152,3 +152,28 @@ journey('somebody whose account staff have made is expected', async ({ business,
   await anna.isAt('#/location');
   assert.equal(business.documents.read(`users/${uid}`)?.['passwordUnknown'], false);
 });
+
+journey(
+  'who signs up while somebody else is still signed in is the only one in, with everything that was typed',
+  async ({ business, person }) => {
+    const anna = await person('member', { at: '#/sign' });
+    await anna.tap('Signup');
+    await anna.fill('Email', 'ben@example.com');
+    await anna.fill('First Name', 'Ben');
+    await anna.fill('Last Name', 'Hill');
+    await anna.fill('Password', 'secret');
+    await anna.fill('Confirm Password', 'secret');
+    const fresh = anna.page.waitForEvent('load');
+    await anna.page.getByRole('button', { name: 'Signup', exact: true }).filter({ visible: true }).last().click();
+    await fresh;
+    await anna.isAt('#/location');
+    const [ben] = business.documents.query({
+      collection: 'users',
+      where: [{ field: 'email', op: '==', value: 'ben@example.com' }],
+      order: [],
+    });
+    assert.deepEqual([ben?.['firstName'], ben?.['lastName']], ['ben', 'hill']);
+    await anna.open('#/profile');
+    await anna.see(/ben@example.com/);
+  },
+);

@@ -164,15 +164,24 @@ export class SignService {
     this.entering.set(true);
     try {
       return await this.overlays.busy(async () => {
+        await this.endOtherSession();
         const account = await identify();
         // Whoever is in stays in, whatever becomes of the rest
         await goOn(account).catch(report);
+        if (this.auth.changesHands) this.auth.startAfresh();
         return account;
       });
     } finally {
       this.forgetPasswords();
       this.entering.set(false);
     }
+  }
+
+  /** Two people who share a device: whoever was still signed in is out, before somebody else gets in. */
+  private async endOtherSession(): Promise<void> {
+    if (!this.auth.uid()) return;
+    this.auth.changesHands = true;
+    await this.accounts.signOut();
   }
 
   /** There is an account now, so whoever has it completes it in the profile. */

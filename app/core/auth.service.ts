@@ -71,6 +71,9 @@ export class AuthService {
   readonly loadingPaymentSources = this.cards.loading;
   readonly checkLatestCards = this.cards.check;
 
+  /** Somebody signs in while another person is still in. The app starts afresh once that is done. */
+  changesHands = false;
+
   /** Whether the account site signed this person in. */
   readonly userWasAutosignedIn = signal(false);
   /** Whether the app runs in the account site's preview frame. */
@@ -85,10 +88,8 @@ export class AuthService {
   constructor() {
     this.accounts.follow((account) => {
       // Wherever somebody signs out, also in another tab: nothing of this person may reach the next
-      if (this.uid() && this.uid() !== account?.uid) {
-        sessionStorage.clear();
-        location.reload();
-      } else this.account.set(account);
+      if (this.uid() && this.uid() !== account?.uid && !this.changesHands) this.startAfresh();
+      else this.account.set(account);
     });
     effect(() => console.debug(this.signedIn() ? `uid : ${untracked(this.uid)}` : 'uid: null'));
     effect(() => {
@@ -102,9 +103,7 @@ export class AuthService {
     return uid ? this.database.collection<T>(`users/${uid}/${collection}`) : null;
   }
 
-  readonly getCurrentActiveLocationLid = computed(
-    () => this.userObject()?.activeLocation ?? this.locationService.locations()[0]?.id ?? null,
-  );
+  readonly getCurrentActiveLocationLid = computed(() => this.locationService.standing(this.userObject()?.activeLocation));
 
   /** Where this person lands: at the start, after signing in, and from every home button. */
   async returnHomeRoute(uid: string | null): Promise<HomeRouteResult> {
@@ -137,6 +136,18 @@ export class AuthService {
     const replaceUrl = /^\/(home|sign|signin|signup)?(\?|$)/.test(this.router.url);
     const arrived = isAt(this.router, route) || (await this.router.navigateByUrl(route, { replaceUrl }));
     if (!arrived && this.uid() && !this.router.currentNavigation()) await refused();
+  }
+
+  /** Where members land who are in no group of their own. */
+  membersHome(): Promise<string> {
+    const { homepages, homepage } = this.theme;
+    return memberHomeRoute(homepages(), {
+      homepage: homepage(),
+      version: environment.version,
+      platforms: devicePlatforms(),
+      readGroupIds: async () => [],
+      readActiveLocation: async () => this.getCurrentActiveLocationLid(),
+    });
   }
 
   returnSignupRoute = () => signupRule(this.theme.homepages());
@@ -236,6 +247,12 @@ export class AuthService {
     } catch (error) {
       console.error(error);
     }
+  }
+
+  /** Nothing that this run of the app knows is for whoever comes next. */
+  startAfresh(): void {
+    sessionStorage.clear();
+    location.reload();
   }
 
   /** The end of the session starts the app afresh. */

@@ -48,6 +48,8 @@ export class FcmService {
   /** Asks for permission, then lets the business know how to reach this device. */
   async getToken(): Promise<void> {
     if (isNative()) {
+      const { phones } = await this.pushKey();
+      if (!devicePlatforms().some((platform) => phones.includes(platform))) return;
       // The token comes as an event
       this.monitorTokenRefresh();
       const { receive } = await PushNotifications.requestPermissions();
@@ -97,8 +99,12 @@ export class FcmService {
     await this.database.doc(`users/${uid}/pushTokens/${token}`).set(record);
   }
 
+  private async pushKey(): Promise<{ publicKey: string; phones: string[] }> {
+    return (await fetch(`${environment.backendURL}/push/key`)).json();
+  }
+
   private async subscribe(): Promise<string> {
-    const { publicKey } = (await (await fetch(`${environment.backendURL}/push/key`)).json()) as { publicKey: string };
+    const { publicKey } = await this.pushKey();
     const ask = () => this.webPush.requestSubscription({ serverPublicKey: publicKey });
     const subscription = await ask().catch(async (error: unknown) => {
       // A subscription that was made for another key stands in the way
@@ -140,7 +146,9 @@ export class FcmService {
 
   /** Opens the address that a message names. It is home from then on. */
   private async follow(data: Data | null | undefined): Promise<void> {
-    if (typeof data?.['route'] === 'string') await this.auth.open(data['route']);
+    if (typeof data?.['route'] !== 'string') return;
+    await this.overlays.closeAll();
+    await this.auth.open(data['route']);
   }
 }
 

@@ -52,6 +52,12 @@ export class LocationService {
     return this.locations().find((location) => location.id === id);
   }
 
+  /** A member's location, or the first one in the place of none, or of one that was deleted. */
+  standing(id: string | null | undefined): string | null {
+    const [first] = this.locations();
+    return !first || this.returnLocationObjectFromId(id) ? (id ?? null) : first.id;
+  }
+
   /** The device's own zone without an id; nothing for a location that is gone. */
   returnTimeZone(id: string | null | undefined): string | undefined {
     return id == null ? deviceZone() : this.returnLocationObjectFromId(id)?.openingHoursTz;

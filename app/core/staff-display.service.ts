@@ -12,7 +12,7 @@ export class StaffDisplayService {
 
   /** Which groups of built-in pages this app offers. */
   readonly features = live<Data | null, null>(() => (this.auth.uid() ? this.database.doc('features/features') : null), null);
-  readonly activeLocationStaffDisplay = computed(() => this.auth.userObject()?.activeLocation ?? null);
+  readonly activeLocationStaffDisplay = computed(() => (this.auth.userObject() ? this.auth.getCurrentActiveLocationLid() : null));
   readonly staffDisplay = live<Data | null, null>(() => {
     const location = this.activeLocationStaffDisplay();
     return location ? this.database.doc(`staffDisplay/${location}`) : null;

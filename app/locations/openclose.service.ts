@@ -12,7 +12,7 @@ export class OpencloseService {
   private readonly locations = inject(LocationService);
 
   private readonly followed = linkedSignal(() =>
-    this.auth.uid() ? this.auth.userObject()?.activeLocation : this.locations.locations()[0]?.id,
+    this.auth.uid() && !this.auth.userObject() ? null : this.auth.getCurrentActiveLocationLid(),
   );
   /** The last one that was found: a location that is deleted takes nobody's opening hours away. */
   private readonly location = linkedSignal<LocationRecord | undefined, LocationRecord | null>({

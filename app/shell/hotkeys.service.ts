@@ -28,7 +28,7 @@ export class TuvoHotkeysService {
 
   readonly hotkeys: readonly Hotkey[] = [
     { letter: 'l', description: 'Toogle LH menu', run: () => this.menus.toggle('start') },
-    { letter: 'h', description: 'To homepage', run: () => this.auth.goHome() },
+    { letter: 'h', description: 'To homepage', run: () => this.leave(() => this.auth.goHome()) },
     { letter: 'd', description: 'Toggle session debug logs', run: () => this.toggle(() => this.analytics.displayLogs()) },
     this.forStaff('c', 'To controls.', '/controls'),
     this.forStaff('m', 'To manager.', '/controls?mode=manager'),
@@ -53,7 +53,12 @@ export class TuvoHotkeysService {
   }
 
   private forStaff(letter: string, description: string, address: string): Hotkey {
-    return { letter, description, run: () => this.auth.staff() && this.router.navigateByUrl(address) };
+    return { letter, description, run: () => this.auth.staff() && this.leave(() => this.router.navigateByUrl(address)) };
+  }
+
+  private async leave(go: () => Promise<unknown>): Promise<void> {
+    await this.overlays.closeAll();
+    await go();
   }
 
   private async toggleHelp(): Promise<void> {

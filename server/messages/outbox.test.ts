@@ -1,12 +1,15 @@
 import assert from 'node:assert/strict';
 import { createECDH, randomBytes } from 'node:crypto';
 import { createServer as createWebServer, request } from 'node:http';
+import { mkdtemp, writeFile } from 'node:fs/promises';
 import https from 'node:https';
 import { createServer, type Socket } from 'node:net';
-import { networkInterfaces } from 'node:os';
+import { networkInterfaces, tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { PassThrough, Readable } from 'node:stream';
 import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
+import { JWT } from 'google-auth-library';
 import { openAppToken, tokenOf } from '#domain/push-tokens';
 import { testBusiness } from '../../tests/business.ts';
 import type { Waiting } from './outbox.ts';
@@ -217,4 +220,34 @@ test('a browser gets the notification through its push service, and is forgotten
   assert.deepEqual(asked.sort(), ['fcm.googleapis.com/fresh', 'updates.push.services.mozilla.com/gone']);
   const tokens = business.documents.query({ collection: `users/${anna.uid}/pushTokens`, where: [], order: [] }).map(({ id }) => id);
   assert.deepEqual(tokens.sort(), [fresh, foreign, phone].sort());
+});
+
+test("a phone gets the notification through its system's push service, once the business has a key for it", async (context) => {
+  const folder = await mkdtemp(join(tmpdir(), 'keys-'));
+  const androidPushKey = join(folder, 'key.json');
+  await writeFile(androidPushKey, JSON.stringify({ client_email: 'a@b.c', private_key: 'key', project_id: 'studio' }));
+  context.mock.method(JWT.prototype, 'getAccessToken', async () => ({ token: 'access' }));
+  await using business = await testBusiness({ androidPushKey });
+  const asked: string[] = [];
+  const { fetch } = globalThis;
+  context.mock.method(globalThis, 'fetch', async (url: string, request?: RequestInit) => {
+    if (!url.startsWith('https://fcm.googleapis.com/v1/projects/studio/')) return fetch(url, request);
+    const { token, notification } = JSON.parse(String(request?.body)).message;
+    asked.push(`${token} ${notification.title}`);
+    return new Response('{}', { status: token === 'gone' ? 404 : 200 });
+  });
+  const anna = await business.member();
+  const phone = (token: string, platform: string) =>
+    ({ type: 'set', path: `users/${anna.uid}/pushTokens/${token}`, data: { token, platforms: [platform, 'mobile'] } }) as const;
+  await business.documents.write([phone('fresh', 'android'), phone('gone', 'android'), phone('other', 'ios')]);
+
+  await business.outbox.send({ kind: 'push', to: anna.uid, title: 'New', text: 'Hello' });
+  await until(
+    () => waiting(business),
+    (messages) => messages.length === 0,
+  );
+  assert.deepEqual(asked.sort(), ['fresh New', 'gone New']);
+  const kept = business.documents.query({ collection: `users/${anna.uid}/pushTokens`, where: [], order: [] }).map(({ id }) => id);
+  assert.deepEqual(kept.sort(), ['fresh', 'other']);
+  assert.deepEqual((await (await fetch(`${business.url}/push/key`)).json()).phones, ['android']);
 });

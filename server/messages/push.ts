@@ -2,6 +2,7 @@ import { WebPushError, generateVAPIDKeys, sendNotification } from 'web-push';
 import { newId } from '#domain/documents';
 import { isOpenApp, subscriptionOf, type Subscription } from '#domain/push-tokens';
 import type { Business, Message } from '../business.ts';
+import { createPhonePush } from './phone-push.ts';
 
 type Push = Extract<Message, { kind: 'push' }>;
 type Parts = Pick<Business, 'settings' | 'url' | 'clock' | 'db' | 'http' | 'documents'>;
@@ -12,7 +13,7 @@ const mostUnread = 100;
 
 /**
  * A push goes to every device on which the person allowed it. A browser's push service shows it with the app closed.
- * Where there is none, as on a machine without a network, the message is a document below the device's token,
+ * So does a phone's, where the business has its key. Where there is none, as on a machine without a network, the message is a document below the device's token,
  * which the open app follows, shows and deletes.
  */
 export function createPush(business: Parts) {
@@ -22,7 +23,9 @@ export function createPush(business: Parts) {
     CREATE TABLE IF NOT EXISTS push_owners (token TEXT PRIMARY KEY, uid TEXT NOT NULL) WITHOUT ROWID;
   `);
   const keys = ownKeys(business);
-  http.get('/push/key', async () => ({ publicKey: keys.publicKey }));
+  const phones = createPhonePush(settings);
+  // A phone registers only where its system's push service is set up: without that the system ends the app.
+  http.get('/push/key', async () => ({ publicKey: keys.publicKey, phones: Object.keys(phones) }));
 
   // Two people who share a device would else read each other's messages: a token belongs to whoever registered it last.
   const owner = db.prepare('SELECT uid FROM push_owners WHERE token = ?');
@@ -66,12 +69,18 @@ export function createPush(business: Parts) {
   return async function sendPush(message: Push): Promise<boolean> {
     const tokens = documents.query({ collection: `users/${message.to}/pushTokens`, where: [], order: [] });
     const answers = await Promise.allSettled(
-      tokens.map(async ({ id: token }) => {
+      tokens.map(async ({ id: token, platforms }) => {
         if (isOpenApp(token)) {
           await toOpenApp(token, message);
           return false;
         }
         const subscription = subscriptionOf(token);
+        const phone = subscription ? null : (['android', 'ios'] as const).find((system) => phones[system] && platforms?.includes(system));
+        if (phone) {
+          const known = await phones[phone]!(token, message);
+          if (!known) await forget(message.to, token);
+          return known;
+        }
         if (!subscription) return false;
         try {
           await toBrowser(subscription, message);

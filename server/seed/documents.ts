@@ -18,7 +18,7 @@ const allFeatures = ['store', 'bookings', 'subscriptions', 'forms', 'rewards', '
  * one that is added here later reaches the businesses that are open already, and what staff delete stays deleted.
  */
 export const businessDocuments = ({ settings }: Business): Records => ({
-  'theme/theme': firstTheme(settings),
+  'theme/theme': firstTheme(),
   'features/features': Object.fromEntries(allFeatures.map((feature) => [feature, true])),
   'profileSettings/profileSettings': { showPhone: true, showPaymentCards: true, showLocation: true, customPages: profileLinks() },
   'contentSettings/contentSettings': {},

@@ -2,7 +2,6 @@ import { type NavbarToolbar, newToolbar, newToolbarElement, type ToolbarElement 
 import { type HomepageRule, newHomepageRule } from '#domain/home-route';
 import { type MenuEntry, newMenuEntry } from '#domain/menu';
 import { hardcodedBackups, type ThemeSettings, type ThemeVariables } from '#domain/theme';
-import type { Settings } from '../settings.ts';
 
 const members = ['authenticated'];
 const guests = ['unauthenticated'];
@@ -10,7 +9,7 @@ const handhelds = ['android', 'ios', 'mobile', 'tablet', 'ipad'];
 const team = ['staff', 'manager', 'director'];
 
 /** How a new business looks, and how its members and staff find their way. */
-export const firstTheme = ({ appName }: Settings): ThemeSettings => ({
+export const firstTheme = (): ThemeSettings => ({
   theme: variables,
   homepage: '/location',
   homepages: team.map((group): HomepageRule => ({ ...newHomepageRule(), mode: 'authenticated', group, route: '/controls' })),
@@ -33,7 +32,7 @@ export const firstTheme = ({ appName }: Settings): ThemeSettings => ({
       showLhSidemenuOnly: true,
       showTop: false,
       showScroll: false,
-      elements: [element({ type: 'heading', text: asMarkup(appName) })],
+      elements: [element({ type: 'heading', text: '{{appName}}' })],
     }),
   ],
   pages: [
@@ -110,5 +109,3 @@ const entry = (title: string, icon: string, route: string, rule: Partial<MenuEnt
 const bar = (fields: Partial<NavbarToolbar>): NavbarToolbar => ({ ...newToolbar(), ...fields });
 
 const element = (fields: Partial<ToolbarElement>): ToolbarElement => ({ ...newToolbarElement(), ...fields });
-
-const asMarkup = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');

@@ -27,6 +27,7 @@ import { SignFieldComponent } from './sign-field.component';
           autocomplete="given-name"
           [message]="message('firstName')"
           [(value)]="sign.firstName"
+          (typed)="sign.firstName() && sign.checkError('firstName')"
           (left)="sign.checkError('firstName')"
         />
         <app-sign-field

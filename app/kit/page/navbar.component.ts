@@ -35,6 +35,7 @@ import { AuthService } from '../../core/auth.service';
 import { ThemeService } from '../../core/theme.service';
 import { windowWidth } from '../../core/window-width';
 import { TimerService } from '../../core/timer.service';
+import { environment } from '../../environment';
 import { TimerBarComponent } from './header/timer-bar.component';
 import { ToolbarElementComponent } from './header/toolbar-element.component';
 import { MenuNavigation } from './menu-navigation';
@@ -207,7 +208,7 @@ export class NavbarComponent {
   }
 
   returnAdjustedText({ text }: ToolbarElement): string {
-    return returnAdjustedText(text, this.user());
+    return returnAdjustedText(text, this.user(), environment.appName);
   }
 
   /** What the page's own button does. */

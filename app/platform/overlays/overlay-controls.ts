@@ -25,7 +25,7 @@ export class OverlayControls {
   }
 
   /** Whoever goes back leaves what lies over the page as well. */
-  private async closeAll(): Promise<void> {
+  async closeAll(): Promise<void> {
     for (const controller of [this.alerts, this.sheets, this.popovers, this.modals]) {
       while (await controller.dismiss(undefined, 'backdrop').catch(() => false));
     }

@@ -83,6 +83,11 @@ export class Overlays {
     return this.show(component, ({ popovers }) => popovers.create({ component, componentProps: inputs, ...options }));
   }
 
+  /** Uncovers the page, for whoever is taken to another one. */
+  async closeAll(): Promise<void> {
+    await (await this.controls()).closeAll();
+  }
+
   async topModal(): Promise<HTMLIonModalElement | undefined> {
     return (await this.controls()).modals.getTop();
   }

@@ -171,8 +171,11 @@ export class Controls implements ViewWillEnter {
     this.analytics.logPage('Controls', null, 'settings', null, this.router.url);
   }
 
-  home(): Promise<void> {
-    return this.auth.goHome();
+  /** Staff whose home this is go to where their members are. */
+  async home(): Promise<void> {
+    const { route } = await this.auth.returnHomeRoute(this.auth.uid());
+    const here = (address: string) => address.replace(/^\//, '').split('?')[0] === 'controls';
+    await this.auth.open(here(route) ? await this.auth.membersHome() : route);
   }
 
   async toSignin(): Promise<void> {
