@@ -1,4 +1,4 @@
-import { accessSync, constants, mkdirSync } from 'node:fs';
+import { accessSync, constants, existsSync, mkdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { StartError } from './settings.ts';
@@ -19,14 +19,18 @@ export function openDatabase(dataDir: string | null): { db: DatabaseSync; close(
   }
   const lock = holdFolder(dataDir);
   const file = join(dataDir, 'business.db');
+  const log = sizeOf(`${file}-wal`);
   try {
+    // A new business would take its place, and throw away what the log still holds.
+    if (sizeOf(file) === 0 && (log || existsSync(join(dataDir, 'files')))) throw new StartError(damaged(file, 'it is empty'));
     const db = new DatabaseSync(file);
     // The log makes commits quick; full sync makes an acknowledged one outlive a power cut.
     db.exec('PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON');
     // Another program may be in the middle of writing.
     db.exec('BEGIN IMMEDIATE; COMMIT');
-    const found = db.prepare('PRAGMA quick_check(1)').get() as { quick_check: string };
-    if (found.quick_check !== 'ok') throw new StartError(damaged(file, found.quick_check));
+    // The log is gone after an orderly end.
+    const damage = log ? findDamage(db) : null;
+    if (damage) throw new StartError(damaged(file, damage));
     return {
       db,
       close() {
@@ -44,6 +48,19 @@ export function openDatabase(dataDir: string | null): { db: DatabaseSync; close(
       isDamaged ? damaged(file, message) : `The database "${file}" can't be used: ${message}. May this user read and write it?`,
     );
   }
+}
+
+const sizeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.size;
+
+function findDamage(db: DatabaseSync): string | null {
+  const { integrity_check: found } = db.prepare('PRAGMA integrity_check(1)').get() as { integrity_check: string };
+  if (found !== 'ok') return found;
+  const tables = db.prepare("SELECT name FROM sqlite_schema WHERE name IN ('documents', 'maker_documents')").all();
+  for (const { name } of tables) {
+    const record = db.prepare(`SELECT collection || '/' || id AS path FROM ${name} WHERE NOT json_valid(data) LIMIT 1`).get();
+    if (record) return `the record "${record['path']}" can't be read`;
+  }
+  return null;
 }
 
 const damaged = (file: string, reason: string) =>
