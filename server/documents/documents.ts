@@ -99,7 +99,8 @@ export class Store implements Documents {
         if (++count === spec.limit) edge = row;
       }
     }
-    if (looked > manyRows && looked > 2 * found.size) this.indexes.propose(spec);
+    // Later, as what happens inside a transaction may be taken back.
+    if (looked > manyRows && looked > 2 * found.size) setImmediate(() => this.indexes.propose(spec));
     return limited([...found.values()].sort(rules.compare), spec);
   }
 

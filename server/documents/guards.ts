@@ -30,6 +30,7 @@ export class Guards {
    * Gives what has become of each document in the end.
    */
   judge(changes: Changed[], caller: Writer | null, make: (writes: Write[]) => Changed[]): Changed[] {
+    if (changes.every(({ path }) => this.guards.fitting(path).length === 0)) return changes;
     const all = new Map(changes.map((change) => [change.path, change]));
     const add = (writes: Write[]) => {
       const made = make(writes);

@@ -99,7 +99,7 @@ export class Indexes {
   propose(spec: QuerySpec) {
     const plan = planFor(spec);
     const place = placeOf(spec);
-    if (!plan || this.find(place, plan.fields)) return;
+    if (!plan || this.commits.closed || this.find(place, plan.fields)) return;
     const others = this.byPlace.get(place) ?? [];
     if (others.length >= mostPerPlace) this.forget(others.reduce((a, b) => (a.used <= b.used ? a : b)));
     const index = { number: ++this.count, place, fields: plan.fields, ready: false, used: ++this.uses };

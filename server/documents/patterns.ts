@@ -10,23 +10,30 @@ export function match<Part extends string | undefined>(pattern: readonly string[
   return params;
 }
 
-/** What has been registered for the documents that a pattern fits, in its order. */
+/** What has been registered for the documents that a pattern fits. */
 export class ByPattern<T> {
-  private readonly entries = new Map<number, { pattern: string[]; value: T }[]>();
+  /** By the name of the collection, as most patterns concern one. */
+  private readonly entries = new Map<string, { pattern: string[]; value: T }[]>();
 
   add(pattern: string, value: T) {
     const segments = pattern.split('/');
-    const others = this.entries.get(segments.length) ?? [];
-    this.entries.set(segments.length, [...others, { pattern: segments, value }]);
+    const name = segments.at(-2)?.startsWith('{') ? open : (segments.at(-2) ?? '');
+    this.entries.set(name, [...(this.entries.get(name) ?? []), { pattern: segments, value }]);
   }
 
   fitting(path: string): { value: T; params: Record<string, string> }[] {
     const parts = path.split('/');
-    return (this.entries.get(parts.length) ?? []).flatMap(({ pattern, value }) => {
-      const params = match(pattern, parts);
-      return params ? [{ value, params }] : [];
-    });
+    const found = [];
+    for (const name of [parts.at(-2) ?? '', open]) {
+      for (const { pattern, value } of this.entries.get(name) ?? []) {
+        const params = match(pattern, parts);
+        if (params) found.push({ value, params });
+      }
+    }
+    return found;
   }
 
   all = () => [...this.entries.values()].flat().map(({ value }) => value);
 }
+
+const open = '{}';
