@@ -46,12 +46,13 @@ export interface Documents {
   /**
    * Has a say in every write to a document whose path fits, whoever makes it: it lets it pass, corrects it, or ends it with
    * `refuse('A sentence for the person.')`. It runs in the write's own transaction, so it can't wait for anything. `read` and
-   * `query` find the whole batch as written.
+   * `query` find the whole batch as written; messages and jobs made here go out with the write, or not at all.
    */
   guard(pattern: string, guard: (write: Guarded) => void): void;
   /**
    * Calls the handler once for each change of a document whose path fits, with the value before and after,
    * also when the process went down in between. `name` tells handlers apart across restarts.
+   * A handler that fails is tried again, and what it has written by then isn't written twice.
    * "users/{uid}/groups/{group}" fits any uid and group and hands them over in `params`.
    */
   react(name: string, pattern: string, handler: (change: Change) => void | Promise<void>): void;
@@ -123,9 +124,9 @@ export interface Outbox {
 export interface Jobs {
   /** What a job of this kind does. A job whose time came while the process was down runs once at the next start. */
   handle(kind: string, run: (data: Data) => void | Promise<void>): void;
-  /** The same key again moves the job instead of adding one. */
-  schedule(job: { kind: string; key: string; at: Date; data?: Data }): void;
-  cancel(kind: string, key: string): void;
+  /** The same key again moves the job instead of adding one. Resolves when that is on disk. */
+  schedule(job: { kind: string; key: string; at: Date; data?: Data }): Promise<void>;
+  cancel(kind: string, key: string): Promise<void>;
 }
 
 export interface Call {

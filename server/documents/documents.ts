@@ -111,8 +111,11 @@ export class Store implements Documents {
 
   /** `check` may refuse each change by throwing, before anything is written. */
   write(writes: Write[], alongside?: () => void, caller: Writer | null = null, check?: (change: Changed) => void): Promise<void> {
-    // Nobody could wait for it there, so this is thrown and not only reported.
-    if (this.commits.working) throw new Error('In the middle of a transaction, documents are written by its guards only.');
+    if (this.commits.working) {
+      // Nobody could wait for it there, so this is thrown and not only reported.
+      if (writes.length > 0) throw new Error('In the middle of a transaction, documents are written by its guards only.');
+      return this.commits.run(() => alongside?.());
+    }
     return this.make(writes, alongside, caller, check);
   }
 

@@ -91,6 +91,22 @@ test('every way in is guarded, and a guard knows whose write it is', async () =>
   assert.equal(yoga()?.['seats'], -2);
 });
 
+test('what a guard has sent goes out with the write, or not at all', async () => {
+  const { business, documents, booking } = await studio(3);
+  await using _ = business;
+  documents.guard('bookings/{id}', ({ params }) => {
+    void business.outbox.send({ kind: 'sms', to: '123', text: `Booked ${params['id']}` });
+    if (params['id'] === 'bad') refuse('No.');
+  });
+  await assert.rejects(documents.write([booking('bad', 'x')]), { message: 'No.' });
+  await documents.write([booking('good', 'x')]);
+  const sent = business.db.prepare('SELECT message FROM outbox').all();
+  assert.deepEqual(
+    sent.map(({ message }) => /Booked \w+/.exec(String(message))?.[0]),
+    ['Booked good'],
+  );
+});
+
 test('a guard that is written wrongly stops the write instead of half making it', async (t) => {
   const { business, documents, booking, stored } = await studio(3);
   await using _ = business;

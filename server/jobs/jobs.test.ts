@@ -19,12 +19,12 @@ test('a job runs at its time and once, the same key moves it, and it can be call
   const remind = (key: string, minutes: number, text = key) =>
     jobs.schedule({ kind: 'remind', key, at: inMinutes(clock, minutes), data: { text, day: clock.now() } });
 
-  remind('b', 20);
-  remind('a', 10);
-  remind('called off', 10);
-  remind('moved', 5, 'too early');
-  remind('moved', 30, 'moved');
-  jobs.cancel('remind', 'called off');
+  await remind('b', 20);
+  await remind('a', 10);
+  await remind('called off', 10);
+  await remind('moved', 5, 'too early');
+  await remind('moved', 30, 'moved');
+  await jobs.cancel('remind', 'called off');
   await settle();
   clock.move({ minutes: 9 });
   await settle();
@@ -45,11 +45,11 @@ test('a job that schedules itself again goes on, and one key never runs twice at
   jobs.handle('tick', async () => {
     assert.equal(busy++, 0);
     runs++;
-    jobs.schedule({ kind: 'tick', key: '', at: runs === 1 ? clock.now() : inMinutes(clock, 60) });
+    await jobs.schedule({ kind: 'tick', key: '', at: runs === 1 ? clock.now() : inMinutes(clock, 60) });
     await pause(10);
     busy--;
   });
-  jobs.schedule({ kind: 'tick', key: '', at: clock.now() });
+  await jobs.schedule({ kind: 'tick', key: '', at: clock.now() });
   await pause(60);
   assert.equal(runs, 2);
   clock.move({ hours: 1 });
@@ -67,8 +67,8 @@ test('a failing job is tried again after growing pauses, without holding up the 
     tries.push((clock.now().getTime() - start) / 60_000);
     if (tries.length < 4) throw new Error('Nobody answers.');
   });
-  jobs.schedule({ kind: 'call', key: 'fails', at: clock.now(), data: {} });
-  jobs.schedule({ kind: 'call', key: 'works', at: clock.now(), data: { works: true } });
+  await jobs.schedule({ kind: 'call', key: 'fails', at: clock.now(), data: {} });
+  await jobs.schedule({ kind: 'call', key: 'works', at: clock.now(), data: { works: true } });
   await settle();
   assert.deepEqual(
     db
@@ -92,7 +92,7 @@ test('a job is done once also while the disk is full', async (context) => {
   let runs = 0;
   jobs.handle('call', () => void runs++);
   db.exec("CREATE TRIGGER full BEFORE DELETE ON jobs BEGIN SELECT RAISE(ABORT, 'disk is full'); END");
-  jobs.schedule({ kind: 'call', key: '', at: clock.now() });
+  await jobs.schedule({ kind: 'call', key: '', at: clock.now() });
   await settle();
   clock.move({ minutes: 1 });
   await settle();
@@ -108,8 +108,8 @@ test('what came due while the business was closed runs once at the next start, w
   context.after(() => rm(dataDir, { recursive: true }));
   const clock = new TestClock();
   const first = await testBusiness({ dataDir }, clock);
-  first.jobs.schedule({ kind: 'remind', key: 'overdue', at: inMinutes(clock, 5) });
-  first.jobs.schedule({ kind: 'remind', key: 'later', at: inMinutes(clock, 60 * 24 * 3) });
+  await first.jobs.schedule({ kind: 'remind', key: 'overdue', at: inMinutes(clock, 5) });
+  await first.jobs.schedule({ kind: 'remind', key: 'later', at: inMinutes(clock, 60 * 24 * 3) });
   await first.close();
   clock.move({ days: 2 });
 
@@ -123,26 +123,32 @@ test('what came due while the business was closed runs once at the next start, w
   }
 });
 
-test('a job made inside a reaction does its own work, also while that is tried again', async (context) => {
+test('a job made inside a reaction is made once and does its own work, however often the reaction is tried', async (context) => {
   await using business = await testBusiness();
   const { documents, jobs, clock } = business;
   context.mock.method(console, 'error', () => {});
-  const receipts = () => documents.read('counts/receipts')?.['sent'];
-  const count = () => documents.write([{ type: 'merge', path: 'counts/receipts', data: { sent: increment(1) } }]);
-  let [tries, jobsDone] = [0, 0];
+  const add = (n: number) => documents.write([{ type: 'merge', path: 'counts/sales', data: { n: increment(n) } }]);
+  let jobsDone = 0;
   jobs.handle('receipt', async () => {
-    await count();
+    await add(100);
     jobsDone++;
   });
-  documents.react('sale', 'orders/{id}', async ({ params }) => {
-    await count();
-    jobs.schedule({ kind: 'receipt', key: `${params['id']} ${tries}`, at: clock.now() });
+  let tries = 0;
+  documents.react('sale', 'orders/{id}', async () => {
+    tries++;
+    await add(1);
+    // What the job writes now looks like what the first try wrote further down.
+    if (tries > 1) await jobs.schedule({ kind: 'receipt', key: `try ${tries}`, at: clock.now() });
     await settle();
-    if (++tries === 1) throw new Error('No');
+    await add(1);
+    if (tries < 4) throw new Error('No');
   });
   await settle();
   await documents.write([{ type: 'set', path: 'orders/a', data: {} }]);
-  await documents.settled();
+  for (let i = 0; i < 4; i++) {
+    await documents.settled();
+    clock.move({ minutes: 1 });
+  }
   await settle();
-  assert.deepEqual([tries, jobsDone, receipts()], [2, 2, 3]);
+  assert.deepEqual([tries, jobsDone, documents.read('counts/sales')?.['n']], [4, 1, 102]);
 });

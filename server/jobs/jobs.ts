@@ -110,13 +110,13 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
       handlers.set(kind, work);
       lookSoon();
     },
-    schedule({ kind, key, at, data = {} }) {
-      put.run(kind, key, at.getTime(), encode(data));
+    async schedule({ kind, key, at, data = {} }) {
       lookSoon();
+      await documents.write([], () => void put.run(kind, key, at.getTime(), encode(data)));
     },
-    cancel(kind, key) {
-      remove.run(kind, key);
+    async cancel(kind, key) {
       lookSoon();
+      await documents.write([], () => void remove.run(kind, key));
     },
   };
 }

@@ -81,7 +81,7 @@ export function createOutbox(business: Parts): Outbox {
       const now = clock.now();
       await documents.write([], () => {
         const id = Number(insert.run(now.getTime(), encode(message)).lastInsertRowid);
-        jobs.schedule({ kind: 'message', key: String(id), at: now, data: { id } });
+        void jobs.schedule({ kind: 'message', key: String(id), at: now, data: { id } });
       });
     },
   };
