@@ -1,0 +1,60 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Data } from './documents.ts';
+import { catalogue, linkTo, newLinkOptions, pickedLink, recordsOf } from './link-catalogue.ts';
+
+const usual = newLinkOptions();
+const rowOf = (title: string) => catalogue.find(({ link }) => link.title.trim() === title)!;
+
+test('each kind of record has its page', () => {
+  const cases: [row: string, route: string][] = [
+    ['Product Collections', '/collections/x'],
+    ['Bookables', '/bookables/x'],
+    ['Subscribables', '/subscriptions/subscribe/x'],
+    ['Entities (List)', '/objects/x'],
+    ['Entities (Add)', '/objects/x/add'],
+    ['Page Collections (Stacks)', '/contentdetail/x?home=x'],
+    ['Page Collections (Indexes)', '/content/x'],
+    ['Pages', '/contentdetail/x'],
+    ['Notebook Collections', '/mynotecollections/x'],
+    ['Notebooks', '/mynotes/x'],
+    ['Segment Collections', '/mygroups/x'],
+    ['Segments', '/group/x'],
+  ];
+  for (const [row, route] of cases) assert.equal(linkTo(rowOf(row), { id: 'x' }, usual).route, route, row);
+  assert.equal(catalogue.length, 24);
+});
+
+test('a record stands in the rows of its kind, and in no other', () => {
+  const rowsOf = (path: string, record: Data) =>
+    catalogue
+      .filter((row) => row.records?.path === path && recordsOf(row, [record]).some((found) => row.shows?.(found) ?? true))
+      .map(({ link }) => link.title.trim());
+  assert.deepEqual(rowsOf('forms/forms/forms', { object: false }), ['Forms']);
+  assert.deepEqual(rowsOf('forms/forms/forms', { object: true }), ['Entities (List)', 'Entities (Add)']);
+  assert.deepEqual(rowsOf('forms/forms/forms', {}), []);
+  assert.deepEqual(rowsOf('contentContainers', { displayProperty: null }), ['Page Collections (Indexes)']);
+  assert.deepEqual(rowsOf('contentContainers', { displayProperty: 'stack' }), ['Page Collections (Stacks)']);
+});
+
+test('a link takes from its record what was asked for', () => {
+  const yoga = { id: 'x', name: 'yoga', icon: 'body', imageUrls: ['a.png', 'b.png'], availableAt: 'main', requiredGroups: ['vip'] };
+  const link = linkTo(rowOf('Bookables'), yoga, usual);
+  assert.deepEqual([link.icon, link.image, link.availableAt, link.requiredGroups], ['body', null, ['main'], ['vip']]);
+  const other = linkTo(rowOf('Bookables'), yoga, {
+    ...usual,
+    dismissWithIcon: false,
+    dismissWithImage: true,
+    dismissWithDescription: true,
+    dismissWithRestrictions: false,
+  });
+  assert.deepEqual([other.icon, other.image, other.availableAt, other.requiredGroups], [null, 'a.png', [], []]);
+  assert.ok(!('description' in other));
+});
+
+test('the page of a link can be made to show a way back or the menu', () => {
+  const stack = linkTo(rowOf('Page Collections (Stacks)'), { id: 'c1', title: 'home' }, usual);
+  const { title, route } = pickedLink(stack, newLinkOptions({ forceMenu: true, forceBack: true }));
+  assert.deepEqual([title, route], ['Home', '/contentdetail/c1?home=c1&forceMenu=true']);
+  assert.equal(pickedLink(rowOf('Bookables').link, newLinkOptions({ forceBack: true })).route, '/bookables?forceBack=true');
+});
