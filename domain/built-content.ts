@@ -31,6 +31,8 @@ export const builtCollections: readonly (readonly [path: string, assetType: stri
   ['buildConfigs', 'build_configs'],
 ];
 
+export const assetTypeOf = (path: string) => builtCollections.find(([built]) => built === path)![1];
+
 /** A reset also empties what older apps kept above the catalogue of groups. */
 export const resetCollections = [...builtCollections, ['groups', 'user_group'] as const];
 

@@ -1,3 +1,5 @@
+import type { Data } from './documents.ts';
+
 /** Records of one kind: where they are stored, and where members see them. */
 export interface Kind {
   path: string;
@@ -76,3 +78,6 @@ export const features = {
 
 /** Where members see one record. */
 export const addressOf = ({ route, subroute = route }: Kind, id: string) => `${subroute}/${id}`;
+
+/** The order that staff gave them. What has no place yet comes last. */
+export const byIndex = (a: Data, b: Data) => (a['index'] ?? Infinity) - (b['index'] ?? Infinity) || 0;

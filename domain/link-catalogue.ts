@@ -1,4 +1,4 @@
-import { type CollectionFeature, type Kind, features } from './collections.ts';
+import { type CollectionFeature, type Kind, byIndex, features } from './collections.ts';
 import type { Data } from './documents.ts';
 import type { VisibilityRule } from './visibility.ts';
 
@@ -143,9 +143,7 @@ export const catalogue: readonly CatalogueRow[] = [
 /** The records of a row's collection that belong to the row, in the order that staff gave them. */
 export function recordsOf({ link }: CatalogueRow, records: readonly Data[]): Data[] {
   const { groupFilterProperty: field, groupFilterPropertyRequiredValue: value } = link;
-  return records
-    .filter((record) => !field || record[field] === value)
-    .toSorted((a, b) => (a['index'] ?? Infinity) - (b['index'] ?? Infinity) || 0);
+  return records.filter((record) => !field || record[field] === value).toSorted(byIndex);
 }
 
 const ruleLists = ['availableAt', 'requiredGroups', 'restrictedGroups', 'authStates', 'platforms'] as const;

@@ -16,7 +16,7 @@ import { UiFeedbackService } from '../core/ui-feedback.service';
 import { environment } from '../environment';
 import { LocationService } from '../core/location.service';
 import { OrderService } from '../orders/order.service';
-import { TuvoService } from '../platform-connector/tuvo.service';
+import { TuvoService } from '../core/tuvo.service';
 import type { Account } from '../platform/accounts/accounts';
 import { ACCOUNTS, DATABASE } from '../platform/hosts';
 import { GuestWork } from './guest-work';

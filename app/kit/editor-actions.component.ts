@@ -63,7 +63,9 @@ export class EditorActionsComponent {
   /** Where people go when the record is gone. */
   readonly listRoute = input.required<string>();
   readonly deletable = input(true);
-  /** Follow-up work of a save that has succeeded. */
+  /** Where nothing can be lost, nobody has to be asked. */
+  readonly asksToDelete = input(true);
+  /** Follow-up work of an add or a save that has succeeded. */
   readonly afterSave = input<() => unknown>();
 
   protected readonly problem = computed(() => {
@@ -85,6 +87,7 @@ export class EditorActionsComponent {
     const address = this.location.path();
     if (!(await this.finish(() => this.draft().add()))) return;
     // Going back must not lead to a second empty page for adding. Who is elsewhere by now stays there.
+    this.afterSave()?.();
     if (this.location.path() === address) this.location.replaceState(address.replace(/\/add(\?.*)?$/, `/${this.draft().id()}`));
     await this.feedback.presentToast(this.texts().added, 1000);
   }
@@ -96,7 +99,7 @@ export class EditorActionsComponent {
   }
 
   protected async delete() {
-    if (!(await this.overlays.confirm('Delete', '', 'Delete'))) return;
+    if (this.asksToDelete() && !(await this.overlays.confirm('Delete', '', 'Delete'))) return;
     const address = this.location.path();
     const done = await this.finish(() => this.draft().delete());
     if (done && this.location.path() === address) await this.navigation.navigateBack(this.listRoute(), { replaceUrl: true });

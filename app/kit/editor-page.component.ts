@@ -24,6 +24,7 @@ const history: Tab = { value: 'history', label: 'History' };
         [texts]="texts()"
         [listRoute]="listRoute()"
         [deletable]="deletable()"
+        [asksToDelete]="asksToDelete()"
         [afterSave]="afterSave()"
       />
       <ng-content select="[slot=fixed]" ngProjectAs="[slot=fixed]" />
@@ -75,6 +76,7 @@ export class EditorPageComponent {
   readonly helpId = input<string>();
   readonly afterSave = input<() => unknown>();
   readonly deletable = input(true);
+  readonly asksToDelete = input(true);
   readonly history = input(true);
   readonly tabs = input<readonly Tab[]>([]);
   readonly tab = model<string>();

@@ -9,7 +9,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { arrayUnion, type Data } from '#domain/documents';
+import type { Data } from '#domain/documents';
 import { menuEntryFor, pageElementFor, titleOf } from '#domain/navigation-helper';
 import { live } from '../core/live';
 import { Overlays } from '../platform/overlays/overlays.service';
@@ -101,11 +101,11 @@ export class NavigationHelperComponent {
     [],
   );
   protected readonly section = computed(() => this.sections().find(({ id }) => id === this.sectionId()));
-  protected readonly pageChoices = computed(() => this.pages().map(({ id, title }) => ({ value: id, label: title as string })));
+  protected readonly pageChoices = computed(() => this.pages().map(({ id, title }) => ({ value: id, label: title ?? 'unnamed' })));
   protected readonly sectionChoices = computed(() =>
     this.sections().map(({ id, heading, ctas }, place) => ({
       value: id,
-      label: `Section #${place + 1} "${heading}" - ${ctas?.length ?? 0} elements.`,
+      label: `Section #${place + 1} "${heading ?? ''}" - ${ctas?.length ?? 0} elements.`,
     })),
   );
 
@@ -121,9 +121,8 @@ export class NavigationHelperComponent {
     const section = this.onPage() ? this.section() : undefined;
     this.adding.set(true);
     try {
-      // Added to the list as it is stored by then, so that nothing is lost that others add meanwhile
-      if (section) await this.database.doc(`content/${section.id}`).update({ ctas: arrayUnion(pageElementFor(this.edited())) });
-      else await this.database.doc('theme/theme').merge({ [this.place() as string]: arrayUnion(menuEntryFor(this.edited())) });
+      if (section) await this.append(`content/${section.id}`, 'ctas', pageElementFor(this.edited()));
+      else await this.append('theme/theme', this.place() as string, menuEntryFor(this.edited()));
     } catch (error) {
       this.adding.set(false);
       return this.feedback.presentAlert('Not Added', null, (error as Error).message);
@@ -131,5 +130,12 @@ export class NavigationHelperComponent {
     await this.feedback.presentToast('Added', 1000);
     await this.overlays.closeModal();
     if (section && this.opensSection()) await this.router.navigateByUrl(`/contentManager/${section.id}`);
+  }
+  /** To the list as it is stored by then: others may add something meanwhile. */
+  private append(path: string, list: string, entry: object): Promise<void> {
+    return this.database.transaction(async (transaction) => {
+      const stored = await transaction.get(path);
+      transaction.update(path, { [list]: [...(stored?.[list] ?? []), entry] });
+    });
   }
 }

@@ -10,6 +10,8 @@ import { FieldRowsComponent } from './field-rows.component';
 
 export type RestrictLine = keyof VisibilityRule;
 
+export const restrictLines: readonly RestrictLine[] = ['authStates', 'platforms', 'availableAt', 'requiredGroups', 'restrictedGroups'];
+
 const labels: Record<RestrictLine, string> = {
   authStates: 'Only Show Authentication',
   platforms: 'Only Show Platform',
@@ -35,7 +37,7 @@ export class RestrictTab<T extends Data> {
   private readonly locations = inject(LocationService);
 
   readonly form = input.required<FieldTree<T>>();
-  readonly lines = input<readonly RestrictLine[]>(['authStates', 'platforms', 'availableAt', 'requiredGroups', 'restrictedGroups']);
+  readonly lines = input(restrictLines);
   /** Other names for some of the lines. */
   readonly labels = input<Partial<Record<RestrictLine, string>>>({});
 

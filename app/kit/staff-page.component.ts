@@ -44,13 +44,16 @@ export interface Tab {
       <ion-toolbar>
         <ion-buttons slot="start"><ion-back-button text="" aria-label="Back" [defaultHref]="backTo()" /></ion-buttons>
         <ion-title><img src="assets/logo-text-dark.png" alt="" /></ion-title>
-        @if (help()) {
-          <ion-buttons slot="end">
+        <ion-buttons slot="end">
+          @if (note()) {
+            <ion-badge color="light">{{ note() }}</ion-badge>
+          }
+          @if (help()) {
             <ion-button aria-label="Help" [id]="helpId()" (click)="showHelp()">
               <ion-icon slot="icon-only" name="help-circle-outline" aria-hidden="true" />
             </ion-button>
-          </ion-buttons>
-        }
+          }
+        </ion-buttons>
       </ion-toolbar>
       <ion-toolbar>
         <h1>
@@ -101,6 +104,8 @@ export class StaffPageComponent {
 
   readonly heading = input.required<string>();
   readonly badge = input('Editor');
+  /** What else there is to know of the record, beside the help. */
+  readonly note = input<string>();
   readonly backTo = input.required<string>();
   readonly help = input<Help>();
   readonly helpId = input<string>();

@@ -9,6 +9,8 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   ProfileModule: () => import('../accounts/profile/profile.page').then((m) => m.Profile),
   UserVerificationModule: () => import('../accounts/user-verification.page').then((m) => m.UserVerification),
   BlankPageModule: () => import('./blank.page').then((m) => m.BlankPage),
+  ContentContainersManagerModule: () => import('../content/staff/content-containers-manager.page').then((m) => m.ContentContainersManager),
+  ContentManagerModule: () => import('../content/staff/content-manager.page').then((m) => m.ContentManager),
   ControlsModule: () => import('./dashboard/controls.page').then((m) => m.Controls),
   DetailsLocationPageModule: () => import('../locations/member/details-location.page').then((m) => m.DetailsLocationPage),
   LocationsManagerPageModule: () => import('../locations/staff/locations-manager.page').then((m) => m.LocationsManagerPage),

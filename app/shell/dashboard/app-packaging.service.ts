@@ -14,7 +14,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
 import { ThemeService } from '../../core/theme.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { DATABASE } from '../../platform/hosts';
-import { TuvoService } from '../../platform-connector/tuvo.service';
+import { TuvoService } from '../../core/tuvo.service';
 
 /** How long the library has to take in a new package before its editor opens, in milliseconds. */
 const settling = 5000;

@@ -5,7 +5,7 @@ import { AuthService } from '../../core/auth.service';
 import { ThemeService } from '../../core/theme.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { DATABASE } from '../../platform/hosts';
-import { TuvoService } from '../../platform-connector/tuvo.service';
+import { TuvoService } from '../../core/tuvo.service';
 
 /** Takes the app back to an empty state. Members, their accounts and their history stay. */
 @Injectable({ providedIn: 'root' })

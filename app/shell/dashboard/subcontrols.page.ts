@@ -14,7 +14,7 @@ import { live } from '../../core/live';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
 import { DATABASE } from '../../platform/hosts';
-import { TuvoService } from '../../platform-connector/tuvo.service';
+import { TuvoService } from '../../core/tuvo.service';
 import { AppPackaging } from './app-packaging.service';
 import { AppReset } from './app-reset.service';
 import { TilesComponent } from './tiles.component';

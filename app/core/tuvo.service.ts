@@ -1,8 +1,13 @@
 import { Injectable, computed, effect, inject, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { documentAsset } from '#domain/built-content';
 import type { Data } from '#domain/documents';
-import { live } from '../core/live';
 import { environment } from '../environment';
 import { MAKER_DATABASE } from '../platform/hosts';
+import { Overlays } from '../platform/overlays/overlays.service';
+import { live } from './live';
+import { ThemeService } from './theme.service';
+import { UiFeedbackService } from './ui-feedback.service';
 
 /** `users/{appId}` of the maker's database: what the maker knows about this app. */
 export interface AppIndexRecord extends Data {
@@ -28,6 +33,10 @@ export type PlatformPackageRecord = Data & { id: string };
 @Injectable({ providedIn: 'root' })
 export class TuvoService {
   readonly firestore = inject(MAKER_DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
+  private readonly theme = inject(ThemeService);
   readonly appId = environment.tuvoId;
 
   readonly appIndexObject = live(() => this.firestore.doc<AppIndexRecord>(`users/${this.appId}`), null);
@@ -67,6 +76,38 @@ export class TuvoService {
     ]);
     this.assets.set(assets);
     this.packages.set(packages);
+  }
+
+  /**
+   * Puts a record into the agent's library under its own id, with a name and a description that staff give it, so that other
+   * apps can install it. What is there already is replaced.
+   */
+  async uploadAsset(type: string, path: string, method: 'add', setValue: null, record: Data, id: string): Promise<void> {
+    const agent = this.activeAgentId();
+    if (!agent) return this.feedback.presentAlert('Upload', null, 'This app has no library to save an asset in.');
+    const asset = this.firestore.doc<PlatformAssetRecord>(`users/${agent}/assets/${id}`);
+    const known = await this.overlays.busy(() => asset.get()).catch((error: Error) => error);
+    if (known instanceof Error) return this.feedback.presentAlert('Upload', null, known.message);
+
+    const { data, role } = await this.overlays.ask({
+      header: `${known ? 'Update' : 'Add'} "${type}"`,
+      inputs: [
+        { name: 'name', placeholder: 'name', value: known?.['name'] },
+        { name: 'description', placeholder: 'description', value: known?.['description'] },
+      ],
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: known ? 'Update' : 'Create', role: 'save' },
+      ],
+    });
+    if (role !== 'save') return;
+    const saved = asset.set({
+      ...documentAsset(path, type, record, this.theme.images().inappicon, new Date()),
+      ...{ method, setValue, id, appOriginId: this.appId, invisibleInPackage: false },
+      name: data?.values['name'] || 'unnamed',
+      description: data?.values['description'] || null,
+    });
+    if (await this.feedback.saved(saved)) await this.router.navigateByUrl(`/controls/import-assets/${id}`);
   }
 
   /** Takes back what the maker was told about this app's set-up and its way into the stores. */

@@ -1,0 +1,170 @@
+import { Component, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { form } from '@angular/forms/signals';
+import { ActivatedRoute, Router } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { NavController } from '@ionic/angular/nav-controller';
+import { addressOf, byIndex } from '#domain/collections';
+import type { Data } from '#domain/documents';
+import { live } from '../../core/live';
+import { MergeAssetService } from '../../core/merge-asset.service';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { DATABASE } from '../../platform/hosts';
+import { draft } from '../draft';
+import { EditorPageComponent } from '../editor-page.component';
+import { EditorToolsComponent } from '../editor-tools.component';
+import { EmptyComponent } from '../empty.component';
+import { rulesOf } from '../field-rows';
+import { FieldRowsComponent } from '../field-rows.component';
+import { ReorderActionsComponent } from '../reorder-actions.component';
+import { reordering } from '../reordering';
+import { RestrictTab } from '../restrict-tab.component';
+import { StaffPageComponent } from '../staff-page.component';
+import { COLLECTION_PAGES } from './collection-pages';
+import { CollectionRowsComponent } from './collection-rows.component';
+import { type RowAction, type Stored, uploadAction } from './row-actions';
+
+/** What is shown in place of the settings' tabs. */
+const itemsView = 'items';
+
+/** One collection of a feature, which its page provides with `collectionPages`: its items, and its own settings. */
+@Component({
+  selector: 'app-collection-editor-page',
+  imports: [
+    CollectionRowsComponent,
+    EditorPageComponent,
+    EditorToolsComponent,
+    EmptyComponent,
+    FieldRowsComponent,
+    IonButton,
+    IonIcon,
+    ReorderActionsComponent,
+    RestrictTab,
+    StaffPageComponent,
+  ],
+  templateUrl: './collection-editor-page.component.html',
+  styles: `
+    :host {
+      display: contents;
+    }
+  `,
+})
+export class CollectionEditorPage {
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly merging = inject(MergeAssetService);
+  private readonly navigation = inject(NavController);
+  private readonly router = inject(Router);
+  protected readonly pages = inject(COLLECTION_PAGES);
+  protected readonly title = `${this.pages.singular} Collection`;
+  protected readonly helpId = `${this.pages.help.id}-collection-helper-modal`;
+
+  private readonly route = inject(ActivatedRoute);
+  private readonly query = toSignal(this.route.queryParamMap, { initialValue: this.route.snapshot.queryParamMap });
+  /** The same as long as it says the same: a page to which people come back goes on where it was. */
+  private readonly address = computed(() => ({ id: this.query().get('collectionId'), mode: this.query().get('mode') }), {
+    equal: (a, b) => a.id === b.id && a.mode === b.mode,
+  });
+  private readonly id = computed(() => (this.address().id === 'add' ? null : this.address().id));
+
+  protected readonly draft = draft({
+    collection: this.pages.collections.path,
+    id: this.id,
+    fresh: this.pages.newCollection,
+    changeType: this.pages.changeType,
+  });
+  protected readonly form = form(this.draft.record, rulesOf(this.pages.tabs.flatMap(({ rows = [] }) => rows)));
+  protected readonly ready = computed(() => this.draft.state() === 'ready');
+  /** What the collection lacks. */
+  protected readonly missing = computed(() => (this.ready() ? this.form().errorSummary()[0]?.message : undefined));
+
+  protected readonly items = live(() => (this.address().id === 'add' ? null : this.itemsOf(this.id())), []);
+  protected readonly isEmpty = computed(() => !this.items.loading() && !this.items.error() && !this.items().length);
+  protected readonly order = reordering(
+    this.pages.items.path,
+    computed(() => this.items().toSorted(byIndex)),
+  );
+
+  protected readonly itemsView = itemsView;
+  protected readonly tab = linkedSignal<ReturnType<typeof this.address>, string | undefined>({
+    source: this.address,
+    computation: ({ id, mode }, before) => {
+      if (id === 'add' || mode === 'edit') return this.pages.tabs[0]!.value;
+      return before?.source.id === 'add' ? before.value : itemsView;
+    },
+  });
+  protected readonly tabs = computed(() => this.pages.tabs.filter(({ when }) => !when || when(this.draft.record())));
+  protected readonly shown = computed(() => this.tabs().find(({ value }) => value === this.tab()) ?? this.tabs()[0]);
+
+  protected readonly editor = {
+    ...this.draft,
+    delete: async () => {
+      // Somebody may have added something just before
+      const [item] = await this.itemsOf(this.id()).limit(1).get();
+      if (item) throw new Error(`There is a ${this.pages.singular.toLowerCase()} in this collection by now.`);
+      await this.draft.delete();
+    },
+  };
+
+  protected readonly note = computed(() => (this.ready() ? this.pages.badge?.(this.draft.record()) : undefined));
+  protected readonly memberRoute = computed(() => {
+    const { collections, memberRoute = ({ id }: Data) => addressOf(collections, id) } = this.pages;
+    return this.ready() ? memberRoute(this.draft.record(), this.order.items()) : null;
+  });
+  protected readonly line = (item: Stored, place: number) => this.pages.itemLine?.(item, place, this.draft.record());
+  protected readonly actions: readonly RowAction[] = [
+    { label: 'Duplicate', icon: 'copy', at: 'beside', run: (item) => this.duplicate(item) },
+    uploadAction(this.pages.items.path),
+    ...(this.pages.merge === false
+      ? []
+      : [{ label: 'Merge', icon: 'git-merge', at: 'end', run: (item: Stored) => this.merge(item) } as const]),
+  ];
+
+  constructor() {
+    effect(() => {
+      if (this.address().id === 'add') void untracked(() => this.create());
+    });
+  }
+
+  /** Those of all collections, when no collection is named. */
+  private itemsOf(id: string | null) {
+    const all = this.database.collection<Stored>(this.pages.items.path);
+    return id ? all.where(this.pages.belongsTo, '==', id) : all;
+  }
+
+  /** Stored at once, so that items can be added to it. Its own address takes the place of this one: going back makes no second. */
+  private async create() {
+    const collection = { ...this.pages.newCollection(), id: this.database.newId() };
+    const stored = this.feedback.saved(this.database.doc(`${this.pages.collections.path}/${collection.id}`).set(collection));
+    const queryParams = { ...this.pages.queryParams, collectionId: collection.id };
+    await this.router.navigate([this.pages.managerRoute], { queryParams, replaceUrl: true });
+    if (!(await stored)) await this.navigation.navigateBack(this.pages.listRoute, { replaceUrl: true });
+  }
+
+  protected showItems = () => this.tab.set(itemsView);
+
+  protected openSettings() {
+    if (this.order.active()) this.order.toggle();
+    this.tab.set(this.pages.tabs[0]!.value);
+  }
+
+  protected open(id: string) {
+    return this.router.navigate([this.pages.managerRoute, id]);
+  }
+
+  protected add() {
+    const queryParams = { ...this.pages.queryParams, collectionId: this.id() };
+    return this.router.navigate([this.pages.managerRoute, 'add'], { queryParams });
+  }
+
+  private duplicate(item: Stored) {
+    const { items, itemType } = this.pages;
+    return this.merging.duplicateItem(item, `${items.path}/`, itemType, items.name);
+  }
+
+  private merge(item: Stored) {
+    const { items, itemType } = this.pages;
+    return this.merging.mergeItem(item, this.order.items(), itemType, `${items.path}/`, items.name);
+  }
+}

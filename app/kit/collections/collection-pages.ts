@@ -1,0 +1,72 @@
+import { InjectionToken, type Provider } from '@angular/core';
+import type { CollectionFeature } from '#domain/collections';
+import type { Data } from '#domain/documents';
+import type { Help } from '../editor-help.modal';
+import type { FieldRow } from '../field-rows';
+import type { RestrictLine } from '../restrict-tab.component';
+import type { Tab } from '../staff-page.component';
+
+/** A part of a collection's settings: rows of its own, then who sees the collection. */
+export interface CollectionTab<C extends Data> extends Tab {
+  rows?: readonly FieldRow<C>[];
+  restrict?: readonly RestrictLine[];
+  when?: (collection: C) => boolean;
+}
+
+/**
+ * What is special about the pages on which staff keep a feature's collections: the list of them, and the page of one with its
+ * items and its settings. Each page only provides it:
+ *
+ *     @Component({
+ *       selector: 'things-manager',
+ *       imports: [CollectionEditorPage],
+ *       providers: [collectionPages(thingCollections)],
+ *       template: `<app-collection-editor-page />`,
+ *     })
+ *     export class ThingsManager {}
+ */
+export interface CollectionPages<C extends Data = Data, I extends Data = Data> extends CollectionFeature {
+  /** The list of collections. */
+  listRoute: string;
+  /** The page of one collection; with an id behind it, the editor of one item. */
+  managerRoute: string;
+  /** Where Back leads from the list, when nothing else was open before. */
+  backTo?: string;
+  /** What the addresses of these pages carry besides. */
+  queryParams?: Record<string, string>;
+  newCollection: () => C;
+  /** What the change log calls a collection. */
+  changeType: string;
+  saved: string;
+  /** What duplicating and merging call an item. */
+  itemType: string;
+  /** Items of some features can't be put in each other's place. */
+  merge?: false;
+  /** Items can only be added once the collection has all that it needs. */
+  addWhenComplete?: true;
+  tabs: readonly CollectionTab<C>[];
+  help: { id: string; list: Help; collection: Help };
+
+  /** What stands below the names, and in the header of a collection. */
+  collectionLine?: (collection: C) => string;
+  itemLine?: (item: I, place: number, collection: C) => string;
+  badge?: (collection: C) => string;
+  /** Where members see a collection, if that isn't its own address. Null while there is nothing to see. */
+  memberRoute?: (collection: C, items: readonly I[]) => string | null;
+}
+
+export const COLLECTION_PAGES = new InjectionToken<CollectionPages>('collection pages');
+
+export const collectionPages = <C extends Data, I extends Data>(pages: CollectionPages<C, I>): Provider => ({
+  provide: COLLECTION_PAGES,
+  useValue: pages,
+});
+
+/** What most collections say of themselves. */
+export const aboutRows = <C extends Data>({ name = 'name', label = 'Name', picture = 'photo' }) =>
+  [
+    { key: name, label, control: 'text', placeholder: '...', required: true },
+    { key: 'description', label: 'Description', control: 'textarea', placeholder: '...' },
+    { key: picture, label: 'Image', control: 'image' },
+    { key: 'icon', label: 'Icon', control: 'icon' },
+  ] as unknown as readonly FieldRow<C>[];
