@@ -1,7 +1,7 @@
 import compress from '@fastify/compress';
 import cors from '@fastify/cors';
 import files from '@fastify/static';
-import fastify, { type FastifyInstance } from 'fastify';
+import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify';
 import { mkdirSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { constants } from 'node:zlib';
@@ -38,8 +38,8 @@ const notBuiltYet = `<!doctype html>
 export async function openHttp(settings: Settings): Promise<FastifyInstance> {
   const http = fastify({
     bodyLimit,
-    // Only a business with an address of its own stands behind a proxy that may speak for its visitors.
-    trustProxy: settings.publicUrl ? ['loopback', 'uniquelocal'] : false,
+    // Only a business with an address of its own stands behind a web server that speaks for its visitors.
+    trustProxy: settings.publicUrl ? [...settings.trustedProxies] : false,
     forceCloseConnections: true,
     routerOptions: { ignoreTrailingSlash: true },
   });
@@ -54,6 +54,7 @@ export async function openHttp(settings: Settings): Promise<FastifyInstance> {
     reply.header('referrer-policy', 'strict-origin-when-cross-origin');
     if (settings.publicUrl?.startsWith('https:')) reply.header('strict-transport-security', 'max-age=31536000');
   });
+  if (settings.publicUrl) http.addHook('onRequest', noticeProxy());
   http.setErrorHandler(async (error: Error & { statusCode?: number }, request, reply) => {
     if (error instanceof CallError) return reply.code(error.status).send({ ...error.details, message: error.message });
     const status = error instanceof DocumentError ? refusals[error.code] : (error.statusCode ?? 500);
@@ -69,11 +70,40 @@ export async function openHttp(settings: Settings): Promise<FastifyInstance> {
     }
     return reply.code(404).send({ message: `There is nothing at ${request.method} ${path}.` });
   });
-  await serveApp(http, resolve(settings.appDir));
+  await serveApp(http, resolve(settings.appDir), contentPolicy(settings));
   return http;
 }
 
-async function serveApp(http: FastifyInstance, root: string) {
+/** Behind a web server that isn't believed, all visitors seem to be one, and soon have tried too often. */
+function noticeProxy() {
+  let told = false;
+  return async ({ ip, headers, socket }: FastifyRequest) => {
+    if (told || !headers['x-forwarded-for'] || ip !== socket.remoteAddress) return;
+    told = true;
+    console.warn(`${ip} speaks for others, and isn't believed. If it is your own web server, start again with TRUSTED_PROXIES=${ip}`);
+  };
+}
+
+/**
+ * Staff's pages, blocks and scripts run in the app's own document: they show what lies elsewhere, and their templates are
+ * made into functions. Their own websites show the app in a frame. What none of that needs is closed.
+ */
+function contentPolicy({ publicUrl }: Settings): string {
+  const anywhere = `'self' https: ${publicUrl ? new URL(publicUrl).origin : 'http://localhost:* http://127.0.0.1:*'}`;
+  return [
+    `default-src ${anywhere} data: blob:`,
+    `script-src ${anywhere} blob: 'unsafe-inline' 'unsafe-eval'`,
+    `style-src ${anywhere} 'unsafe-inline'`,
+    `connect-src ${anywhere} wss: data: blob:`,
+    `form-action ${anywhere}`,
+    `frame-ancestors ${anywhere}`,
+    "base-uri 'self'",
+    "object-src 'none'",
+    ...(publicUrl?.startsWith('https:') ? ['upgrade-insecure-requests'] : []),
+  ].join('; ');
+}
+
+async function serveApp(http: FastifyInstance, root: string, policy: string) {
   // It may still be on its way: files are looked for when they are asked for.
   mkdirSync(root, { recursive: true });
   await http.register(files, {
@@ -84,6 +114,7 @@ async function serveApp(http: FastifyInstance, root: string) {
       // The build names its files after their content, so these never change. All others are asked for afresh.
       const forever = /^\/(?!assets\/).*-[\w-]{8}\.\w+(\.br|\.gz)?$/.test(path.slice(root.length));
       reply.header('cache-control', forever ? 'public, max-age=31536000, immutable' : 'no-cache');
+      if (/\.html(\.br|\.gz)?$/.test(path)) reply.header('content-security-policy', policy);
     },
   });
 }

@@ -1,3 +1,5 @@
+import { isIP } from 'node:net';
+
 /** What a business can set from outside. Each has a value that works. */
 export interface Settings {
   port: number;
@@ -7,6 +9,8 @@ export interface Settings {
   appDir: string;
   /** The address that the outside world uses, once there is one. Without it the business runs as a trial on this machine. */
   publicUrl: string | null;
+  /** Addresses or ranges of the web servers in front. Only they are believed when they say whom they speak for. */
+  trustedProxies: readonly string[];
   /** Pretend card payments also on a business that has a public address. */
   localCards: boolean;
   /** A mail server, as "smtp://name:password@mail.example.com:587", for a business without a mail service of its own. */
@@ -49,12 +53,15 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     if (text === null || (kind.test(text) && URL.canParse(text))) return text;
     throw new StartError(`${name} has to be a whole address, as ${example}`);
   };
-  const list = (name: string) => env[name]?.split(/[,\s]+/).filter(Boolean) ?? [];
+  const list = (name: string, otherwise = '') => (env[name] || otherwise).split(/[,\s]+/).filter(Boolean);
+  const trustedProxies = list('TRUSTED_PROXIES', '127.0.0.1, ::1');
+  if (!trustedProxies.every(isRange)) throw new StartError('TRUSTED_PROXIES has to name addresses or ranges, as 10.0.0.2 or 172.16.0.0/12');
   return {
     port,
     dataDir: env['DATA_DIR'] || 'data',
     appDir: env['APP_DIR'] || 'dist/app',
     publicUrl: address('PUBLIC_URL', /^https?:/, 'https://app.example.com')?.replace(/\/+$/, '') ?? null,
+    trustedProxies,
     localCards: env['CARDS'] === 'local',
     smtpUrl: address('SMTP_URL', /^smtps?:/, 'smtp://name:password@mail.example.com:587'),
     mailFrom: env['MAIL_FROM'] || null,
@@ -72,4 +79,10 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     hostingUrls: list('HOSTING_URLS'),
     uploadLimitExemptEmails: list('UPLOAD_LIMIT_EXEMPT_EMAILS'),
   };
+}
+
+function isRange(text: string): boolean {
+  const [address = '', bits = '1', ...more] = text.split('/');
+  const kind = isIP(address);
+  return kind > 0 && more.length === 0 && /^[1-9]\d*$/.test(bits) && Number(bits) <= (kind === 4 ? 32 : 128);
 }

@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict';
+import { readFile } from 'node:fs/promises';
 import { test } from 'node:test';
 import { testBusiness } from '../../tests/business.ts';
+import { hashPassword } from './passwords.ts';
 
 type TestBusiness = Awaited<ReturnType<typeof testBusiness>>;
 
@@ -177,4 +179,33 @@ test('guessing is slowed down, for existing and made-up addresses alike', async 
   const forgot = async (email: string) => (await business.post('/accounts/send-password', { email })).text;
   assert.equal(await forgot(anna.email), await forgot('nobody@example.com'));
   assert.equal(links(business, 'nobody@example.com').length, 0);
+});
+
+test('nobody finds out addresses, or has mails sent to them, by changing their own', async () => {
+  await using business = await testBusiness();
+  const [anna, staff] = [await business.member(), await business.member('staff')];
+  const change = async (newEmail: string, by = anna) =>
+    (await business.call('stripeExpressApp/users/changeEmail', { uid: anna.uid, newEmail }, by)).status;
+  const statuses: number[] = [];
+  for (let n = 0; n < 12; n++) {
+    await change(`victim${n}@example.com`);
+    statuses.push((await business.post('/accounts/send-address', {}, anna)).status);
+  }
+  assert.deepEqual(statuses, [...Array<number>(10).fill(200), 429, 429]);
+  for (let n = 0; n < 8; n++) assert.equal(await change('owner@example.com'), 409);
+  assert.equal(await change('owner@example.com'), 429);
+  assert.equal(await change('anna@example.com', staff), 200, 'staff know the addresses anyway');
+});
+
+test('hashes leave files alone, and one who has many made keeps nobody waiting', async () => {
+  const cost = { work: 14 };
+  const done: string[] = [];
+  const hash = (from: string) => hashPassword('secret', cost, from).then(() => done.push(from));
+  const greedy = Array.from({ length: 12 }, () => hash('greedy'));
+  await readFile(import.meta.filename);
+  const before = done.length;
+  assert.ok(before < 6, `the file had to wait for ${before} hashes`);
+  await hash('anna');
+  assert.ok(done.length - before < 6, `${done.length - before - 1} others came first`);
+  await Promise.all(greedy);
 });

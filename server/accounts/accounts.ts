@@ -59,9 +59,9 @@ export class BusinessAccounts implements Accounts {
     });
   }
 
-  async create({ email, password, record, roles = [] }: Parameters<Accounts['create']>[0]): Promise<string> {
+  async create({ email, password, record, roles = [] }: Parameters<Accounts['create']>[0], from?: string): Promise<string> {
     const address = this.goodEmail(email);
-    const hash = password === undefined ? null : await this.goodPassword(password);
+    const hash = password === undefined ? null : await this.goodPassword(password, from);
     const uid = newId();
     const own = { id: uid, uid, email: address, signedUp: this.business.clock.now() };
     const memberships = roles.map((id) => ({ id, name: id, index: id === 'staff' ? 0 : 1, type: 'group' }));
@@ -77,9 +77,9 @@ export class BusinessAccounts implements Accounts {
   }
 
   /** The uid of whoever has this address and password. */
-  async check(email: string, password: string): Promise<string | null> {
+  async check(email: string, password: string, from: string): Promise<string | null> {
     const row = this.row('email', cleanEmail(email));
-    const fits = await passwordFits(password, row?.password ?? (await this.nobodysPassword));
+    const fits = await passwordFits(password, row?.password ?? (await this.nobodysPassword), from);
     return row?.password && fits ? row.uid : null;
   }
 
@@ -200,10 +200,10 @@ export class BusinessAccounts implements Accounts {
     return address;
   }
 
-  private async goodPassword(password: string) {
+  private async goodPassword(password: string, from?: string) {
     if (password.length < shortestPassword)
       throw new CallError(400, `Please choose a password of at least ${shortestPassword} characters.`);
-    return hashPassword(password, this.cost);
+    return hashPassword(password, this.cost, from);
   }
 
   private mustBeFree(address: string) {

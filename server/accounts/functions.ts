@@ -1,16 +1,23 @@
 import type { Data } from '#domain/documents';
 import { runsTheBusiness, worksHere } from '#domain/roles';
 import type { PersonRecord } from '#domain/user-records';
-import { type Business, type Caller, CallError } from '../business.ts';
+import { type Business, type Call, type Caller, CallError } from '../business.ts';
 import type { BusinessAccounts } from './accounts.ts';
 import { addressRange, Limits } from './limits.ts';
 import { tooMany } from './routes.ts';
 
-/** No quicker than guessing at the sign-in, which allows as many tries. */
-const checksFromAddress = { most: 100, minutes: 15 };
+/** The answers tell whether somebody has an account. No quicker than guessing at the sign-in, which allows as many tries. */
+const questionsFromAddress = { most: 100, minutes: 15 };
+const questionsFromAccount = { most: 20, minutes: 60 };
 
 export function accountFunctions(business: Business, accounts: BusinessAccounts) {
   const tries = new Limits(business.clock);
+
+  const countQuestion = ({ caller, address }: Call) => {
+    if (caller && worksHere(caller.roles)) return;
+    const allowed = tries.take(addressRange(address), questionsFromAddress) && (!caller || tries.take(caller.uid, questionsFromAccount));
+    if (!allowed) throw tooMany();
+  };
 
   /** Whoever reads an account's mail can sign in as its owner, so staff keep away from those who give roles. */
   const mayChange = (caller: Caller, uid: string) =>
@@ -26,16 +33,18 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
     {
       path: 'stripeExpressApp/users/checkPasswordUnknown',
       who: 'anyone',
-      run({ body, address }) {
-        if (!tries.take(addressRange(address), checksFromAddress)) throw tooMany();
-        return accounts.find(String(body['email']))?.hasPassword === false;
+      run(call) {
+        countQuestion(call);
+        return accounts.find(String(call.body['email']))?.hasPassword === false;
       },
     },
     {
       path: 'stripeExpressApp/users/changeEmail',
       who: 'member',
-      async run({ caller, body }) {
-        await accounts.changeEmail(subject(caller, body['uid']), String(body['newEmail']));
+      async run(call) {
+        const uid = subject(call.caller, call.body['uid']);
+        countQuestion(call);
+        await accounts.changeEmail(uid, String(call.body['newEmail']));
       },
     },
     {

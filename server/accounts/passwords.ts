@@ -1,4 +1,6 @@
-import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
+import { randomBytes, scrypt, type ScryptOptions, timingSafeEqual } from 'node:crypto';
+import { promisify } from 'node:util';
+import { Turns } from '../turns.ts';
 
 /** Under this many characters a password is refused. The sign-up form says so too. */
 export const shortestPassword = 6;
@@ -8,23 +10,44 @@ export interface HashCost {
   work: number;
 }
 
-export async function hashPassword(password: string, { work }: HashCost): Promise<string> {
+/** `from` tells apart who asks, as people wait for their own hashes rather than for those of others. */
+export async function hashPassword(password: string, { work }: HashCost, from = ''): Promise<string> {
   const salt = randomBytes(16);
-  const hash = await derive(password, salt, work);
+  const hash = await derive(password, salt, work, from);
   return `${work}.${salt.toString('base64url')}.${hash.toString('base64url')}`;
 }
 
-export async function passwordFits(password: string, stored: string): Promise<boolean> {
+export async function passwordFits(password: string, stored: string, from = ''): Promise<boolean> {
   const [work, salt, hash] = stored.split('.');
   const expected = Buffer.from(hash, 'base64url');
-  return timingSafeEqual(await derive(password, Buffer.from(salt, 'base64url'), Number(work)), expected);
+  return timingSafeEqual(await derive(password, Buffer.from(salt, 'base64url'), Number(work), from), expected);
 }
 
-/** Runs on Node's own threads, so that nobody else waits for it. */
-function derive(password: string, salt: Buffer, work: number): Promise<Buffer> {
-  return new Promise((resolve, reject) => {
-    const options = { N: 2 ** work, r: 8, p: 3, maxmem: 256 * 2 ** work * 8 };
-    // The same letters can be typed as different characters on different keyboards.
-    scrypt(password.normalize('NFKC'), salt, 32, options, (error, key) => (error ? reject(error) : resolve(key)));
+/** Node's four threads also read and write the files, so half of them are left alone. */
+const atOnce = 2;
+let running = 0;
+const turns = new Turns<() => Promise<Buffer>>();
+const hashed = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
+
+function derive(password: string, salt: Buffer, work: number, from: string): Promise<Buffer> {
+  return new Promise((resolve) => {
+    turns.add(from, () => {
+      // The same letters can be typed as different characters on different keyboards.
+      const key = hashed(password.normalize('NFKC'), salt, 32, { N: 2 ** work, r: 8, p: 3, maxmem: 256 * 2 ** work * 8 });
+      resolve(key);
+      return key;
+    });
+    void startNext();
   });
+}
+
+async function startNext() {
+  const next = running < atOnce && turns.next();
+  if (!next) return;
+  running++;
+  const began = performance.now();
+  await next.job().catch(() => {});
+  turns.charge(next.who, performance.now() - began);
+  running--;
+  void startNext();
 }

@@ -12,7 +12,10 @@ const limits = {
   signInToAccount: { most: 200, minutes: 60 },
   create: { most: 60, minutes: 60 },
   mail: { most: 5, minutes: 60 },
+  /** However often they change their address. */
+  mailFromAccount: { most: 10, minutes: 60 },
   mailFromAddress: { most: 60, minutes: 60 },
+  setPassword: { most: 20, minutes: 60 },
 } satisfies Record<string, Limit>;
 
 export const tooMany = () => new CallError(429, 'There were too many tries. Please wait a few minutes, then try again.');
@@ -46,8 +49,9 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
 
       http.post('/create', async (request) => {
         const { email, password } = texts(request, 'email', 'password');
-        take(`create ${addressRange(request.ip)}`, limits.create);
-        return session(await accounts.create({ email, password }));
+        const from = addressRange(request.ip);
+        take(`create ${from}`, limits.create);
+        return session(await accounts.create({ email, password }, from));
       });
 
       http.post('/sign-in', async (request) => {
@@ -60,7 +64,7 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
           [`sign in to ${cleanEmail(email)}`, limits.signInToAccount],
         ];
         for (const [key, limit] of counts) take(key, limit);
-        const uid = await accounts.check(email, password);
+        const uid = await accounts.check(email, password, from);
         if (!uid) throw new CallError(401, "That e-mail address or password isn't right.");
         for (const [key] of counts) tries.giveBack(key);
         return session(uid);
@@ -90,6 +94,7 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
 
       http.post('/send-address', async (request) => {
         const { uid } = caller(request);
+        take(`mail from ${uid}`, limits.mailFromAccount);
         take(`mail to ${accounts.byId(uid)!.email}`, limits.mail);
         await accounts.sendVerification(uid);
         return {};
@@ -108,6 +113,7 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
         const account = accounts.whoHas(code, 'password');
         if (!account) return show(reply, linkTooOld);
         try {
+          take(`set password ${account.uid}`, limits.setPassword);
           await accounts.setPassword(code, password);
           return await show(reply, passwordChosen);
         } catch (error) {

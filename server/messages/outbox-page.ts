@@ -18,7 +18,7 @@ export function showOutbox(business: Pick<Business, 'settings' | 'http' | 'accou
     return reply
       .headers({
         // The mails in the frames inherit this: they look as they were made, and nothing in them runs.
-        'content-security-policy': `default-src 'none'; script-src 'nonce-${nonce}'; style-src 'unsafe-inline'; img-src * data:; font-src * data:; connect-src 'self'; frame-ancestors 'none'`,
+        'content-security-policy': `default-src 'none'; script-src 'nonce-${nonce}'; style-src 'unsafe-inline'; img-src * data:; font-src * data:; connect-src 'self'; frame-ancestors 'none'; form-action 'none'; base-uri 'none'`,
         'referrer-policy': 'no-referrer',
         'cache-control': 'no-store',
       })

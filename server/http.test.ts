@@ -1,0 +1,32 @@
+import assert from 'node:assert/strict';
+import { request } from 'node:http';
+import { test } from 'node:test';
+import { testBusiness } from '../tests/business.ts';
+import { readSettings, StartError } from './settings.ts';
+
+test('who somebody speaks for is believed only from the web servers in front', async () => {
+  const addresses = async (TRUSTED_PROXIES?: string) => {
+    const { trustedProxies } = readSettings({ TRUSTED_PROXIES });
+    await using business = await testBusiness({ publicUrl: 'https://studio.example', trustedProxies });
+    business.functions.add({ method: 'GET', path: 'address', who: 'anyone', run: ({ address }) => ({ address }) });
+    const ask = (forwarded: string) =>
+      new Promise<string>((resolve) => {
+        const headers = { 'x-forwarded-for': forwarded };
+        request(`${business.url}/functions/address`, { headers }, (answer) =>
+          answer.on('data', (text) => resolve(JSON.parse(String(text)).address)),
+        ).end();
+      });
+    return await Promise.all(['203.0.113.7', '198.51.100.1, 10.0.0.2'].map(ask));
+  };
+  const warning = test.mock.method(console, 'warn', () => {});
+  assert.deepEqual(await addresses(), ['203.0.113.7', '10.0.0.2'], 'the one on this machine, and nobody behind it');
+  assert.equal(warning.mock.callCount(), 0);
+  assert.deepEqual(await addresses('127.0.0.1,10.0.0.0/24'), ['203.0.113.7', '198.51.100.1']);
+  assert.deepEqual(await addresses('10.0.0.2'), ['127.0.0.1', '127.0.0.1']);
+  assert.match(String(warning.mock.calls[0]?.arguments[0]), /127\.0\.0\.1 speaks for others.*TRUSTED_PROXIES/);
+  assert.equal(warning.mock.callCount(), 1);
+  warning.mock.restore();
+  for (const wrong of ['proxy', '10.0.0.0/0', '10.0.0.0/33', '10.0.0.0/8/8']) {
+    assert.throws(() => readSettings({ TRUSTED_PROXIES: wrong }), StartError, wrong);
+  }
+});
