@@ -3,6 +3,7 @@ import type { FastifyInstance } from 'fastify';
 import type { Data, QuerySpec, Write } from '#domain/documents';
 import type { Role } from '#domain/roles';
 import type { Settings } from './settings.ts';
+import type { Storage } from './storage.ts';
 
 /** One business: everything that runs in this process, over one database file. */
 export interface Business {
@@ -12,6 +13,7 @@ export interface Business {
   readonly url: string;
   /** Writes to documents share a transaction that may be open at any time: change several rows together in `documents.write([], () => …)`. */
   db: DatabaseSync;
+  storage: Storage;
   http: FastifyInstance;
   /** The business's own documents. */
   documents: Documents;

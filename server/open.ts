@@ -16,16 +16,19 @@ import { createJobs } from './jobs/jobs.ts';
 import { createOutbox } from './messages/outbox.ts';
 import { seed } from './seed/seed.ts';
 import type { Settings } from './settings.ts';
+import { Storage } from './storage.ts';
 
 /** Puts one business together. It answers once `business.http.listen` is called. */
 export async function openBusiness(settings: Settings, clock: Clock = systemClock): Promise<Business> {
   const database = openDatabase(settings.dataDir);
-  const documents = openDocuments(database.db, clock);
+  const storage = new Storage(database.db, settings.memberStorage);
+  const documents = openDocuments(database.db, clock, storage);
   const http = await openHttp(settings);
   const business = {
     settings,
     clock,
     db: database.db,
+    storage,
     http,
     get url() {
       const address = http.server.address() as AddressInfo | null;

@@ -37,6 +37,8 @@ export interface Settings {
   accountSite: string | null;
   /** Two addresses of the app, where it has a second one: a browser keeps a sign-in for each. */
   hostingUrls: readonly string[];
+  /** How many bytes of records and files a member may keep. */
+  memberStorage: number;
   /** Whose files may be larger than everybody else's. */
   uploadLimitExemptEmails: readonly string[];
 }
@@ -56,6 +58,8 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
   const list = (name: string, otherwise = '') => (env[name] || otherwise).split(/[,\s]+/).filter(Boolean);
   const trustedProxies = list('TRUSTED_PROXIES', '127.0.0.1, ::1');
   if (!trustedProxies.every(isRange)) throw new StartError('TRUSTED_PROXIES has to name addresses or ranges, as 10.0.0.2 or 172.16.0.0/12');
+  const memberStorage = Number(env['MEMBER_STORAGE'] || 500);
+  if (!(memberStorage > 0)) throw new StartError('MEMBER_STORAGE has to be a number of megabytes, as 500');
   return {
     port,
     dataDir: env['DATA_DIR'] || 'data',
@@ -77,6 +81,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     mapSearch: env['MAP_SEARCH']?.replace(/\/+$/, '') || null,
     accountSite: address('ACCOUNT_SITE', /^https?:/, 'https://account.example.com')?.replace(/\/+$/, '') ?? null,
     hostingUrls: list('HOSTING_URLS'),
+    memberStorage: memberStorage * 1_000_000,
     uploadLimitExemptEmails: list('UPLOAD_LIMIT_EXEMPT_EMAILS'),
   };
 }

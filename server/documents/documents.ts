@@ -1,10 +1,11 @@
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
-import type { Data, QuerySpec, Write } from '#domain/documents';
+import { DocumentError, type Data, type QuerySpec, type Write } from '#domain/documents';
 import { lastSegment, splitPath } from '#domain/paths';
 import { limited, queryRules, type Entry } from '#domain/queries';
 import { encode } from '#domain/values';
 import { applyWrite, checkWrite } from '#domain/writes';
 import type { Change, Clock, Documents, Guarded, Writer } from '../business.ts';
+import { Storage } from '../storage.ts';
 import { Commits } from './commits.ts';
 import { Guards } from './guards.ts';
 import { Indexes, manyRows, type Scan } from './indexes.ts';
@@ -12,10 +13,14 @@ import { Reactions } from './reactions.ts';
 import { Stored, type Changed, type Row } from './stored.ts';
 
 /** The business's documents and the maker's, in one file. */
-export function openDocuments(db: DatabaseSync, clock: Clock): { documents: Store; maker: Store; start(): void; close(): void } {
+export function openDocuments(
+  db: DatabaseSync,
+  clock: Clock,
+  storage = new Storage(db),
+): { documents: Store; maker: Store; start(): void; close(): void } {
   const commits = new Commits(db);
-  const documents = new Store(db, commits, clock, 'documents');
-  const maker = new Store(db, commits, clock, 'maker_documents');
+  const documents = new Store(db, commits, clock, storage, 'documents');
+  const maker = new Store(db, commits, clock, storage, 'maker_documents');
   const stores = [documents, maker];
   return {
     documents,
@@ -36,12 +41,14 @@ export class Store implements Documents {
   private readonly guards: Guards;
   private readonly indexes: Indexes;
   private readonly commits: Commits;
+  private readonly storage: Storage;
   private readonly sql: Record<'find' | 'add' | 'change' | 'remove' | 'inCollection' | 'inGroup' | 'below', StatementSync>;
   private changes: Changed[] = [];
   private readonly followers: ((changes: Changed[]) => void)[] = [];
 
-  constructor(db: DatabaseSync, commits: Commits, clock: Clock, table: 'documents' | 'maker_documents') {
+  constructor(db: DatabaseSync, commits: Commits, clock: Clock, storage: Storage, table: 'documents' | 'maker_documents') {
     this.commits = commits;
+    this.storage = storage;
     this.reactions = new Reactions(db, commits, clock, `${table}_reactions`);
     this.guards = new Guards(clock);
     db.exec(`
@@ -50,12 +57,13 @@ export class Store implements Documents {
       );
       CREATE UNIQUE INDEX IF NOT EXISTS ${table}_path ON ${table} (collection, id);
       CREATE INDEX IF NOT EXISTS ${table}_name ON ${table} (name);`);
+    storage.count(table, (row) => `octet_length(${row}.data)`);
     this.indexes = new Indexes(db, commits, table);
     const columns = `SELECT row, collection, id, version, data FROM ${table}`;
     this.sql = {
       find: db.prepare(`${columns} WHERE collection = ? AND id = ?`),
-      add: db.prepare(`INSERT INTO ${table} (collection, name, id, version, data) VALUES (?, ?, ?, ?, ?) RETURNING row`),
-      change: db.prepare(`UPDATE ${table} SET version = ?, data = ? WHERE collection = ? AND id = ? RETURNING row`),
+      add: db.prepare(`INSERT INTO ${table} (collection, name, id, version, data, payer) VALUES (?, ?, ?, ?, ?, ?) RETURNING row`),
+      change: db.prepare(`UPDATE ${table} SET version = ?, data = ?, payer = coalesce(?, payer) WHERE collection = ? AND id = ? RETURNING row`),
       remove: db.prepare(`DELETE FROM ${table} WHERE collection = ? AND id = ? RETURNING row`),
       inCollection: db.prepare(`${columns} WHERE collection = ? ORDER BY id`),
       below: db.prepare(`SELECT collection || '/' || id AS path FROM ${table} WHERE collection > ? AND collection < ?`),
@@ -124,8 +132,11 @@ export class Store implements Documents {
     if (remember === true) return;
     const planned = this.plan(writes.map(checkWrite));
     if (check) planned.forEach(check);
+    const payer = this.storage.payer(caller);
+    const growth = planned.reduce((sum, { before, after }) => sum + (after?.text.length ?? 0) - (before?.text.length ?? 0), 0);
+    if (growth > 0 && !this.storage.hasRoom(payer, growth)) throw new DocumentError('denied', this.storage.refusal);
     return this.commits.run(() => {
-      const changes = this.guards.judge(this.store(planned), caller, (more) => this.store(this.plan(more.map(checkWrite))));
+      const changes = this.guards.judge(this.store(planned, payer), caller, (more) => this.store(this.plan(more.map(checkWrite))));
       alongside?.();
       remember?.();
       // Last, since what was thrown above takes everything back.
@@ -181,7 +192,7 @@ export class Store implements Documents {
     });
   }
 
-  private store(planned: Changed[]): Changed[] {
+  private store(planned: Changed[], payer: string | null = null): Changed[] {
     const changes = planned.filter(({ before, after }) => before?.text !== after?.text);
     for (const change of changes) {
       const { collection, before, after } = change;
@@ -189,8 +200,8 @@ export class Store implements Documents {
       const written = !after
         ? this.sql.remove.get(collection, id)
         : before
-          ? this.sql.change.get(after.version, after.text, collection, id)
-          : this.sql.add.get(collection, lastSegment(collection), id, after.version, after.text);
+          ? this.sql.change.get(after.version, after.text, payer, collection, id)
+          : this.sql.add.get(collection, lastSegment(collection), id, after.version, after.text, payer);
       this.indexes.update(change, Number(written?.['row']));
     }
     return changes;

@@ -11,10 +11,10 @@ import { FileStore, type StoredFile } from './store.ts';
 /** A phone that lost its connection says nothing more. */
 const longestSilence = 60_000;
 
-type Parts = Pick<Business, 'settings' | 'url' | 'db' | 'http' | 'documents' | 'accounts'>;
+type Parts = Pick<Business, 'settings' | 'url' | 'db' | 'http' | 'documents' | 'accounts' | 'storage'>;
 
 export function createFiles(business: Parts): Files {
-  const { settings, http } = business;
+  const { settings, http, storage } = business;
   const store = new FileStore(business);
   const start = () => `${business.url}/files/`;
 
@@ -40,10 +40,24 @@ export function createFiles(business: Parts): Files {
       const limit = uploadLimit(business.accounts.byId(caller.uid)?.email, settings.uploadLimitExemptEmails);
       if (Number(request.headers['content-length']) > limit) throw tooLarge();
       request.raw.setTimeout(longestSilence);
-      const file = await store.save(path, request.headers['content-type'] ?? '', arriving(request.raw, limit)).catch((error: unknown) => {
+      // Whose files have no limit has none for all of them either.
+      const payer = limit === Infinity ? null : storage.payer(caller);
+      let size = 0;
+      const take = (bytes: number) => {
+        size += bytes;
+        if (size > limit) throw tooLarge();
+        if (payer === null) return;
+        storage.expect(payer, bytes);
+        if (!storage.hasRoom(payer)) throw new CallError(413, storage.refusal);
+      };
+      try {
+        const file = await store.save(path, request.headers['content-type'] ?? '', arriving(request.raw, take), payer);
+        return { url: start() + file.token };
+      } catch (error) {
         throw request.raw.destroyed && !request.raw.complete ? new CallError(400, 'The upload broke off.') : error;
-      });
-      return { url: start() + file.token };
+      } finally {
+        if (payer !== null) storage.expect(payer, -size);
+      }
     });
 
     routes.delete<{ Querystring: { path?: string } }>('/files', async (request, reply) => {
@@ -88,14 +102,15 @@ async function* once(bytes: Uint8Array) {
   yield bytes;
 }
 
-async function* arriving(body: Readable, limit: number): AsyncGenerator<Uint8Array> {
-  let size = 0;
+/** `take` may refuse what comes by throwing. */
+async function* arriving(body: Readable, take: (bytes: number) => void): AsyncGenerator<Uint8Array> {
   // The connection has to stay, or the answer that says why would not arrive.
   for await (const chunk of body.iterator({ destroyOnReturn: false }) as AsyncIterable<Uint8Array>) {
-    size += chunk.length;
-    if (size > limit) {
+    try {
+      take(chunk.length);
+    } catch (error) {
       body.resume();
-      throw tooLarge();
+      throw error;
     }
     yield chunk;
   }

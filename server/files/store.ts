@@ -15,7 +15,7 @@ export interface StoredFile {
   type: string;
 }
 
-type Parts = Pick<Business, 'settings' | 'db' | 'documents'>;
+type Parts = Pick<Business, 'settings' | 'db' | 'documents' | 'storage'>;
 
 const unfinished = '.part';
 
@@ -41,25 +41,31 @@ export class FileStore {
       CREATE INDEX IF NOT EXISTS files_by_path ON files (path, id);
       CREATE TABLE IF NOT EXISTS files_address (start TEXT NOT NULL);
     `);
+    if (!db.prepare('PRAGMA table_info(files)').all().some(({ name }) => name === 'size')) {
+      db.exec('ALTER TABLE files ADD COLUMN size INTEGER NOT NULL DEFAULT 0');
+    }
+    business.storage.count('files', (row) => `${row}.size + octet_length(${row}.path)`);
     this.#tidy();
   }
 
   /** Answers once the file is on disk. What fails on the way leaves nothing behind. */
-  async save(path: string, type: string, content: AsyncIterable<Uint8Array>): Promise<StoredFile> {
+  async save(path: string, type: string, content: AsyncIterable<Uint8Array>, payer: string | null = null): Promise<StoredFile> {
     const token = randomBytes(24).toString('base64url');
     const place = join(this.folder, token);
     const file = { token, path, type };
     try {
-      await pipeline(content, createWriteStream(place + unfinished, { flags: 'wx', flush: true }));
+      const written = createWriteStream(place + unfinished, { flags: 'wx', flush: true });
+      await pipeline(content, written);
       file.type = await knownType(place + unfinished, type);
       await rename(place + unfinished, place);
-      const insert = this.#db.prepare('INSERT INTO files (path, token, type) VALUES (?, ?, ?)');
-      await this.#business.documents.write([], () => void insert.run(path, token, file.type));
+      const insert = this.#db.prepare('INSERT INTO files (path, token, type, size, payer) VALUES (?, ?, ?, ?, ?)');
+      await this.#business.documents.write([], () => void insert.run(path, token, file.type, written.bytesWritten, payer));
     } catch (error) {
       await Promise.all([rm(place, { force: true }), rm(place + unfinished, { force: true })]);
       throw error;
     }
-    await this.#discard('SELECT token FROM files WHERE path = ?1 AND id < (SELECT id FROM files WHERE token = ?2)', path, token);
+    const older = 'UPDATE files SET size = 0 WHERE path = ?1 AND id < (SELECT id FROM files WHERE token = ?2) RETURNING token';
+    await this.#discard(older, path, token);
     return file;
   }
 

@@ -1,0 +1,37 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { testBusiness } from '../tests/business.ts';
+
+test('a member fills neither the database nor the disk, and gets back what is deleted', async () => {
+  await using business = await testBusiness({ memberStorage: 100_000 });
+  const [anna, ben, sam] = [await business.member(), await business.member(), await business.member('staff')];
+  const [asAnna, asBen, asSam] = [anna, ben, sam].map((person) => business.connect(person).business);
+  const text = 'x'.repeat(30_000);
+  const full = { code: 'denied', message: /no room left.*0 MB/ };
+  const upload = async (bytes: number, person = anna) =>
+    (
+      await fetch(`${business.url}/files?path=users/${person.uid}/film`, {
+        method: 'POST',
+        body: new Uint8Array(bytes),
+        headers: { authorization: `Bearer ${person.token}` },
+      })
+    ).status;
+
+  const order = (n: number) => asAnna.doc(`orders/o${n}`);
+  for (const n of [1, 2, 3]) await order(n).set({ uid: anna.uid, text });
+  await assert.rejects(order(4).set({ uid: anna.uid, text }), full);
+  await assert.rejects(order(1).update({ text: text.repeat(2) }), full);
+  assert.equal(await upload(30_000), 413);
+  await order(1).update({ text: '' });
+  assert.equal(await upload(20_000), 200);
+  assert.equal(await upload(20_000), 413, 'what is replaced stays until the new file is there');
+  await asBen.doc('orders/b').set({ uid: ben.uid, text });
+
+  // Staff write for the business, also in what a member has made.
+  await asSam.doc('orders/o1').update({ status: 'paid', text });
+  await asSam.doc('pages/large').set({ text: text.repeat(5) });
+  await assert.rejects(order(1).update({ note: text }), full);
+  for (const n of [1, 2]) await asSam.doc(`orders/o${n}`).delete();
+  await order(4).set({ uid: anna.uid, text });
+  assert.equal(await upload(15_000), 200);
+});

@@ -1,0 +1,56 @@
+import type { DatabaseSync, StatementSync } from 'node:sqlite';
+import { worksHere } from '#domain/roles';
+import type { Writer } from './business.ts';
+
+/** What a row costs beside its content. */
+const overhead = 200;
+
+/** What each member keeps in records and files, so that none of them fills the disk. */
+export class Storage {
+  private readonly db: DatabaseSync;
+  private readonly most: number;
+  private readonly used: StatementSync;
+  private readonly arriving = new Map<string, number>();
+
+  constructor(db: DatabaseSync, most = Infinity) {
+    this.db = db;
+    this.most = most;
+    db.exec('CREATE TABLE IF NOT EXISTS storage (uid TEXT PRIMARY KEY, bytes INTEGER NOT NULL) WITHOUT ROWID');
+    this.used = db.prepare('SELECT bytes FROM storage WHERE uid = ?');
+  }
+
+  get refusal() {
+    return `There is no room left for this: you can keep ${Math.round(this.most / 1_000_000)} MB. Please delete something first.`;
+  }
+
+  /** Who pays for what they write. Staff do it for the business. */
+  payer = (writer: Writer | null) => (writer && !worksHere(writer.roles) ? writer.uid : null);
+
+  /** Gives the table a column `payer`, and counts from then on what belongs to whom, whoever changes or deletes it. */
+  count(table: string, size: (row: string) => string) {
+    const columns = this.db.prepare(`PRAGMA table_info(${table})`).all();
+    if (!columns.some(({ name }) => name === 'payer')) this.db.exec(`ALTER TABLE ${table} ADD COLUMN payer TEXT`);
+    const bytes = (row: string) => `${size(row)} + ${overhead}`;
+    const more = `INSERT INTO storage (uid, bytes) SELECT new.payer, ${bytes('new')} WHERE new.payer IS NOT NULL
+      ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes`;
+    const less = `UPDATE storage SET bytes = bytes - (${bytes('old')}) WHERE uid = old.payer`;
+    this.db.exec(`
+      CREATE TRIGGER IF NOT EXISTS ${table}_added AFTER INSERT ON ${table} WHEN new.payer IS NOT NULL BEGIN ${more}; END;
+      CREATE TRIGGER IF NOT EXISTS ${table}_removed AFTER DELETE ON ${table} WHEN old.payer IS NOT NULL BEGIN ${less}; END;
+      CREATE TRIGGER IF NOT EXISTS ${table}_changed AFTER UPDATE ON ${table} WHEN old.payer IS NOT NULL OR new.payer IS NOT NULL
+        BEGIN ${less}; ${more}; END;`);
+  }
+
+  hasRoom(payer: string | null, bytes = 0): boolean {
+    if (payer === null) return true;
+    const used = this.used.get(payer) as { bytes: number } | undefined;
+    return (used?.bytes ?? 0) + (this.arriving.get(payer) ?? 0) + bytes <= this.most;
+  }
+
+  /** Counts something that is still on its way; to be taken back at its end. */
+  expect(payer: string, bytes: number) {
+    const sum = (this.arriving.get(payer) ?? 0) + bytes;
+    if (sum > 0) this.arriving.set(payer, sum);
+    else this.arriving.delete(payer);
+  }
+}
