@@ -63,7 +63,9 @@ export class Store implements Documents {
     this.sql = {
       find: db.prepare(`${columns} WHERE collection = ? AND id = ?`),
       add: db.prepare(`INSERT INTO ${table} (collection, name, id, version, data, payer) VALUES (?, ?, ?, ?, ?, ?) RETURNING row`),
-      change: db.prepare(`UPDATE ${table} SET version = ?, data = ?, payer = coalesce(?, payer) WHERE collection = ? AND id = ? RETURNING row`),
+      change: db.prepare(
+        `UPDATE ${table} SET version = ?, data = ?, payer = coalesce(?, payer) WHERE collection = ? AND id = ? RETURNING row`,
+      ),
       remove: db.prepare(`DELETE FROM ${table} WHERE collection = ? AND id = ? RETURNING row`),
       inCollection: db.prepare(`${columns} WHERE collection = ? ORDER BY id`),
       below: db.prepare(`SELECT collection || '/' || id AS path FROM ${table} WHERE collection > ? AND collection < ?`),

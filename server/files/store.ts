@@ -41,7 +41,12 @@ export class FileStore {
       CREATE INDEX IF NOT EXISTS files_by_path ON files (path, id);
       CREATE TABLE IF NOT EXISTS files_address (start TEXT NOT NULL);
     `);
-    if (!db.prepare('PRAGMA table_info(files)').all().some(({ name }) => name === 'size')) {
+    if (
+      !db
+        .prepare('PRAGMA table_info(files)')
+        .all()
+        .some(({ name }) => name === 'size')
+    ) {
       db.exec('ALTER TABLE files ADD COLUMN size INTEGER NOT NULL DEFAULT 0');
     }
     business.storage.count('files', (row) => `${row}.size + octet_length(${row}.path)`);
