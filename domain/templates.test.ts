@@ -5,7 +5,7 @@ import { templateLanguage, type Place } from './templates.ts';
 let address: Record<string, string> = {};
 let user: Record<string, unknown> | null = null;
 const render = templateLanguage({
-  parameter: (name) => address[name],
+  parameters: () => address,
   user: () => user,
   clean: (markup) => `clean(${markup})`,
 });

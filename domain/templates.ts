@@ -2,13 +2,13 @@ import Handlebars from 'handlebars';
 import { dayjs } from './dates.ts';
 import type { Data } from './documents.ts';
 
-/** Where a rendered text goes, which decides what becomes of the values in it. */
-export type Place = 'markup' | 'script' | 'text' | 'route';
+/** Where a rendered text goes, which decides what becomes of the values in it. In a "part", each is one part of an address. */
+export type Place = 'markup' | 'script' | 'text' | 'route' | 'part';
 
 /** What templates can ask for besides the values that they are given. */
 export interface TemplateSurroundings {
-  /** A parameter of the app's address. */
-  parameter: (name: string) => string | null | undefined;
+  /** The parameters of the app's address. */
+  parameters: () => Readonly<Record<string, string | undefined>>;
   /** The record of who is signed in. */
   user: () => Data | null;
   /** Takes out of markup whatever could run. */
@@ -56,6 +56,7 @@ const escaped = (text: string) => Handlebars.escapeExpression(text);
 const put: Record<Spot, (value: unknown, clean: ((markup: string) => string) | null) => string> = {
   text: readable,
   route: iso,
+  part: (value) => encodeURIComponent(iso(value)),
   script: scripted,
   'between-tags': (value, clean) => (clean ? clean(readable(value)) : escaped(readable(value))),
   attribute: (value) => escaped(iso(value)),
@@ -136,7 +137,7 @@ function holds(a: unknown, operator: unknown, b: unknown): boolean | undefined {
   }
 }
 
-const helpers = ({ parameter, user }: TemplateSurroundings): Record<string, (...given: unknown[]) => unknown> => ({
+const helpers = ({ parameters, user }: TemplateSurroundings): Record<string, (...given: unknown[]) => unknown> => ({
   'conditional-helper': (a, operator, b, whenTrue, whenFalse) => {
     if (!a || !operator || !b) return whenFalse || '';
     const answer = holds(a, operator, b);
@@ -144,7 +145,7 @@ const helpers = ({ parameter, user }: TemplateSurroundings): Record<string, (...
     return answer ? whenTrue || a : whenFalse || '';
   },
   'query-param': (name, present, absent) => {
-    const value = parameter(String(name));
+    const value = parameters()[String(name)];
     return value ? present || value : absent || '';
   },
   'user-param': (name) => {

@@ -1,0 +1,86 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { newCodeBlock } from './code-blocks.ts';
+import { newContentPage, type ContentPageRecord } from './content.ts';
+import { newCtaElement } from './cta-element.ts';
+import { dynamicPage, elementText, returnCodeTemplate, returnCtasFromDataArray, returnMapped } from './dynamic-elements.ts';
+import { templateLanguage } from './templates.ts';
+
+const asking = { parameters: { tag: 'new' }, uid: 'kim' };
+const render = templateLanguage({ parameters: () => asking.parameters, user: () => null, clean: (markup) => markup });
+const records = (count: number) => Array.from({ length: count }, (_, i) => ({ id: `r${i}`, name: `<${i}>` }));
+
+const section = (own: Partial<ContentPageRecord> = {}) =>
+  newContentPage({
+    dynamicHeading: '{{name}}',
+    dynamicLimit: 2,
+    ctas: [
+      newCtaElement({ cta: 'end', dynamicStatic: 'end' }),
+      newCtaElement({ cta: 'none', dynamicNone: true }),
+      newCtaElement({ cta: 'model', dynamicTemplate: true, color: 'dark', description: '{{query-param "tag"}}', route: '/x?tag={{tag}}' }),
+      newCtaElement({ cta: 'more', dynamicLoadMore: true }),
+      newCtaElement({ cta: 'previous', dynamicPrevious: true }),
+      newCtaElement({ cta: 'start', dynamicStatic: 'start' }),
+      newCtaElement({ cta: 'without a role' }),
+    ],
+    ...own,
+  });
+
+test('records stand among what staff placed around them', () => {
+  const cases: [what: string, found: number, later: boolean, pages: boolean, expected: string][] = [
+    ['a first full page', 2, false, true, 'start &lt;0&gt; &lt;1&gt; more end'],
+    ['a later full page', 2, true, true, 'start &lt;0&gt; &lt;1&gt; previous more end'],
+    ['the last page', 1, true, true, 'start &lt;0&gt; previous end'],
+    ['nothing at all', 0, false, true, 'none'],
+    ['nothing more', 0, true, true, 'none previous'],
+    ['records that can only be read at once', 2, false, false, 'start &lt;0&gt; &lt;1&gt; end'],
+  ];
+  for (const [what, found, later, pages, expected] of cases) {
+    const { elements, next } = dynamicPage(section(), records(found), { later, pages }, asking, render);
+    assert.equal(elements.map(({ cta }) => cta).join(' '), expected, what);
+    assert.equal(next?.['id'], expected.includes('more') ? 'r1' : undefined, what);
+  }
+});
+
+test('an element is built after the template element, and its texts are rendered once', () => {
+  const stored = section();
+  const before = structuredClone(stored);
+  const [built] = returnCtasFromDataArray([{ id: 'r1', name: '{{user-param "email"}}' }], stored, asking, render);
+  assert.deepEqual(
+    [built.cta, built.description, built.route, built.color, built.dynamicTemplate, built.meta['id']],
+    ['{{user-param &quot;email&quot;}}', 'new', '/x?tag=new', 'dark', false, 'r1'],
+  );
+  assert.equal(elementText(built, 'cta', stored, render), built.cta);
+  assert.deepEqual(stored, before, 'the stored page stays as it is');
+
+  const [plain] = returnCtasFromDataArray(records(1), section({ ctaDisplayType: 'list' }), asking, render);
+  assert.equal(plain.cta, '<0>', 'a list shows texts as they are');
+  const [bare] = returnCtasFromDataArray([{ icon: 'leaf' }], newContentPage({ dynamicLink: '/x/{{missing}}' }), asking, render);
+  assert.deepEqual([bare.icon, bare.route, bare.id, bare.imageColumn], ['leaf', '/x/', null, 12]);
+});
+
+test('an image is filled from the record, or is the fallback', () => {
+  const cases: [template: string, expected: string | null][] = [
+    ['{{photo}}?w=2', '/a.png?w=2'],
+    ['/users/{{uid}}.png', '/users/kim.png'],
+    ['{{missing}}', '/own.png'],
+    ['{{ photo }}', '/own.png'],
+  ];
+  for (const [template, expected] of cases)
+    assert.equal(returnMapped(template, { photo: '/a.png' }, '/own.png', 'kim'), expected, template);
+});
+
+test('a block that draws elements gets a copy for each, in which values stay values', () => {
+  const block = {
+    ...newCodeBlock(),
+    html: '<h2 id="{{id}}">{{heading}}</h2>',
+    scripts: [{ inline: "greet('{{heading}}')", attributes: [{ attribute: 'src', value: 'https://cdn.example/{{id}}.js' }] }],
+  };
+  const page = newContentPage({ content: [block], useCodeIdAsElement: block.id });
+  const copy = returnCodeTemplate(newCtaElement({ cta: 'Yoga', meta: { id: 'a/b', heading: "Kim's" } }), page, render)!;
+  assert.deepEqual(
+    [copy.html, copy.scripts[0].inline, copy.scripts[0].attributes?.[0].value],
+    ['<h2 id="a/b">Kim&#x27;s</h2>', "greet('Kim\\u0027s')", 'https://cdn.example/a%2Fb.js'],
+  );
+  assert.equal(returnCodeTemplate(newCtaElement(), { ...page, content: [] }, render), undefined);
+});

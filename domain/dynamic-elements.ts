@@ -1,0 +1,117 @@
+import type { CodeBlock } from './code-blocks.ts';
+import type { ContentPageRecord } from './content.ts';
+import { newCtaElement, type CtaElement } from './cta-element.ts';
+import { showsTiles } from './cta-format.ts';
+import type { Data } from './documents.ts';
+import { pageSize, type Asking } from './dynamic-query.ts';
+import type { Render } from './templates.ts';
+import { isMap } from './values.ts';
+
+type Section = Partial<ContentPageRecord>;
+
+/** Made from a record for the screen, and never stored. Its texts and address are final: nothing in them is a template. */
+export interface BuiltElement extends CtaElement {
+  built: true;
+}
+
+export const isBuilt = (element: Partial<CtaElement>): element is BuiltElement => 'built' in element;
+
+/** One page of what a section's query finds. */
+export interface DynamicPage {
+  elements: CtaElement[];
+  /** The record after which the next page begins; null where nothing follows. */
+  next: Data | null;
+}
+
+/**
+ * The elements that stand for records, among those that staff have placed around them. `later` is any page but the first;
+ * `pages` is whether the records can be read on.
+ */
+export function dynamicPage(
+  section: Section,
+  records: Data[],
+  { later, pages }: { later: boolean; pages: boolean },
+  asking: Asking,
+  render: Render,
+): DynamicPage {
+  const placed = section.ctas ?? [];
+  const only = (role: 'dynamicNone' | 'dynamicPrevious' | 'dynamicLoadMore', shown: boolean) =>
+    shown ? placed.filter((element) => element[role]).slice(0, 1) : [];
+  const fixed = (place: 'start' | 'end') => (records.length ? placed.filter(({ dynamicStatic }) => dynamicStatic === place) : []);
+  const next = pages && records.length === pageSize(section) ? records.at(-1)! : null;
+  return {
+    elements: [
+      ...fixed('start'),
+      ...returnCtasFromDataArray(records, section, asking, render),
+      ...only('dynamicNone', !records.length),
+      ...only('dynamicPrevious', later),
+      ...only('dynamicLoadMore', !!next),
+      ...fixed('end'),
+    ],
+    next,
+  };
+}
+
+/** One element a record, after the section's template element. */
+export function returnCtasFromDataArray(records: Data[], section: Section, asking: Asking, render: Render): BuiltElement[] {
+  const model = section.ctas?.find(({ dynamicTemplate }) => dynamicTemplate);
+  return records.map((record) => {
+    const base = model ? structuredClone(model) : newCtaElement({ id: null, imageColumn: 12, icon: record?.['icon'] ?? null });
+    const { dynamicHeading, dynamicDescription, dynamicImage, dynamicIcon, dynamicLink } = section;
+    return {
+      ...base,
+      built: true,
+      dynamicTemplate: false,
+      meta: isMap(record) ? record : {},
+      cta: dynamicHeading ? render(dynamicHeading, textPlace(section), record) : elementText(base, 'cta', section, render),
+      description: dynamicDescription
+        ? render(dynamicDescription, textPlace(section), record)
+        : elementText(base, 'description', section, render),
+      image: dynamicImage ? returnMapped(dynamicImage, record, base.image, asking.uid) : base.image,
+      icon: dynamicIcon ? render(dynamicIcon, 'text', record) : base.icon,
+      route: dynamicLink ? render(dynamicLink, 'route', record) : elementRoute(base, asking, render),
+    };
+  });
+}
+
+/** Tiles show their texts as markup. Other displays, and blocks that staff wrote, take them as they are. */
+const textPlace = (section: Section) => (showsTiles(section) && !section.useCodeIdAsElement ? 'markup' : 'text');
+
+/** The heading or description as the section shows it. */
+export const elementText = (element: CtaElement, field: 'cta' | 'description', section: Section, render: Render): string | null =>
+  isBuilt(element) || textPlace(section) !== 'markup' ? element[field] : render(element[field], 'markup');
+
+/** Where a press leads. Parameters of the address can be in it. */
+export const elementRoute = (element: CtaElement, { parameters }: Asking, render: Render): string | null =>
+  isBuilt(element) ? element.route : element.route && render(element.route, 'route', parameters);
+
+/** A copy of the block that draws every element of a section, filled for one of them. Undefined where there is no such block. */
+export function returnCodeTemplate(element: CtaElement, section: Section, render: Render): CodeBlock | undefined {
+  const block = section.useCodeIdAsElement && section.content?.find(({ id }) => id === section.useCodeIdAsElement);
+  if (!block) return undefined;
+  const { cta: heading, description, icon, image, route: link, meta } = element;
+  const values = { heading, description, icon, image, link, ...meta };
+  return {
+    ...block,
+    html: render(block.html, 'markup', values),
+    scripts: (block.scripts ?? []).map(({ inline, attributes }) => ({
+      inline: render(inline, 'script', values),
+      attributes: (attributes ?? []).map(({ attribute, value }) => ({
+        attribute,
+        // A value can name a file that runs, but not where it comes from
+        value: render(value, /^on/i.test(attribute) ? 'script' : /^src$/i.test(attribute) ? 'part' : 'text', values),
+      })),
+    })),
+  };
+}
+
+/** Puts fields of the record into an image's address. Where one is missing, it is the fallback. */
+export function returnMapped(template: string, record: Data, fallback: string | null, uid: string | null): string | null {
+  let filled = true;
+  const address = template.replace(/\{\{([^{}]*)\}\}/g, (_all, name: string) => {
+    const value = (isMap(record) && Object.hasOwn(record, name) && record[name]) || (name === 'uid' && uid);
+    if (!value) filled = false;
+    return String(value);
+  });
+  return filled && !address.includes('{{') ? address : fallback;
+}

@@ -1,0 +1,109 @@
+import { geohashQueryBounds } from 'geofire-common';
+import type { ContentPageRecord, DynamicOrder, DynamicWhere } from './content.ts';
+import type { Condition, Data, Order, QuerySpec } from './documents.ts';
+import { keysOf, valueAt } from './queries.ts';
+
+/** What a query may take from outside. A value fills one part of a path, one field name or one value, and nothing else. */
+export interface Asking {
+  /** The parameters of the app's address. */
+  parameters: Readonly<Record<string, string | undefined>>;
+  uid: string | null;
+}
+
+type Section = Partial<ContentPageRecord>;
+
+export type DynamicRead =
+  | { kind: 'query'; query: QuerySpec }
+  | { kind: 'document'; path: string; property: string | null }
+  /** The field holds places as geohashes. The queries find those around the circle, too. */
+  | { kind: 'nearby'; field: string; center: [latitude: number, longitude: number]; metres: number; queries: QuerySpec[] };
+
+/** Records that are read at once. */
+export const pageSize = (section: Section) => Math.max(0, Math.trunc(Number(section.dynamicLimit))) || 10;
+
+/**
+ * What a section's settings read: the first page, or what follows a record. Null where something that it asks for is missing
+ * from the address, or nobody is signed in: then there are no records. Settings that make no sense throw.
+ */
+export function dynamicRead(section: Section, asking: Asking, after?: Data | null): DynamicRead | null {
+  const path = returnPath(section, asking);
+  if (!path) return null;
+  if (section.dynamicPathType === 'document') return { kind: 'document', path, property: section.dynamicPathDocumentProperty || null };
+  if (section.dynamicPathType !== 'collection' && section.dynamicPathType !== 'collectionGroup') {
+    throw new Error(`"${section.dynamicPathType}" is no type of data.`);
+  }
+  const base = { collection: path, ...(section.dynamicPathType === 'collectionGroup' && { group: true }), limit: pageSize(section) };
+
+  const wheres = section.dynamicWheres ?? [];
+  const place = wheres.find(({ valueType }) => valueType === 'geo');
+  if (place) return nearby(place, asking, base);
+
+  const where: Condition[] = [];
+  for (const condition of wheres) {
+    if (!shouldApply(condition.dynamicWhereExcludeIfQueriesNotProvided, condition.dynamicWhereExcludeIfQueriesProvided, asking)) continue;
+    const value = compared(condition, asking);
+    if (value === undefined) return null;
+    where.push({ field: fieldOf(condition, asking), op: condition.operator!, value });
+  }
+  const order = (section.dynamicOrders ?? [])
+    .filter((sort) => shouldApply(sort.applySortOnlyIfQueryParamSet, sort.excludeSortOnlyIfQueryParamSet, asking))
+    .map(({ staticProperty, direction }: DynamicOrder): Order => ({ field: staticProperty!, direction: direction || 'asc' }));
+  const query: QuerySpec = { ...base, where, order };
+  if (after) query.start = { values: placeOf(after, order), inclusive: false };
+  return { kind: 'query', query };
+}
+
+/** The data path with its placeholders filled. Null when one of them can't be. */
+export function returnPath({ dynamicPath }: Section, { parameters, uid }: Asking): string | null {
+  let filled = true;
+  const path = (dynamicPath ?? '').replace(/\$\{([^{}]*)\}/g, (_all, name: string) => {
+    const value = parameters[name] || (name === 'uid' && uid) || '';
+    if (!value || /^\.{1,2}$|\//.test(value)) filled = false;
+    return value;
+  });
+  return filled ? path : null;
+}
+
+/** Names with commas between them: all of the first must be in the address, and none of the others. */
+export function shouldApply(required: string | null | undefined, excluded: string | null | undefined, { parameters }: Asking): boolean {
+  const isThere = (name: string) => !!parameters[name];
+  return (!required || required.split(',').every(isThere)) && !(excluded && excluded.split(',').some(isThere));
+}
+
+const fieldOf = ({ queryProperty, staticProperty }: DynamicWhere, { parameters }: Asking): string =>
+  (queryProperty && parameters[queryProperty]) || staticProperty!;
+
+/** Undefined where there is nothing to compare with. */
+function compared({ queryValue, staticValue, valueType }: DynamicWhere, { parameters, uid }: Asking): unknown {
+  const asked = queryValue && parameters[queryValue];
+  if (!asked && queryValue === 'uid') return uid ?? undefined;
+  const value = asked || staticValue;
+  if (valueType !== 'date' && valueType !== 'datetime') return value ?? null;
+  // A day alone is read as midnight UTC, a time without a zone as local
+  const date = new Date((value as string) || 0);
+  return isNaN(+date) ? undefined : date;
+}
+
+/** Where a record stands in the order, as the query takes it. */
+function placeOf(record: Data, order: Order[]): unknown[] {
+  const entry = { path: '', id: String(record['id']), data: record };
+  return [...order.map(({ field }) => valueAt(entry, keysOf(field)) ?? null), entry.id];
+}
+
+/** "latitude,longitude,metres" */
+function nearby(place: DynamicWhere, asking: Asking, base: Omit<QuerySpec, 'where' | 'order'>): DynamicRead | null {
+  const value = (place.queryValue && asking.parameters[place.queryValue]) || place.staticValue;
+  const parts = String(value ?? '').split(',');
+  const [latitude, longitude, radius] = parts.map((part) => (part.trim() ? Number(part) : NaN));
+  const metres = Math.trunc(radius);
+  if (parts.length !== 3 || !(Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180 && metres >= 0)) return null;
+  const field = fieldOf(place, asking);
+  const queries = geohashQueryBounds([latitude, longitude], metres).map(([start, end]): QuerySpec => ({
+    ...base,
+    where: [],
+    order: [{ field, direction: 'asc' }],
+    start: { values: [start], inclusive: true },
+    end: { values: [end], inclusive: true },
+  }));
+  return { kind: 'nearby', field, center: [latitude, longitude], metres, queries };
+}
