@@ -26,7 +26,7 @@ export interface Order {
   direction: 'asc' | 'desc';
 }
 
-/** A place in the order: one value for each `orderBy`, then perhaps the document's id. */
+/** A place in the order: one value for each `orderBy`, then perhaps the document's id and path. */
 export interface Cursor {
   values: unknown[];
   inclusive: boolean;

@@ -34,7 +34,8 @@ export function queryRules(spec: QuerySpec): QueryRules {
   const place = (entry: Entry, cursor: Cursor) => {
     for (const [index, value] of cursor.values.entries()) {
       const by = order[index];
-      const difference = by ? by.sign * compareValues(valueAt(entry, by.keys), value) : idSign * compareText(entry.id, String(value));
+      const name = index === order.length ? entry.id : entry.path;
+      const difference = by ? by.sign * compareValues(valueAt(entry, by.keys), value) : idSign * compareText(name, String(value));
       if (difference !== 0) return difference;
     }
     return 0;

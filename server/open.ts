@@ -36,7 +36,7 @@ export async function openBusiness(settings: Settings, clock: Clock = systemCloc
     },
     async close() {
       await http.close();
-      documents.close();
+      await documents.close();
       database.close();
     },
   } as Business;

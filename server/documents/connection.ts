@@ -9,9 +9,12 @@ import type { Business, Caller, Writer } from '../business.ts';
 import type { Store } from './documents.ts';
 import type { Gate } from './gate.ts';
 import { Inbox, mostWaiting } from './inbox.ts';
-import { recordList, streamKey, type Live, type Stream } from './live.ts';
+import { streamKey, type Live } from './live.ts';
 import { Outgoing } from './outgoing.ts';
 import type { Received } from './received.ts';
+import type { Asked } from './searcher.ts';
+import { recordList } from './stored.ts';
+import type { Follower, Stream } from './stream.ts';
 
 const mostFollowed = 2000;
 /** Of one message. Each one to the same document takes a copy of it. */
@@ -42,6 +45,8 @@ export class Connection {
   private readonly received: Received;
   private readonly accounts: Business['accounts'];
   private readonly followed = new Map<number, Followed>();
+  /** What is still being looked for. */
+  private readonly asked = new Set<Asked>();
   /** What changed while the client was slow. */
   private readonly behind = new Set<Stream>();
   private client: string | null = null;
@@ -88,6 +93,7 @@ export class Connection {
     if (this.drain) clearInterval(this.drain);
     for (const { current } of this.followed.values()) current?.stop();
     this.followed.clear();
+    for (const { stop } of this.asked) stop();
   }
 
   private receive(text: string) {
@@ -136,8 +142,16 @@ export class Connection {
     const { store, gate } = this.database(db);
     const view = gate.view(this.holder(), checkFollowable(what));
     const found =
-      typeof view.what === 'string' ? [store.find(view.what)].filter((record) => record !== null) : store.search(view.what, view.allows);
-    this.outgoing.send(`{"n":${n},"records":${recordList(found, view)},"version":${found[0]?.version ?? 0}}`);
+      typeof view.what === 'string' ? [store.find(view.what)].filter((record) => record !== null) : store.glance(view.what, view.allows);
+    if (found) return this.outgoing.send(`{"n":${n},"records":${recordList(found, view)},"version":${found[0]?.version ?? 0}}`);
+    const asked = store.ask(view, `{"n":${n},"version":0,"records":`);
+    this.asked.add(asked);
+    void asked.answer
+      .then(
+        ({ message }) => this.outgoing.send(message),
+        (error) => this.refuse(n, error),
+      )
+      .finally(() => this.asked.delete(asked));
   }
 
   private follow({ n, db, what }: Request & { type: 'follow' }) {
@@ -161,9 +175,10 @@ export class Connection {
       if (followed.current?.key === key) return;
       followed.current?.stop();
       followed.current = null;
-      followed.current = { key, ...live.follow(view, this.update) };
-      this.send({ n, stream: followed.current.stream.number });
-      this.outgoing.send(followed.current.stream.answer());
+      const { stream, answer, stop } = live.follow(view, this.follower);
+      followed.current = { key, stream, stop };
+      this.send({ n, stream: stream.number });
+      if (answer) this.outgoing.send(answer);
     } catch (error) {
       followed.current?.stop();
       followed.current = null;
@@ -171,12 +186,22 @@ export class Connection {
     }
   }
 
-  private readonly update = (message: Buffer, stream: Stream) => {
-    if (this.behind.has(stream)) return;
-    if (this.outgoing.waiting > mostWaiting) {
-      this.behind.add(stream);
-      this.waitForDrain();
-    } else this.outgoing.send(message);
+  private readonly follower: Follower = {
+    tell: (message, stream) => {
+      if (this.behind.has(stream)) return;
+      if (this.outgoing.waiting > mostWaiting) {
+        this.behind.add(stream);
+        this.waitForDrain();
+      } else this.outgoing.send(message);
+    },
+    fail: (error, stream) => {
+      for (const [n, followed] of this.followed) {
+        if (followed.current?.stream !== stream) continue;
+        followed.current.stop();
+        followed.current = null;
+        this.refuse(n, error);
+      }
+    },
   };
 
   private waitForDrain() {
@@ -184,9 +209,15 @@ export class Connection {
       if (this.outgoing.waiting > mostWaiting / 4) return;
       if (this.drain) clearInterval(this.drain);
       this.drain = null;
-      const followed = new Set([...this.followed.values()].map(({ current }) => current?.stream));
-      for (const stream of this.behind) if (followed.has(stream)) this.outgoing.send(stream.answer());
+      const behind = new Set(this.behind);
       this.behind.clear();
+      for (const [n, followed] of this.followed) {
+        const before = followed.current;
+        if (!before || !behind.has(before.stream)) continue;
+        followed.current = null;
+        this.show(n, followed);
+        before.stop();
+      }
     }, 100);
   }
 
@@ -215,7 +246,11 @@ export class Connection {
       );
     };
     make().then(
-      () => this.send({ n, done: true }),
+      () => {
+        // Who hears that it is done has it on the screen already.
+        for (const { current } of this.followed.values()) current?.stream.catchUp();
+        this.send({ n, done: true });
+      },
       async (error) => {
         if (client !== null && error instanceof DocumentError && error.code !== 'failed') {
           await store.write([], () => this.received.refuse(client, n, error)).catch(() => {});

@@ -1,26 +1,32 @@
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { DocumentError, type Data, type QuerySpec, type Write } from '#domain/documents';
+import type { DatabaseName } from '#domain/messages';
 import { lastSegment, splitPath } from '#domain/paths';
-import { limited, queryRules, type Entry } from '#domain/queries';
+import type { Entry } from '#domain/queries';
 import { encode } from '#domain/values';
 import { applyWrite, checkWrite } from '#domain/writes';
 import type { Change, Clock, Documents, Guarded, Writer } from '../business.ts';
 import { Storage } from '../storage.ts';
 import { Commits } from './commits.ts';
+import type { View } from './gate.ts';
 import { Guards } from './guards.ts';
-import { Indexes, manyRows, type Scan } from './indexes.ts';
+import { Indexes } from './indexes.ts';
 import { Reactions } from './reactions.ts';
-import { Stored, type Changed, type Row } from './stored.ts';
+import { Reader, tables, type Found } from './reader.ts';
+import { Searcher, type Asked, type Finding } from './searcher.ts';
+import { Stored, type Changed } from './stored.ts';
 
 /** The business's documents and the maker's, in one file. */
 export function openDocuments(
   db: DatabaseSync,
   clock: Clock,
   storage = new Storage(db),
-): { documents: Store; maker: Store; start(): void; close(): void } {
+): { documents: Store; maker: Store; start(): void; close(): Promise<void> } {
   const commits = new Commits(db);
-  const documents = new Store(db, commits, clock, storage, 'documents');
-  const maker = new Store(db, commits, clock, storage, 'maker_documents');
+  const file = db.location();
+  const searcher = file === null ? null : new Searcher(file);
+  const documents = new Store(db, commits, clock, storage, searcher, 'business');
+  const maker = new Store(db, commits, clock, storage, searcher, 'maker');
   const stores = [documents, maker];
   return {
     documents,
@@ -28,27 +34,35 @@ export function openDocuments(
     /** Reactions run from now on. */
     start: () => stores.forEach((store) => store.reactions.start()),
     /** Puts everything on disk. What is left to react to waits for the next start. */
-    close() {
+    async close() {
       for (const store of stores) store.reactions.stop();
       commits.commit();
       commits.closed = true;
+      await searcher?.close();
     },
   };
 }
 
 export class Store implements Documents {
   readonly reactions: Reactions;
+  private readonly name: DatabaseName;
+  /** None where everything is in memory. */
+  private readonly searcher: Searcher | null;
   private readonly guards: Guards;
   private readonly indexes: Indexes;
+  private readonly reader: Reader;
   private readonly commits: Commits;
   private readonly storage: Storage;
-  private readonly sql: Record<'find' | 'add' | 'change' | 'remove' | 'inCollection' | 'inGroup' | 'below', StatementSync>;
+  private readonly sql: Record<'add' | 'change' | 'remove' | 'below', StatementSync>;
   private changes: Changed[] = [];
   private readonly followers: ((changes: Changed[]) => void)[] = [];
 
-  constructor(db: DatabaseSync, commits: Commits, clock: Clock, storage: Storage, table: 'documents' | 'maker_documents') {
+  constructor(db: DatabaseSync, commits: Commits, clock: Clock, storage: Storage, searcher: Searcher | null, name: DatabaseName) {
+    const table = tables[name];
+    this.name = name;
     this.commits = commits;
     this.storage = storage;
+    this.searcher = searcher;
     this.reactions = new Reactions(db, commits, clock, `${table}_reactions`);
     this.guards = new Guards(clock);
     db.exec(`
@@ -59,17 +73,14 @@ export class Store implements Documents {
       CREATE INDEX IF NOT EXISTS ${table}_name ON ${table} (name);`);
     storage.count(table, (row) => `octet_length(${row}.data)`);
     this.indexes = new Indexes(db, commits, table);
-    const columns = `SELECT row, collection, id, version, data FROM ${table}`;
+    this.reader = new Reader(db, table);
     this.sql = {
-      find: db.prepare(`${columns} WHERE collection = ? AND id = ?`),
       add: db.prepare(`INSERT INTO ${table} (collection, name, id, version, data, payer) VALUES (?, ?, ?, ?, ?, ?) RETURNING row`),
       change: db.prepare(
         `UPDATE ${table} SET version = ?, data = ?, payer = coalesce(?, payer) WHERE collection = ? AND id = ? RETURNING row`,
       ),
       remove: db.prepare(`DELETE FROM ${table} WHERE collection = ? AND id = ? RETURNING row`),
-      inCollection: db.prepare(`${columns} WHERE collection = ? ORDER BY id`),
       below: db.prepare(`SELECT collection || '/' || id AS path FROM ${table} WHERE collection > ? AND collection < ?`),
-      inGroup: db.prepare(`${columns} WHERE name = ?`),
     };
     commits.afterCommit((saved) => {
       const changes = this.changes;
@@ -79,8 +90,7 @@ export class Store implements Documents {
   }
 
   read(path: string): Data | null {
-    const found = this.find(path);
-    return found && { ...found.data, id: found.id };
+    return this.reader.read(path);
   }
 
   query(spec: QuerySpec): Data[] {
@@ -88,35 +98,44 @@ export class Store implements Documents {
   }
 
   find(path: string): Stored | null {
-    const { collection, id } = splitPath(path);
-    const row = this.sql.find.get(collection, id) as Row | undefined;
-    return row ? new Stored(row) : null;
+    return this.reader.find(path);
   }
 
-  search(spec: QuerySpec, allows: (entry: Entry) => boolean = () => true): Stored[] {
-    const rules = queryRules(spec);
-    const found = new Map<string, Stored>();
-    let looked = 0;
-    for (const { rows, past } of this.indexes.scans(spec) ?? [this.all(spec)]) {
-      let count = 0;
-      let edge: Row | null = null;
-      for (const row of rows()) {
-        if (edge && past(edge, row)) break;
-        looked++;
-        const entry = new Stored(row);
-        if (!allows(entry) || !rules.matches(entry)) continue;
-        found.set(entry.path, entry);
-        if (++count === spec.limit) edge = row;
-      }
+  search(spec: QuerySpec, allows?: (entry: Entry) => boolean): Stored[] {
+    const search = this.reader.search(spec, this.indexes.fitting(spec), allows);
+    for (;;) {
+      const { done, value } = search.next();
+      if (done) return this.learn(spec, value);
     }
-    // Later, as what happens inside a transaction may be taken back.
-    if (looked > manyRows && looked > 2 * found.size) setImmediate(() => this.indexes.propose(spec));
-    return limited([...found.values()].sort(rules.compare), spec);
   }
 
-  private all({ collection, group, order, fromEnd }: QuerySpec): Scan {
-    const rows = () => (group ? this.sql.inGroup : this.sql.inCollection).iterate(collection) as unknown as Iterable<Row>;
-    return { rows, past: () => !group && order.length === 0 && !fromEnd };
+  /** Null when the search takes longer than a moment: then it has to be asked for. */
+  glance(spec: QuerySpec, allows?: (entry: Entry) => boolean): Stored[] | null {
+    if (!this.searcher) return this.search(spec, allows);
+    const search = this.reader.search(spec, this.indexes.fitting(spec), allows);
+    const { done, value } = search.next();
+    if (done) return this.learn(spec, value);
+    search.return(undefined as never);
+    return null;
+  }
+
+  /** The next one like it may need an index. */
+  private learn(spec: QuerySpec, { records, looked }: Found): Stored[] {
+    this.indexes.learn(spec, looked, records.length);
+    return records;
+  }
+
+  /** What the view finds, looked for in another thread. */
+  ask({ caller, asked, what }: View, head: string): Asked {
+    if (!this.searcher) throw new Error('Everything in memory is found at once.');
+    // The other thread sees what is on disk.
+    this.commit();
+    const { answer, stop } = this.searcher.ask({ db: this.name, caller, what: asked as QuerySpec, head });
+    const learn = (found: Finding) => {
+      this.indexes.learn(what as QuerySpec, found.looked, found.count);
+      return found;
+    };
+    return { answer: answer.then(learn), stop };
   }
 
   /** `check` may refuse each change by throwing, before anything is written. */

@@ -12,11 +12,16 @@ import { nobody, type Right, type Row, type Situation } from './rights.ts';
 /** What somebody gets to see of what they asked for. Those with the same key see the same. */
 export interface View {
   key: string;
+  caller: Caller | null;
+  /** As the caller asked it. */
+  asked: Followable;
   what: Followable;
   allows?: (entry: Entry) => boolean;
   /** The record as it is sent, where that isn't all of it. */
   show?: (record: Stored) => string;
 }
+
+type Seen = Omit<View, 'caller' | 'asked'>;
 
 interface OpenRow {
   segments: string[];
@@ -28,12 +33,12 @@ interface OpenRow {
 
 /** Applies one of the tables in `access.ts`. */
 export class Gate {
-  private readonly documents: Documents;
+  private readonly documents: Pick<Documents, 'read'>;
   /** By the number of segments. */
   private readonly rows = new Map<number, OpenRow[]>();
   private readonly secrets: { segments: string[]; field: string }[];
 
-  constructor(rows: Row[], secretFields: Record<string, string>, documents: Documents) {
+  constructor(rows: Row[], secretFields: Record<string, string>, documents: Pick<Documents, 'read'>) {
     this.documents = documents;
     for (const [path, read, create, change, remove] of rows) {
       const segments = path.split('/');
@@ -45,6 +50,10 @@ export class Gate {
 
   /** Throws when the caller may see nothing of it. */
   view(caller: Caller | null, what: Followable): View {
+    return { caller, asked: what, ...this.seen(caller, what) };
+  }
+
+  private seen(caller: Caller | null, what: Followable): Seen {
     if (typeof what === 'string') return this.viewDocument(caller, what);
     const secrets = this.secrets.filter(({ segments }) => segments.at(-2) === lastSegment(what.collection));
     const asked = [...what.where, ...what.order].map(({ field }) => keysOf(field)[0] ?? '');
@@ -77,7 +86,7 @@ export class Gate {
     return { ...write, data: key === undefined ? data : { ...data, [field]: key } };
   }
 
-  private viewDocument(caller: Caller | null, path: string): View {
+  private viewDocument(caller: Caller | null, path: string): Seen {
     const found = this.row(path.split('/'));
     const rights = found?.row.read ?? [];
     const stored = rights.some(({ byRecord }) => byRecord) ? this.documents.read(path) : null;
@@ -93,7 +102,7 @@ export class Gate {
     return { key: caller?.uid ?? '', what: path, allows: ({ data }) => byRecord.some(holds([data])), ...show };
   }
 
-  private viewCollection(caller: Caller | null, spec: QuerySpec, asked: string[]): View {
+  private viewCollection(caller: Caller | null, spec: QuerySpec, asked: string[]): Seen {
     const found = this.row([...spec.collection.split('/'), undefined]);
     const rights = found?.row.read ?? [];
     if (!found) throw refusal(caller, 'read', spec.collection, rights);
@@ -108,7 +117,7 @@ export class Gate {
   }
 
   /** Every document is judged by its own row: members find their own, and what is for everybody. */
-  private viewGroup(caller: Caller | null, spec: QuerySpec): View {
+  private viewGroup(caller: Caller | null, spec: QuerySpec): Seen {
     const allows = ({ path, data }: Entry) => {
       const found = this.row(path.split('/'));
       if (!found) return false;
@@ -120,7 +129,7 @@ export class Gate {
     return { key: encode(caller), what: spec, allows };
   }
 
-  private partly(what: Followable, fields: readonly string[]): View {
+  private partly(what: Followable, fields: readonly string[]): Seen {
     return {
       key: `only ${fields.join()}`,
       what,

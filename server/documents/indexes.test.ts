@@ -71,5 +71,5 @@ test('an answer is the same with and without an index, also after changes', asyn
   }
   const indexed = Number(db.prepare('SELECT count(*) AS count FROM documents_indexes').get()?.['count']);
   assert.ok(indexed > 20, `${indexed} indexes were made`);
-  close();
+  await close();
 });

@@ -39,7 +39,7 @@ test('what was left to do when the process ended is done after the next start', 
   const first = openDocuments(db, new TestClock());
   first.documents.react('welcome', 'users/{uid}', () => assert.fail('not started'));
   await first.documents.write(set('users/a', { n: 1 }));
-  first.close();
+  await first.close();
 
   const second = openDocuments(db, new TestClock());
   const seen: Change[] = [];

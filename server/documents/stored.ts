@@ -1,6 +1,6 @@
 import type { Data } from '#domain/documents';
 import type { Entry } from '#domain/queries';
-import { decode } from '#domain/values';
+import { decode, encode } from '#domain/values';
 
 /** A document as the database gives it. */
 export interface Row {
@@ -40,3 +40,7 @@ export interface Changed {
   before: Stored | null;
   after: Stored | null;
 }
+
+/** As they are sent: `show` makes the text of a record of which not all is shown. */
+export const recordList = (records: Stored[], { show }: { show?: (record: Stored) => string }) =>
+  `[${records.map((record) => `[${encode(record.path)},${show ? show(record) : record.text}]`).join()}]`;

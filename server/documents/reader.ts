@@ -1,0 +1,121 @@
+import type { DatabaseSync, StatementSync } from 'node:sqlite';
+import { DocumentError, type Data, type QuerySpec } from '#domain/documents';
+import type { DatabaseName } from '#domain/messages';
+import { splitPath } from '#domain/paths';
+import { limited, queryRules, type Entry } from '#domain/queries';
+import { placeOf, planFor } from './plans.ts';
+import { Stored, type Row } from './stored.ts';
+
+export const tables: Record<DatabaseName, string> = { business: 'documents', maker: 'maker_documents' };
+
+/** A search stops after so many milliseconds, so that others can go first. */
+export const moment = 5;
+/** Of all records in one answer. */
+const largestAnswer = 128 * 1024 * 1024;
+/** After everything that an id can be. */
+const last = '\u{10ffff}';
+
+export interface Found {
+  records: Stored[];
+  /** How many rows it took to find them. */
+  looked: number;
+}
+
+/** Rows that hold all that a query looks for, and more where a key can't tell. */
+interface Scan {
+  rows(): Iterable<Row>;
+  /** Whether no row from here on can come before `edge` in the answer. */
+  past(edge: Row, row: Row): boolean;
+}
+
+/** Looks things up in one table of documents. */
+export class Reader {
+  private readonly sql: Record<'find' | 'indexFor' | 'up' | 'down' | 'inCollection' | 'backInCollection' | 'inGroup', StatementSync>;
+
+  constructor(db: DatabaseSync, table: string) {
+    const columns = `SELECT row, collection, id, version, data FROM ${table}`;
+    const indexed = `SELECT key, ${table}.* FROM ${table}_entries AS entries CROSS JOIN ${table} ON ${table}.row = entries.row
+      WHERE entries.number = ? AND (key, entries.id) >= (?, ?) AND (key, entries.id) <= (?, ?)`;
+    const inCollection = `${columns} WHERE collection = ? AND id >= ? AND id <= ?`;
+    this.sql = {
+      find: db.prepare(`${columns} WHERE collection = ? AND id = ?`),
+      indexFor: db.prepare(`SELECT number FROM ${table}_indexes WHERE place = ? AND fields = ?`),
+      up: db.prepare(`${indexed} ORDER BY key, entries.id, entries.row`),
+      down: db.prepare(`${indexed} ORDER BY key DESC, entries.id DESC, entries.row DESC`),
+      inCollection: db.prepare(`${inCollection} ORDER BY id`),
+      backInCollection: db.prepare(`${inCollection} ORDER BY id DESC`),
+      inGroup: db.prepare(`${columns} WHERE name = ?`),
+    };
+  }
+
+  find(path: string): Stored | null {
+    const { collection, id } = splitPath(path);
+    const row = this.sql.find.get(collection, id) as Row | undefined;
+    return row ? new Stored(row) : null;
+  }
+
+  read(path: string): Data | null {
+    const found = this.find(path);
+    return found && { ...found.data, id: found.id };
+  }
+
+  /** The number of the index that was made for such queries. */
+  indexFor(spec: QuerySpec): number | null {
+    const plan = planFor(spec);
+    const found = plan && this.sql.indexFor.get(placeOf(spec), JSON.stringify(plan.fields));
+    return found ? Number(found['number']) : null;
+  }
+
+  /** `index` is the number of the one that was made for such queries. */
+  *search(spec: QuerySpec, index: number | null, allows: (entry: Entry) => boolean = () => true): Generator<void, Found> {
+    const { limit } = spec;
+    const rules = queryRules(spec);
+    let found = new Map<string, Stored>();
+    const inOrder = () => limited([...found.values()].sort(rules.compare), spec);
+    let looked = 0;
+    let size = 0;
+    let began = performance.now();
+    for (const { rows, past } of this.scans(spec, index)) {
+      let count = 0;
+      let edge: Row | null = null;
+      for (const row of rows()) {
+        if (performance.now() - began > moment) {
+          yield;
+          began = performance.now();
+        }
+        if (edge && past(edge, row)) break;
+        looked++;
+        const entry = new Stored(row);
+        if (!allows(entry) || !rules.matches(entry)) continue;
+        found.set(entry.path, entry);
+        if (++count === limit) edge = row;
+        if (limit !== undefined && found.size > 2 * limit + 1000) found = new Map(inOrder().map((record) => [record.path, record]));
+        if (limit === undefined && (size += row.data.length) > largestAnswer) throw tooMuch();
+      }
+    }
+    return { records: inOrder(), looked };
+  }
+
+  private scans(spec: QuerySpec, index: number | null): Scan[] {
+    const plan = index === null ? null : planFor(spec);
+    if (!plan || index === null) return [this.all(spec)];
+    const statement = plan.backwards ? this.sql.down : this.sql.up;
+    return plan.ranges.map(([from, to]) => ({
+      rows: () => statement.iterate(index, ...from, ...to) as unknown as Iterable<Row>,
+      past: plan.past,
+    }));
+  }
+
+  private all({ collection, group, order, fromEnd, start, end }: QuerySpec): Scan {
+    const rows =
+      (statement: StatementSync, ...values: string[]) =>
+      () =>
+        statement.iterate(...values) as unknown as Iterable<Row>;
+    if (group) return { rows: rows(this.sql.inGroup, collection), past: () => false };
+    if (order.length > 0) return { rows: rows(this.sql.inCollection, collection, '', last), past: () => false };
+    const [from = '', to = last] = [start?.values[0], end?.values[0]].map((id) => (id === undefined ? undefined : String(id)));
+    return { rows: rows(fromEnd ? this.sql.backInCollection : this.sql.inCollection, collection, from, to), past: () => true };
+  }
+}
+
+const tooMuch = () => new DocumentError('invalid', 'This is too much to be read at once. Please ask for a part of it.');

@@ -1,0 +1,153 @@
+import { encode } from '#domain/values';
+import type { Store } from './documents.ts';
+import type { View } from './gate.ts';
+import { recordList, type Changed, type Stored } from './stored.ts';
+
+/** Gets messages that are made once for everybody who follows the same. */
+export interface Follower {
+  tell(message: Buffer, stream: Stream): void;
+  /** The stream has ended, and this is why. */
+  fail(error: unknown, stream: Stream): void;
+}
+
+/** The next one to ask for the same is often not far. The oldest answers go first, or a few clients could fill the memory. */
+const answers = new Map<Stream, Buffer>();
+const mostKept = 64 * 1024 * 1024;
+let kept = 0;
+
+function keepAnswer(stream: Stream, answer: Buffer) {
+  forgetAnswer(stream);
+  answers.set(stream, answer);
+  kept += answer.length;
+  for (const oldest of answers.keys()) {
+    if (kept <= mostKept) return;
+    forgetAnswer(oldest);
+  }
+}
+
+function forgetAnswer(stream: Stream) {
+  kept -= answers.get(stream)?.length ?? 0;
+  answers.delete(stream);
+}
+
+interface Difference {
+  put: Iterable<Stored>;
+  drop: Iterable<string>;
+}
+
+let streamCount = 0;
+
+export abstract class Stream {
+  readonly number = ++streamCount;
+  /** Whether those who follow have their first answer. */
+  begun = false;
+  onEnd = () => {};
+  protected readonly store: Store;
+  protected readonly view: View;
+  /** What has changed since they were told, by path. */
+  protected readonly changes = new Map<string, Changed>();
+  /** Somebody who follows the same twice is told once. */
+  private readonly followers = new Map<Follower, number>();
+
+  constructor(store: Store, view: View) {
+    this.store = store;
+    this.view = view;
+  }
+
+  join(follower: Follower) {
+    this.followers.set(follower, (this.followers.get(follower) ?? 0) + 1);
+  }
+
+  /** True when nobody is left. */
+  leave(follower: Follower): boolean {
+    const times = this.followers.get(follower) ?? 0;
+    if (times > 1) this.followers.set(follower, times - 1);
+    else this.followers.delete(follower);
+    return this.followers.size === 0;
+  }
+
+  end() {
+    this.onEnd();
+    forgetAnswer(this);
+  }
+
+  note(change: Changed) {
+    const earlier = this.changes.get(change.path);
+    this.changes.set(change.path, earlier ? { ...change, before: earlier.before } : change);
+  }
+
+  /** All records of this moment, unless it takes longer to find them. */
+  answer(): Buffer | null {
+    this.catchUp();
+    const ready = answers.get(this);
+    if (ready) return ready;
+    const records = this.load();
+    if (!records) return null;
+    this.begun = true;
+    const answer = Buffer.from(`${this.head}${recordList(records, this.view)}}`);
+    this.keep(answer);
+    return answer;
+  }
+
+  /** Tells what has changed. */
+  catchUp() {
+    if (this.changes.size === 0 || !this.begun) return;
+    // What else is found on the way has to be on disk, too.
+    this.store.commit();
+    const changes = [...this.changes.values()];
+    this.changes.clear();
+    try {
+      const difference = this.difference(changes);
+      const [put, drop] = [[...(difference?.put ?? [])], [...(difference?.drop ?? [])]];
+      if (put.length + drop.length === 0) return;
+      forgetAnswer(this);
+      this.tell(Buffer.from(`{"stream":${this.number},"put":${recordList(put, this.view)},"drop":${encode(drop)}}`));
+    } catch (error) {
+      // One query that can't be worked out must not end the process for everybody.
+      console.error(`What is followed at "${encode(this.view.what)}" can't be updated:`, error);
+    }
+  }
+
+  protected keep(answer: Buffer) {
+    keepAnswer(this, answer);
+  }
+
+  protected get head() {
+    return `{"stream":${this.number},"records":`;
+  }
+
+  protected tell(message: Buffer) {
+    for (const follower of [...this.followers.keys()]) follower.tell(message, this);
+  }
+
+  protected fail(error: unknown) {
+    for (const follower of [...this.followers.keys()]) follower.fail(error, this);
+  }
+
+  protected allows(record: Stored): boolean {
+    return this.view.allows?.(record) ?? true;
+  }
+
+  protected abstract load(): Stored[] | null;
+  /** Null when all of it has to be looked for again. */
+  protected abstract difference(changes: Changed[]): Difference | null;
+}
+
+export class DocumentStream extends Stream {
+  private readonly path: string;
+
+  constructor(store: Store, view: View, path: string) {
+    super(store, view);
+    this.path = path;
+  }
+
+  protected load() {
+    const found = this.store.find(this.path);
+    return found && this.allows(found) ? [found] : [];
+  }
+
+  protected difference(changes: Changed[]) {
+    const after = changes.at(-1)?.after;
+    return after && this.allows(after) ? { put: [after], drop: [] } : { put: [], drop: [this.path] };
+  }
+}
