@@ -173,6 +173,11 @@ test('guessing is slowed down, for existing and made-up addresses alike', async 
   assert.equal(new Set(answers.map(({ text }) => text)).size, 2, 'one answer for wrong, one for too often');
 
   assert.equal((await guess(anna.email, anna.password)).status, 429);
+
+  await business.post('/accounts/send-password', { email: anna.email });
+  await useLink(links(business, anna.email).at(-1)!, { password: anna.password });
+  assert.equal((await guess(anna.email, anna.password)).status, 200, 'a new password is let in at once');
+  assert.equal((await guess('nobody@example.com')).status, 429);
   business.clock.move({ minutes: 16 });
   for (let i = 0; i < 20; i++) assert.equal((await guess(anna.email, anna.password)).status, 200, 'signing in is no guess');
 

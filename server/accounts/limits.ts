@@ -31,6 +31,11 @@ export class Limits {
     return true;
   }
 
+  /** What has these two ends may be tried again from the start. */
+  forgive(start: string, end: string) {
+    for (const key of this.tries.keys()) if (key.startsWith(start) && key.endsWith(end)) this.tries.delete(key);
+  }
+
   /** The last try was a good one. */
   giveBack(key: string) {
     this.tries.get(key.slice(0, longestKey))?.pop();

@@ -115,6 +115,8 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
         try {
           take(`set password ${account.uid}`, limits.setPassword);
           await accounts.setPassword(code, password);
+          // Whoever needs a new one has tried the old one often enough
+          tries.forgive('sign in ', ` ${account.email}`);
           return await show(reply, passwordChosen);
         } catch (error) {
           if (!(error instanceof CallError)) throw error;

@@ -55,6 +55,8 @@ import { OpeningHoursComponent } from './opening-hours.component';
           <p role="status">
             @if (!placed()) {
               Click on the map where the location is.
+            } @else if (pinIsOld()) {
+              The address has changed, and the point hasn't. Click on the map where the location is now.
             } @else if (zoneThere() === place.openingHoursTz) {
               Opening hours are read in the time zone there, {{ place.openingHoursTz }}.
             } @else if (zoneThere()) {
@@ -117,11 +119,14 @@ export class LocationCrud {
   });
 
   protected readonly placed = computed(() => this.draft.record().lat !== 0 && this.draft.record().lng !== 0);
+  private readonly moved = signal(false);
+  protected readonly pinIsOld = computed(() => !!this.draft.id() && this.form.address().dirty() && !this.moved());
   /** The time zone of the point that was clicked last. */
   protected readonly zoneThere = signal<string | null>(null);
 
   protected async onSetMarket(point: Point) {
     this.draft.record.update((record) => ({ ...record, ...point }));
+    this.moved.set(true);
     const zone = await timeZoneAt(point);
     this.zoneThere.set(zone);
     // What somebody has chosen stays until they choose again
