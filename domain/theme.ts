@@ -149,12 +149,12 @@ export const availableFonts = [
 ];
 
 /** The ground of a page that has no colour of its own. */
-const plainGround = '#f6f7f7';
+export const plainGround = '#f6f7f7';
 
 /** The fallback stands in for a whole missing map only: a key that a business left out stays out. */
 export const themeDefaults = (settings: ThemeSettings | null | undefined): ThemeVariables => settings?.theme ?? hardcodedBackups;
 
-const asColor = (text: string | null | undefined) => (text && new TinyColor(text).isValid ? text : undefined);
+export const asColor = (text: string | null | undefined) => (text && new TinyColor(text).isValid ? text : undefined);
 
 /** The chosen colour of a family. Undefined where there is none that can be read as a colour. */
 export const familyColor = (variables: ThemeVariables, family: ColorFamily | null | undefined) =>
@@ -174,7 +174,9 @@ export function featureOn(variables: ThemeVariables, family: ColorFamily, ground
   const [color, contrast] = [familyColor(variables, family), familyContrast(variables, family)];
   if (!color || !contrast) return null;
   const same = readability(color, ground) < 1.2;
-  return same ? { color: contrast, contrast: color, ink: legible(contrast, ground) } : { color, contrast, ink: legible(color, ground) };
+  return same
+    ? { color: contrast, contrast: legible(color, contrast), ink: legible(contrast, ground) }
+    : { color, contrast, ink: legible(color, ground) };
 }
 
 export const readableOn = (color: string) => (isDark(color) ? '#ffffff' : '#000000');
@@ -187,7 +189,8 @@ export function readableOver(background: string | null | undefined): string | un
 
 /** This colour where text in it can be read on the ground, else the nearest tone that can. */
 export function legible(color: string, ground: string): string {
-  const ink = readableOn(ground);
+  // On a middling colour the one that looks right may be the one that can't be read
+  const ink = ['#ffffff', '#000000'].sort((one, other) => readability(other, ground) - readability(one, ground))[0]!;
   for (let share = 0; share < 100; share += 10) {
     const tone = share ? new TinyColor(color).mix(ink, share).toHexString() : color;
     if (readability(tone, ground) >= 4.5) return tone;
@@ -227,6 +230,23 @@ export function signinBackground(variables: ThemeVariables, image: string | null
 export const gradientOver = (image: string | null | undefined, top: string, bottom: string) =>
   `linear-gradient(${top}, ${bottom})${image ? `, url(${JSON.stringify(image)}) center center / cover no-repeat` : ''}`;
 
+/** The control kit's variables of one family. */
+export function familyCss(family: ColorFamily, { color, contrast, ink }: { color: string; contrast: string; ink: string }): string {
+  const triple = (color: string) => {
+    const { r, g, b } = new TinyColor(color).toRgb();
+    return `${r}, ${g}, ${b}`;
+  };
+  return [
+    `--ion-color-${family}: ${color};`,
+    `--ion-color-${family}-rgb: ${triple(color)};`,
+    `--ion-color-${family}-contrast: ${contrast};`,
+    `--ion-color-${family}-contrast-rgb: ${triple(contrast)};`,
+    `--ion-color-${family}-shade: ${darken(color, 0.5).toUpperCase()};`,
+    `--ion-color-${family}-tint: ${lighten(color, 0.5).toUpperCase()};`,
+    `--ink-${family}: ${ink};`,
+  ].join(' ');
+}
+
 /** Room that a screenshot's frame covers, in pixels. */
 export interface SafeArea {
   top: number;
@@ -241,22 +261,11 @@ export interface SafeArea {
 export function themeCss(variables: ThemeVariables, safeArea?: SafeArea | null): string {
   const css: string[] = [];
   const set = (name: string, value: string) => css.push(`--${name}: ${value};`);
-  const triple = (color: string) => {
-    const { r, g, b } = new TinyColor(color).toRgb();
-    return `${r}, ${g}, ${b}`;
-  };
 
   for (const family of colorFamilies) {
     const color = familyColor(variables, family);
     const contrast = familyContrast(variables, family);
-    if (!color || !contrast) continue;
-    set(`ion-color-${family}`, color);
-    set(`ion-color-${family}-rgb`, triple(color));
-    set(`ion-color-${family}-contrast`, contrast);
-    set(`ion-color-${family}-contrast-rgb`, triple(contrast));
-    set(`ion-color-${family}-shade`, darken(color, 0.5).toUpperCase());
-    set(`ion-color-${family}-tint`, lighten(color, 0.5).toUpperCase());
-    set(`ink-${family}`, legible(color, plainGround));
+    if (color && contrast) css.push(familyCss(family, { color, contrast, ink: legible(color, plainGround) }));
   }
   // How a header bar looks that has no colour of its own
   const bar = asColor(variables.navbarbackground);
@@ -265,6 +274,11 @@ export function themeCss(variables: ThemeVariables, safeArea?: SafeArea | null):
   if (bar) set('navbarbackground', bar);
   if (icons) set('navbaricons', legible(icons, bar ?? '#ffffff'));
   if (line) set('navbarbottomborder', line);
+  const tabs = asColor(variables.tabbarbackground);
+  if (tabs) {
+    set('tabbarbackground', tabs);
+    for (const name of ['tabbaricon', 'tabbariconfocus'] as const) set(name, legible(asColor(variables[name]) ?? readableOn(tabs), tabs));
+  }
   if (variables.fontname) set('fontname', variables.fontname);
   if (Number(variables.cardradius)) set('card-radius', `${variables.cardradius}px`);
   if (Number(variables.buttonradius)) set('button-radius', `${variables.buttonradius}px`);

@@ -26,7 +26,7 @@ async function barriers({ page }: Person): Promise<string[]> {
     .flatMap(({ help, nodes }) => nodes.map(({ target, failureSummary }) => `${help}: ${target.join(' ')} ${failureSummary}`));
 }
 
-async function lookAround({ person }: Start, widths: number[]) {
+async function lookAround({ person }: Start, widths: number[], whose = Object.keys(ways)) {
   const found: Record<string, string[]> = {};
   const walk = async (who: Who, width: number) => {
     const somebody = await person(who, { width });
@@ -38,7 +38,7 @@ async function lookAround({ person }: Start, widths: number[]) {
       if (problems.length) found[`${at} at ${width}`] = problems;
     }
   };
-  await Promise.all(widths.flatMap((width) => Object.keys(ways).map((who) => walk(who as Who, width))));
+  await Promise.all(widths.flatMap((width) => whose.map((who) => walk(who as Who, width))));
   assert.deepEqual(found, {});
 }
 
@@ -50,3 +50,10 @@ journey('everything can be read in a business as yellow as the sun', async (star
   await start.business.documents.write([{ type: 'merge', path: 'theme/theme', data: { theme: { ...theme, ...families } } }]);
   await lookAround(start, [360]);
 });
+
+for (const color of ['#ffcc00', '#1b2a4e'])
+  journey(`members can read pages that are ${color} all over`, async (start) => {
+    const theme = quickTheme('solid', color, {});
+    await start.business.documents.write([{ type: 'merge', path: 'theme/theme', data: { theme } }]);
+    await lookAround(start, [360], ['guest', 'member']);
+  });

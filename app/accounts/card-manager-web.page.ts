@@ -77,30 +77,26 @@ import { type CardElement, Payments } from '../platform/payments/payments';
     }
     .view {
       min-height: 240px;
-      padding: 16px 16px calc(20px + var(--ion-safe-area-bottom, 0px));
+      padding: var(--space-16) var(--space-16) calc(var(--space-16) + var(--ion-safe-area-bottom, 0px));
       overflow-y: auto;
     }
     [role='alert'] {
       min-height: 20px;
-      margin: 8px 0;
-      font-size: 0.875rem;
+      margin: var(--space-8) 0;
+      font-size: var(--text-14);
       color: var(--ion-color-danger);
     }
     .card {
       display: flex;
       align-items: center;
-      gap: 16px;
-      margin-bottom: 12px;
-      padding: 16px;
-      border: 1px solid var(--ion-border-color);
-      border-radius: var(--card-radius);
+      gap: var(--space-16);
     }
     .card img {
       width: 48px;
     }
     .card p {
       margin: 2px 0 0;
-      font-size: 0.875rem;
+      font-size: var(--text-14);
     }
   `,
 })

@@ -31,7 +31,7 @@ import { NavbarComponent } from '../kit/page/navbar.component';
   template: `
     <app-navbar />
     <ion-content [scrollEvents]="true" (ionScroll)="theme.onContentScroll($event)">
-      <div class="page">
+      <div class="page form">
         <ion-segment aria-label="What to do" [value]="mode()" (ionChange)="mode.set($any($event.detail.value))">
           <ion-segment-button value="verification"><ion-label>Verification</ion-label></ion-segment-button>
           <ion-segment-button value="change"><ion-label>Change</ion-label></ion-segment-button>
@@ -71,15 +71,15 @@ import { NavbarComponent } from '../kit/page/navbar.component';
     <ion-footer>
       <ion-toolbar>
         @if (mode() === 'change') {
-          <ion-button class="foot" expand="block" type="submit" form="change" [disabled]="!email()">
+          <ion-button class="foot form" expand="block" type="submit" form="change" [disabled]="!email()">
             <ion-icon slot="start" name="send" aria-hidden="true" />Change
           </ion-button>
         } @else if (sent()) {
-          <ion-button class="foot" expand="block" (click)="done()"
+          <ion-button class="foot form" expand="block" (click)="done()"
             ><ion-icon slot="start" name="checkmark" aria-hidden="true" />Done</ion-button
           >
         } @else {
-          <ion-button class="foot" expand="block" [disabled]="!user()" (click)="verify()">
+          <ion-button class="foot form" expand="block" [disabled]="!user()" (click)="verify()">
             <ion-icon slot="start" name="send" aria-hidden="true" />Verify
           </ion-button>
         }
@@ -92,17 +92,12 @@ import { NavbarComponent } from '../kit/page/navbar.component';
       line-height: 1.5;
     }
     .page > ion-icon {
-      margin-top: 40px;
-      font-size: 56px;
+      margin-top: var(--space-32);
+      font-size: 48px;
     }
     p {
-      max-width: 460px;
-      margin: 16px auto 24px;
+      margin: var(--space-16) 0 var(--space-24);
       overflow-wrap: break-word;
-    }
-    ion-input {
-      max-width: 460px;
-      margin: 0 auto;
     }
   `,
 })

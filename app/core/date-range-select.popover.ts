@@ -91,11 +91,11 @@ import { Overlays } from '../platform/overlays/overlays.service';
       flex-direction: column;
       justify-content: center;
       width: 100%;
-      padding: 0 16px;
+      padding: 0 var(--space-16);
     }
     h2 {
-      margin: 8px 0;
-      font-size: 1rem;
+      margin: var(--space-8) 0;
+      font-size: var(--text-16);
       font-weight: 700;
     }
     ion-radio-group {
@@ -109,8 +109,8 @@ import { Overlays } from '../platform/overlays/overlays.service';
     .dots {
       display: flex;
       justify-content: center;
-      gap: 8px;
-      padding: 12px;
+      gap: var(--space-8);
+      padding: var(--space-12);
     }
     span {
       width: 8px;

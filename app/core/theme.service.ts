@@ -4,6 +4,7 @@ import { StatusBar, Style } from '@capacitor/status-bar';
 import { MenuController } from '@ionic/angular/menu-controller';
 import type { ToolbarScroll } from '#domain/header-bars';
 import { findPage, flatPages } from '#domain/menu';
+import { pageColors } from '#domain/page-colors';
 import { quickTheme } from '#domain/quick-themes';
 import {
   SafeArea,
@@ -22,6 +23,14 @@ import { DATABASE, FILES } from '../platform/hosts';
 import { isNative } from '../platform/phone/device';
 import { currentAddress, pageType } from './address';
 import { CodePages } from './code-pages';
+
+/**
+ * Staff's colours are for members' pages, which have a header bar of theirs. Staff's own pages, and whatever opens over a page,
+ * stay light. A page that is `painted` has colours of its own.
+ */
+const page = 'ion-router-outlet > :has(app-navbar)';
+const grounds = `${page} :is(ion-content, ion-footer):not(.painted *)`;
+const surfaces = `${page} :is(ion-list, .list, ion-card, .card, .boxed):not(.painted *)`;
 
 const noImages: ThemeImages = { navbarlogo: '', signinlogo: '', signinmodallogo: '', inappicon: '', signinbackground: '' };
 
@@ -87,6 +96,7 @@ export class ThemeService {
   readonly availableFonts = availableFonts;
 
   private readonly flatpages = computed(() => flatPages({ pages: this.pages(), utilities: this.utilities(), tabs: this.tabs() }));
+  private readonly pageStyle = this.page.head.appendChild(this.page.createElement('style'));
   private readonly screenshotFrame = this.readScreenshotFrame();
 
   constructor() {
@@ -132,7 +142,10 @@ export class ThemeService {
   }
 
   setTheme(overrides: ThemeVariables): void {
-    this.page.documentElement.style.cssText = themeCss({ ...this.defaults(), ...overrides }, this.screenshotFrame);
+    const variables = { ...this.defaults(), ...overrides };
+    this.page.documentElement.style.cssText = themeCss(variables, this.screenshotFrame);
+    const { ground, items } = pageColors(variables);
+    this.pageStyle.textContent = `${grounds} { ${ground} } ${surfaces} { ${items} }`;
   }
 
   /** Lasts until the theme changes. */

@@ -21,14 +21,14 @@ import type { Choices } from './field-rows';
   styles: `
     span {
       max-width: 50%;
-      font-size: 0.9375rem;
-      margin: 8px 0 8px 12px;
+      font-size: var(--text-16);
+      margin: var(--space-8) 0 var(--space-8) var(--space-12);
       text-align: end;
       overflow-wrap: anywhere;
     }
     ion-icon {
-      margin-inline-start: 8px;
-      font-size: 18px;
+      margin-inline-start: var(--space-8);
+      font-size: var(--text-20);
       color: var(--muted);
     }
   `,

@@ -54,16 +54,16 @@ const few = 12;
     }
     .choices {
       overflow-y: auto;
-      padding-bottom: calc(12px + var(--ion-safe-area-bottom, 0px));
+      padding-bottom: calc(var(--space-12) + var(--ion-safe-area-bottom, 0px));
     }
     button {
       display: flex;
       align-items: center;
       justify-content: space-between;
-      gap: 12px;
+      gap: var(--space-12);
       width: 100%;
       min-height: 52px;
-      padding: 8px 20px;
+      padding: var(--space-8) var(--space-16);
       border: 0;
       border-bottom: 1px solid var(--ion-border-color);
       background: none;
@@ -82,10 +82,10 @@ const few = 12;
     }
     ion-icon {
       flex: none;
-      font-size: 24px;
+      font-size: var(--text-24);
     }
     p {
-      padding: 24px 20px;
+      padding: var(--space-24) var(--space-16);
       text-align: center;
     }
   `,

@@ -41,11 +41,11 @@ export type AnyForm = () => {
     :host {
       display: flex;
       align-items: center;
-      gap: 4px;
-      padding-inline: 8px;
+      gap: var(--space-4);
+      padding-inline: var(--space-8);
     }
     .button-solid ion-icon {
-      font-size: 20px;
+      font-size: var(--text-20);
     }
   `,
 })

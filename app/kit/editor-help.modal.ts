@@ -49,7 +49,7 @@ export interface Help {
       font-size: 1.25em;
     }
     .page ion-button {
-      margin-top: 24px;
+      margin-top: var(--space-24);
     }
   `,
 })

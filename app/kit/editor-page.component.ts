@@ -14,6 +14,7 @@ const history: Tab = { value: 'history', label: 'History' };
  */
 @Component({
   selector: 'app-editor-page',
+  host: { class: 'form' },
   imports: [EditorActionsComponent, EmptyComponent, HistoryTab, StaffPageComponent],
   template: `
     <app-staff-page [heading]="heading()" [backTo]="listRoute()" [help]="help()" [helpId]="helpId()" [tabs]="allTabs()" [(tab)]="tab">
@@ -56,8 +57,8 @@ const history: Tab = { value: 'history', label: 'History' };
       display: contents;
     }
     p[role='status'] {
-      margin: 0 0 12px;
-      padding: 12px 16px;
+      margin: 0 0 var(--space-12);
+      padding: var(--space-12) var(--space-16);
       border-radius: var(--card-radius);
       background: rgb(var(--ion-color-danger-rgb), 10%);
     }

@@ -49,6 +49,7 @@ type Failure = { message: string } | null | undefined;
       min-height: 240px;
       padding: var(--space-32) var(--space-24);
       text-align: center;
+      text-wrap: balance;
     }
     ion-icon {
       font-size: 48px;

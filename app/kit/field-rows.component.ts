@@ -118,8 +118,8 @@ export class RowDirective {
     }
     ion-note {
       display: block;
-      padding: 0 16px 12px;
-      font-size: 0.8125rem;
+      padding: 0 var(--space-16) var(--space-12);
+      font-size: var(--text-14);
     }
     ion-note:not([color]) {
       color: var(--muted);

@@ -15,7 +15,7 @@ import { PickerFieldComponent } from './picker-field.component';
   `,
   styles: `
     ion-icon {
-      font-size: 28px;
+      font-size: var(--text-24);
     }
   `,
 })

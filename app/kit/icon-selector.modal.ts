@@ -10,13 +10,14 @@ import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { map } from 'rxjs';
 import { Overlays } from '../platform/overlays/overlays.service';
+import { EmptyComponent } from './empty.component';
 import { IconStyle, iconNames, namesOf } from './icon-names';
 import { ModalHeaderComponent } from './modal-header.component';
 
 /** Closes with the name of an icon under the role "set". */
 @Component({
   selector: 'icon-selector',
-  imports: [IonContent, IonIcon, IonLabel, IonSearchbar, IonSegment, IonSegmentButton, IonToolbar, ModalHeaderComponent],
+  imports: [EmptyComponent, IonContent, IonIcon, IonLabel, IonSearchbar, IonSegment, IonSegmentButton, IonToolbar, ModalHeaderComponent],
   template: `
     <app-modal-header heading="Icons">
       <ion-toolbar>
@@ -31,53 +32,53 @@ import { ModalHeaderComponent } from './modal-header.component';
       <ion-toolbar><ion-searchbar aria-label="Search" [debounce]="100" (ionInput)="filter($event.detail.value)" /></ion-toolbar>
     </app-modal-header>
     <ion-content>
-      @for (name of filteredIcons(); track name) {
-        <button type="button" (click)="select(name)">
-          <ion-icon lazy [name]="name" aria-hidden="true" />
-          {{ name }}
-        </button>
-      } @empty {
-        @if (names()) {
-          <p><ion-icon name="remove-circle" aria-hidden="true" /> None</p>
+      <div class="page">
+        @if (filteredIcons().length) {
+          <div class="list">
+            @for (name of filteredIcons(); track name) {
+              <button type="button" (click)="select(name)">
+                <ion-icon lazy [name]="name" aria-hidden="true" />
+                {{ name }}
+              </button>
+            }
+          </div>
+        } @else {
+          <app-empty icon="search-outline" [loading]="!names()" />
         }
-      }
+      </div>
     </ion-content>
   `,
   styles: `
-    button,
-    p {
+    button {
       display: flex;
       align-items: center;
-      gap: 16px;
+      gap: var(--space-16);
       width: 100%;
       height: 52px;
       margin: 0;
-      padding: 0 20px;
-      border: 0;
-      border-bottom: 1px solid var(--ion-border-color);
+      padding: 0 var(--space-16);
+      border: 0 solid var(--ion-border-color);
       background: none;
       color: inherit;
       font: inherit;
       text-align: start;
-    }
-    button {
       cursor: pointer;
       content-visibility: auto;
       contain-intrinsic-size: auto 52px;
     }
-    ion-content {
-      --background: var(--surface);
+    button + button {
+      border-top-width: 1px;
     }
     ion-icon {
       flex: none;
-      font-size: 28px;
+      font-size: var(--text-24);
     }
     ion-segment-button {
-      --padding-start: 8px;
-      --padding-end: 8px;
+      --padding-start: var(--space-8);
+      --padding-end: var(--space-8);
     }
     ion-segment-button ion-icon {
-      font-size: 18px;
+      font-size: var(--text-20);
     }
     /* 400 lines would need 400 more icons */
     button::after {

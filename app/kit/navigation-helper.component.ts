@@ -1,6 +1,5 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { Router } from '@angular/router';
-import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -30,47 +29,35 @@ const places = [
 /** Puts what staff are editing where members find it: into a menu, the tab bar or a section of a page. */
 @Component({
   selector: 'app-navigation-helper',
-  imports: [
-    ChoiceFieldComponent,
-    IonBadge,
-    IonButton,
-    IonContent,
-    IonFooter,
-    IonIcon,
-    IonItem,
-    IonList,
-    IonToggle,
-    IonToolbar,
-    ModalHeaderComponent,
-  ],
+  imports: [ChoiceFieldComponent, IonButton, IonContent, IonFooter, IonIcon, IonItem, IonList, IonToggle, IonToolbar, ModalHeaderComponent],
   template: `
-    <app-modal-header heading="Navigation Helper">
-      <ion-badge end color="light" class="ion-margin-end">Beta</ion-badge>
-    </app-modal-header>
+    <app-modal-header heading="Navigation Helper" badge="Beta" />
     <ion-content>
-      <p class="ion-padding-horizontal">
-        Add <strong>{{ title() }}</strong> {{ type() }} to navigation?
-      </p>
-      <ion-list>
-        <app-choice-field label="Where" [choices]="places" [(value)]="place" />
-        @if (onPage()) {
-          <app-choice-field label="Page" [choices]="pageChoices()" [value]="pageId()" (valueChange)="choosePage($event)" />
-          @if (pageId()) {
-            <app-choice-field label="Section" [choices]="sectionChoices()" [(value)]="sectionId" />
+      <div class="page">
+        <p>
+          Add <strong>{{ title() }}</strong> {{ type() }} to navigation?
+        </p>
+        <ion-list>
+          <app-choice-field label="Where" [choices]="places" [(value)]="place" />
+          @if (onPage()) {
+            <app-choice-field label="Page" [choices]="pageChoices()" [value]="pageId()" (valueChange)="choosePage($event)" />
+            @if (pageId()) {
+              <app-choice-field label="Section" [choices]="sectionChoices()" [(value)]="sectionId" />
+            }
+            @if (section()) {
+              <ion-item lines="none">
+                <ion-toggle [checked]="opensSection()" (ionChange)="opensSection.set($event.detail.checked)">
+                  <div class="ion-text-wrap">Take me to page section editor to check when added?</div>
+                </ion-toggle>
+              </ion-item>
+            }
           }
-          @if (section()) {
-            <ion-item lines="none">
-              <ion-toggle [checked]="opensSection()" (ionChange)="opensSection.set($event.detail.checked)">
-                <div class="ion-text-wrap">Take me to page section editor to check when added?</div>
-              </ion-toggle>
-            </ion-item>
-          }
-        }
-      </ion-list>
+        </ion-list>
+      </div>
     </ion-content>
     <ion-footer>
       <ion-toolbar>
-        <ion-button expand="block" class="ion-margin-horizontal" [disabled]="adding() || (onPage() && !section())" (click)="add()">
+        <ion-button expand="block" class="foot" [disabled]="adding() || (onPage() && !section())" (click)="add()">
           <ion-icon slot="start" name="add-circle" aria-hidden="true" />Add
         </ion-button>
       </ion-toolbar>

@@ -27,7 +27,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
     button {
       display: flex;
       align-items: center;
-      gap: 8px;
+      gap: var(--space-8);
       min-height: 44px;
       padding: 0;
       border: 0;
@@ -37,7 +37,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
       cursor: pointer;
     }
     button > ion-icon {
-      font-size: 20px;
+      font-size: var(--text-20);
       color: var(--muted);
     }
   `,

@@ -53,7 +53,7 @@ export const moved = <T>(items: readonly T[], { from, to }: Move): T[] => items.
       min-width: 0;
     }
     ion-reorder {
-      padding: 12px 16px 12px 4px;
+      padding: var(--space-12) var(--space-16) var(--space-12) var(--space-4);
       cursor: grab;
     }
   `,

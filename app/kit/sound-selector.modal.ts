@@ -16,29 +16,27 @@ import { ModalHeaderComponent } from './modal-header.component';
   template: `
     <app-modal-header heading="Sound Selector" />
     <ion-content>
-      <ion-list>
-        @for (sound of player.sounds; track sound.key) {
-          <ion-item>
-            <ion-label>{{ sound.key }}</ion-label>
-            <ion-button slot="end" fill="clear" [attr.aria-label]="'Play ' + sound.key" (click)="player.play(sound.key)">
-              <ion-icon slot="icon-only" name="play" aria-hidden="true" />
-            </ion-button>
-            <ion-button slot="end" fill="outline" [attr.aria-label]="'Select ' + sound.key" (click)="select(sound.key)">
-              <ion-icon slot="start" name="caret-down-circle" aria-hidden="true" />Select
-            </ion-button>
-          </ion-item>
-        }
-      </ion-list>
+      <div class="page">
+        <ion-list>
+          @for (sound of player.sounds; track sound.key) {
+            <ion-item>
+              <ion-label>{{ sound.key }}</ion-label>
+              <ion-button slot="end" fill="clear" [attr.aria-label]="'Play ' + sound.key" (click)="player.play(sound.key)">
+                <ion-icon slot="icon-only" name="play" aria-hidden="true" />
+              </ion-button>
+              <ion-button slot="end" fill="outline" [attr.aria-label]="'Select ' + sound.key" (click)="select(sound.key)">
+                <ion-icon slot="start" name="caret-down-circle" aria-hidden="true" />Select
+              </ion-button>
+            </ion-item>
+          }
+        </ion-list>
+      </div>
     </ion-content>
   `,
   styles: `
-    ion-content {
-      --background: var(--surface);
-    }
     ion-button {
-      --padding-start: 12px;
-      --padding-end: 12px;
-      min-height: 40px;
+      --padding-start: var(--space-12);
+      --padding-end: var(--space-12);
     }
   `,
 })

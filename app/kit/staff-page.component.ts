@@ -55,7 +55,7 @@ export interface Tab {
           }
         </ion-buttons>
       </ion-toolbar>
-      <ion-toolbar>
+      <ion-toolbar class="head">
         <h1>
           {{ heading() }} <ion-badge color="light">{{ badge() }}</ion-badge>
         </h1>
@@ -86,16 +86,15 @@ export interface Tab {
       height: 22px;
       vertical-align: middle;
     }
+    /* Its ends stand above those of the content */
+    .head {
+      padding-inline: max(0px, calc((100% - var(--page-width)) / 2 - var(--space-16)));
+    }
     h1 {
       margin: 0;
-      padding: 4px 16px 8px;
-      font-size: 1.375rem;
+      padding: var(--space-4) var(--space-16) var(--space-8);
+      font-size: var(--text-20);
       font-weight: 700;
-    }
-    ion-badge {
-      vertical-align: middle;
-      font-size: 0.7rem;
-      font-weight: 600;
     }
   `,
 })

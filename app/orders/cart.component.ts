@@ -39,26 +39,28 @@ import { OrderService } from './order.service';
     <app-modal-header heading="Cart" />
     <ion-content>
       @if (orders.cart().length) {
-        <ion-list>
-          @for (line of orders.cart(); track line.id ?? line) {
+        <div class="page">
+          <ion-list>
+            @for (line of orders.cart(); track line.id ?? line) {
+              <ion-item>
+                <ion-thumbnail slot="start"
+                  ><img [src]="line.product['imageUrls']?.[0] || theme.images().inappicon || 'assets/icon.svg'" alt=""
+                /></ion-thumbnail>
+                <ion-label>
+                  <h2>{{ line.product['title'] | titlecase }}</h2>
+                  <p>Quantity: {{ line.quantity }}</p>
+                </ion-label>
+                <ion-note slot="end">\${{ line.price }}</ion-note>
+              </ion-item>
+            }
             <ion-item>
-              <ion-thumbnail slot="start"
-                ><img [src]="line.product['imageUrls']?.[0] || theme.images().inappicon || 'assets/icon.svg'" alt=""
-              /></ion-thumbnail>
-              <ion-label>
-                <h2>{{ line.product['title'] | titlecase }}</h2>
-                <p>Quantity: {{ line.quantity }}</p>
-              </ion-label>
-              <ion-note slot="end">\${{ line.price }}</ion-note>
+              <ion-label><strong>Total</strong></ion-label>
+              <ion-note slot="end" color="dark"
+                ><strong>\${{ orders.total() }}</strong></ion-note
+              >
             </ion-item>
-          }
-          <ion-item lines="none">
-            <ion-label><strong>Total</strong></ion-label>
-            <ion-note slot="end" color="dark"
-              ><strong>\${{ orders.total() }}</strong></ion-note
-            >
-          </ion-item>
-        </ion-list>
+          </ion-list>
+        </div>
       } @else {
         <app-empty icon="cart-outline" heading="Nothing in Cart" line="What you add in the shop waits for you here." />
       }
@@ -66,7 +68,7 @@ import { OrderService } from './order.service';
     @if (orders.cart().length) {
       <ion-footer>
         <ion-toolbar>
-          <ion-button expand="block" color="primary" class="ion-margin-horizontal" (click)="toCheckout()">
+          <ion-button expand="block" color="primary" class="foot" (click)="toCheckout()">
             <ion-icon slot="start" name="cart" aria-hidden="true" />Checkout
           </ion-button>
         </ion-toolbar>

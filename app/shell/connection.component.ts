@@ -18,10 +18,10 @@ import { connection } from '../platform/hosts';
   styles: `
     p {
       margin: 0;
-      padding: calc(var(--ion-safe-area-top, 0px) + 5px) 16px 5px;
+      padding: calc(var(--ion-safe-area-top, 0px) + var(--space-4)) var(--space-16) var(--space-4);
       background: #1f2328;
       color: #ffffff;
-      font-size: 0.8125rem;
+      font-size: var(--text-14);
       line-height: 18px;
       text-align: center;
     }

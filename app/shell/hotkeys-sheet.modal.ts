@@ -13,36 +13,38 @@ import type { Hotkey } from './hotkeys.service';
   template: `
     <app-modal-header heading="Keyboard Shortcuts:" />
     <ion-content>
-      <ion-list lines="none">
-        @for (hotkey of hotkeys(); track hotkey.letter) {
+      <div class="page">
+        <ion-list>
+          @for (hotkey of hotkeys(); track hotkey.letter) {
+            <ion-item>
+              <span slot="start"
+                ><kbd>shift</kbd> <kbd>{{ hotkey.letter }}</kbd></span
+              >
+              <ion-label class="ion-text-wrap">{{ hotkey.description }}</ion-label>
+            </ion-item>
+          }
           <ion-item>
-            <span slot="start"
-              ><kbd>shift</kbd> <kbd>{{ hotkey.letter }}</kbd></span
-            >
-            <ion-label class="ion-text-wrap">{{ hotkey.description }}</ion-label>
+            <span slot="start"><kbd>?</kbd></span>
+            <ion-label class="ion-text-wrap">Show / hide this help menu</ion-label>
           </ion-item>
-        }
-        <ion-item>
-          <span slot="start"><kbd>?</kbd></span>
-          <ion-label class="ion-text-wrap">Show / hide this help menu</ion-label>
-        </ion-item>
-      </ion-list>
+        </ion-list>
+      </div>
     </ion-content>
   `,
   styles: `
     span {
       min-width: 92px;
-      margin-inline-end: 16px;
+      margin-inline-end: var(--space-16);
     }
     kbd + kbd {
-      margin-inline-start: 4px;
+      margin-inline-start: var(--space-4);
     }
     kbd {
-      padding: 3px 8px;
+      padding: 3px var(--space-8);
       border: 1px solid var(--ion-color-medium);
-      border-radius: 6px;
+      border-radius: var(--picture-radius);
       font:
-        0.8125rem ui-monospace,
+        var(--text-14) ui-monospace,
         monospace;
     }
   `,

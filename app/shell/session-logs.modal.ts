@@ -63,37 +63,39 @@ const kinds: Record<LogType, { label: string; icon: string; iconInAll?: string; 
       </ion-toolbar>
     </app-modal-header>
     <ion-content>
-      <ion-list lines="full">
-        @for (entry of shown(); track $index) {
-          <ion-item [button]="mode() !== 'all'" [detail]="false" (click)="mode() !== 'all' && flipWrap()">
-            <ion-icon
-              slot="start"
-              size="small"
-              [name]="icon(entry.type)"
-              [color]="kinds[entry.type].color"
-              [attr.aria-label]="entry.type"
-            />
-            <ion-label [class.ion-text-wrap]="wrap()" [class.ion-text-nowrap]="!wrap()">
-              {{ entry.log }}
-              @if (wrap()) {
-                <p class="ion-text-end">{{ entry.time | date: (ofThisRun() ? 'mediumTime' : 'medium') }}</p>
-              }
-            </ion-label>
-          </ion-item>
-        } @empty {
-          <ion-item><ion-label class="muted">Nothing here</ion-label></ion-item>
-        }
-      </ion-list>
+      <div class="page">
+        <ion-list>
+          @for (entry of shown(); track $index) {
+            <ion-item [button]="mode() !== 'all'" [detail]="false" (click)="mode() !== 'all' && flipWrap()">
+              <ion-icon
+                slot="start"
+                size="small"
+                [name]="icon(entry.type)"
+                [color]="kinds[entry.type].color"
+                [attr.aria-label]="entry.type"
+              />
+              <ion-label [class.ion-text-wrap]="wrap()" [class.ion-text-nowrap]="!wrap()">
+                {{ entry.log }}
+                @if (wrap()) {
+                  <p class="ion-text-end">{{ entry.time | date: (ofThisRun() ? 'mediumTime' : 'medium') }}</p>
+                }
+              </ion-label>
+            </ion-item>
+          } @empty {
+            <ion-item><ion-label class="muted">Nothing here</ion-label></ion-item>
+          }
+        </ion-list>
+      </div>
     </ion-content>
   `,
   styles: `
     ion-label {
       font-family: ui-monospace, monospace;
-      font-size: 0.8125rem;
+      font-size: var(--text-14);
       overflow-wrap: anywhere;
     }
     ion-item ion-icon {
-      margin-inline-end: 12px;
+      margin-inline-end: var(--space-12);
     }
   `,
 })

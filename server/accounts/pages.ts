@@ -44,18 +44,18 @@ export function sendPage(business: Business, reply: FastifyReply, { title, conte
 <title>${escape(title)} – ${escape(settings.appName)}</title>
 <style nonce="${nonce}">
   * { box-sizing: border-box }
-  body { margin: 0; padding: 24px 20px; min-height: 100dvh; display: grid; place-content: center; justify-items: stretch;
-    grid-template-columns: min(100%, 380px); font: 17px/1.5 system-ui, -apple-system, 'Segoe UI', Roboto, sans-serif; color: #23272b; background: #f6f7f7 }
-  header { text-align: center; font-weight: 700; margin-bottom: 20px; color: #5c6368 }
+  body { margin: 0; padding: 24px 16px; min-height: 100dvh; display: grid; place-content: center; justify-items: stretch;
+    grid-template-columns: min(100%, 480px); font: 1rem/1.5 system-ui, -apple-system, 'Segoe UI', Roboto, sans-serif; color: #1f2328; background: #f6f7f7 }
+  header { text-align: center; font-weight: 700; margin-bottom: 24px; color: #5c656d }
   header img { max-height: 64px; max-width: 100% }
-  main { background: #fff; border-radius: 20px; padding: 28px 24px; box-shadow: 0 1px 3px #0001, 0 8px 28px #0000000d }
-  h1 { font-size: 24px; line-height: 1.25; margin: 0 0 12px }
-  p { margin: 0 0 20px }
-  label { display: block; font-size: 15px; margin-bottom: 6px }
-  input[type=email], input[type=password], input[type=text] { width: 100%; font: inherit; padding: 13px 14px; border: 1px solid #b9c0c4; border-radius: 12px; margin-bottom: 12px; background: #fff; color: inherit }
-  .check { display: flex; gap: 10px; align-items: center; min-height: 44px; margin-bottom: 12px }
+  main { background: #fff; border-radius: 14px; padding: 24px; box-shadow: 0 1px 2px #0000000f, 0 4px 16px #0000000d }
+  h1 { font-size: 1.5rem; line-height: 1.25; margin: 0 0 12px }
+  p { margin: 0 0 24px }
+  label { display: block; font-size: 0.875rem; margin-bottom: 4px }
+  input[type=email], input[type=password], input[type=text] { width: 100%; font: inherit; padding: 12px 16px; border: 1px solid #858b91; border-radius: 12px; margin-bottom: 16px; background: #fff; color: inherit }
+  .check { display: flex; gap: 8px; align-items: center; min-height: 44px; margin-bottom: 12px; font-size: 1rem }
   .check input { width: 20px; height: 20px; margin: 0 }
-  button, .button { display: block; width: 100%; min-height: 50px; padding: 12px; border: 0; border-radius: 14px; font: inherit; font-weight: 700; text-align: center;
+  button, .button { display: block; width: 100%; min-height: 48px; padding: 12px; border: 0; border-radius: 12px; font: inherit; font-weight: 700; text-align: center;
     text-decoration: none; cursor: pointer; background: ${colour}; color: ${contrast} }
   :focus-visible { outline: 3px solid ${colour}66; outline-offset: 2px }
   .error { color: #b3261e; font-weight: 700 }

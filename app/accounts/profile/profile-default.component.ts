@@ -34,19 +34,18 @@ import { ProfileRowsComponent } from './profile-rows.component';
       display: flex;
       flex-direction: column;
       align-items: center;
-      padding: 16px 0 12px;
+      padding: var(--space-16) 0 var(--space-12);
       text-align: center;
     }
     h1 {
-      margin: 14px 0 0;
-      font-size: 1.5rem;
+      margin: var(--space-12) 0 0;
+      font-size: var(--text-24);
       font-weight: 700;
       overflow-wrap: anywhere;
     }
     p {
-      margin: 4px 0 0;
-      font-size: 0.875rem;
-      font-style: italic;
+      margin: var(--space-4) 0 0;
+      font-size: var(--text-14);
     }
   `,
 })

@@ -18,7 +18,7 @@ import { ProfileRowsComponent } from './profile-rows.component';
     <ion-content [scrollEvents]="true">
       @if (profile.profileSettings() && auth.userObject(); as user) {
         <div class="page">
-          <header>
+          <header class="card">
             <app-profile-picture />
             <div class="who">
               <h1 class="capitalize">{{ user.firstName }} {{ user.lastName }}</h1>
@@ -64,12 +64,8 @@ import { ProfileRowsComponent } from './profile-rows.component';
     header {
       display: flex;
       align-items: center;
-      gap: 14px;
-      margin: 12px 0;
-      padding: 20px 8px 20px 16px;
-      border-radius: var(--card-radius);
-      background: var(--surface);
-      box-shadow: var(--shadow);
+      gap: var(--space-12);
+      padding-inline-end: var(--space-8);
     }
     app-profile-picture {
       --size: 76px;
@@ -80,7 +76,7 @@ import { ProfileRowsComponent } from './profile-rows.component';
     }
     h1 {
       margin: 0;
-      font-size: 1.25rem;
+      font-size: var(--text-20);
       font-weight: 700;
       overflow-wrap: anywhere;
     }
@@ -89,7 +85,7 @@ import { ProfileRowsComponent } from './profile-rows.component';
       padding: 0;
       background: none;
       font: inherit;
-      font-size: 0.875rem;
+      font-size: var(--text-14);
       text-align: start;
       overflow-wrap: anywhere;
       cursor: pointer;
@@ -97,7 +93,7 @@ import { ProfileRowsComponent } from './profile-rows.component';
     .ways {
       display: grid;
       grid-template-columns: 1fr 1fr;
-      gap: 12px;
+      gap: var(--space-12);
     }
   `,
 })

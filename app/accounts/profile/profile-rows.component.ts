@@ -83,7 +83,7 @@ interface Row {
     .names {
       flex: 1;
       min-width: 0;
-      padding: 8px 0;
+      padding: var(--space-8) 0;
     }
     app-profile-picture {
       --size: 84px;

@@ -52,7 +52,7 @@ import { ProfileRowsComponent } from './profile-rows.component';
       .foot {
         display: grid;
         grid-template-columns: 1fr 1fr;
-        gap: 12px;
+        gap: var(--space-12);
       }
     }
   `,

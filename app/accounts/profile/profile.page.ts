@@ -1,7 +1,8 @@
 import { Component, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import type { ViewWillEnter } from '@ionic/angular';
-import { familyColor, familyContrast, featureOn } from '#domain/theme';
+import { colorsOn } from '#domain/page-colors';
+import { asColor, familyColor, plainGround } from '#domain/theme';
 import { AnalyticsService } from '../../core/analytics.service';
 import { ThemeService } from '../../core/theme.service';
 import { NavbarComponent } from '../../kit/page/navbar.component';
@@ -17,16 +18,7 @@ import { ProfileTwoComponent } from './profile-two.component';
   imports: [NavbarComponent, ProfileDefaultComponent, ProfileOneComponent, ProfileTwoComponent, TabbarComponent],
   template: `
     <app-navbar />
-    <div
-      [class.coloured]="ground()"
-      [style.--ground]="ground()"
-      [style.--ink]="ink()"
-      [class.featured]="feature()"
-      [style.--feature]="feature()?.color"
-      [style.--on-feature]="feature()?.contrast"
-      [style.--feature-ink]="feature()?.ink"
-      (ionScroll)="theme.onContentScroll($any($event))"
-    >
+    <div [class.painted]="colors()" [style]="colors()" (ionScroll)="theme.onContentScroll($any($event))">
       @switch (theme.defaults().profileTemplate) {
         @case ('one') {
           <app-profile-one />
@@ -45,20 +37,6 @@ import { ProfileTwoComponent } from './profile-two.component';
     div {
       display: contents;
     }
-    .coloured {
-      --surface: var(--ground);
-      --muted: var(--ink);
-      --ion-text-color: var(--ink);
-      --ion-text-color-step-600: var(--ink);
-      --ion-toolbar-background: var(--ground);
-      --ion-border-color: color-mix(in srgb, var(--ink) 20%, transparent);
-    }
-    .featured {
-      --ion-color-primary: var(--feature);
-      --ion-color-primary-shade: var(--feature);
-      --ion-color-primary-contrast: var(--on-feature);
-      --ink-primary: var(--feature-ink);
-    }
   `,
 })
 export class Profile implements ViewWillEnter {
@@ -67,10 +45,15 @@ export class Profile implements ViewWillEnter {
   protected readonly profile = inject(ProfileService);
   protected readonly theme = inject(ThemeService);
 
-  /** Without a choice of staff's the app's own colours stay. */
-  protected readonly ground = computed(() => familyColor(this.theme.defaults(), this.profile.returnBackground()));
-  protected readonly ink = computed(() => familyContrast(this.theme.defaults(), this.profile.returnBackground()));
-  protected readonly feature = computed(() => featureOn(this.theme.defaults(), this.profile.returnContrast() ?? 'primary', this.ground()));
+  /** Without a choice of staff's it looks like every page. */
+  protected readonly colors = computed(() => {
+    const theme = this.theme.defaults();
+    const chosen = familyColor(theme, this.profile.returnBackground());
+    const feature = this.profile.returnContrast();
+    if (!chosen && (feature ?? 'primary') === 'primary') return null;
+    const ground = chosen ?? asColor(theme.contentbackground) ?? plainGround;
+    return colorsOn(theme, ground, { surface: chosen ?? theme.itembackground, feature });
+  });
 
   constructor() {
     this.profile.initializeProfileData();

@@ -13,7 +13,7 @@ import { ThemeService } from '../../core/theme.service';
     img {
       display: block;
       width: 42%;
-      margin: 8px auto 20px;
+      margin: var(--space-8) auto var(--space-16);
     }
     @media (min-width: 700px) {
       img {

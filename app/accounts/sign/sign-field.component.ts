@@ -33,9 +33,9 @@ import { IonInputPasswordToggle } from '@ionic/angular/ion-input-password-toggle
   styles: `
     p {
       min-height: 20px;
-      margin: 0 14px;
+      margin: 0 var(--space-12);
       white-space: nowrap;
-      font-size: 0.8125rem;
+      font-size: var(--text-14);
       line-height: 20px;
       text-transform: lowercase;
       color: var(--ion-color-danger);

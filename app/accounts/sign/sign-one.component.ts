@@ -29,7 +29,8 @@ import { SignWelcomeComponent } from './sign-welcome.component';
       flex-direction: column;
       justify-content: space-between;
       min-height: 100%;
-      padding: calc(20px + var(--ion-safe-area-top, 0px)) 20px calc(20px + var(--ion-safe-area-bottom, 0px));
+      padding: calc(var(--space-16) + var(--ion-safe-area-top, 0px)) var(--space-16)
+        calc(var(--space-16) + var(--ion-safe-area-bottom, 0px));
     }
     button {
       background: none;
@@ -45,9 +46,9 @@ import { SignWelcomeComponent } from './sign-welcome.component';
     .ways {
       display: grid;
       grid-template-columns: 1fr 1fr;
-      gap: 12px;
+      gap: var(--space-12);
       width: 100%;
-      max-width: 560px;
+      max-width: var(--width-form);
       margin: 0 auto;
     }
     @media (max-height: 600px) {

@@ -24,11 +24,11 @@ import { SignService } from '../sign.service';
       display: flex;
       align-items: center;
       justify-content: space-between;
-      margin-bottom: 16px;
+      margin-bottom: var(--space-16);
     }
     h1 {
       margin: 0;
-      font-size: 1.625rem;
+      font-size: var(--text-24);
       font-weight: 800;
     }
   `,

@@ -19,11 +19,11 @@ import { environment } from '../../environment';
       place-items: center;
       width: 76px;
       height: 76px;
-      margin: 0 auto 20px;
+      margin: 0 auto var(--space-16);
       border-radius: 26px;
       background: var(--feature);
       color: var(--on-feature);
-      font-size: 2.25rem;
+      font-size: var(--text-32);
       font-weight: 700;
       text-transform: uppercase;
     }
@@ -35,8 +35,8 @@ import { environment } from '../../environment';
       overflow-wrap: anywhere;
     }
     p {
-      margin: 8px 0 0;
-      font-size: 1.0625rem;
+      margin: var(--space-8) 0 0;
+      font-size: var(--text-16);
       opacity: 0.8;
     }
   `,

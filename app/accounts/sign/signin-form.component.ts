@@ -26,7 +26,7 @@ import { SignFieldComponent } from './sign-field.component';
   `,
   styles: `
     form {
-      margin-bottom: 8px;
+      margin-bottom: var(--space-8);
     }
   `,
 })

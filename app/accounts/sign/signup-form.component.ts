@@ -61,12 +61,12 @@ import { SignFieldComponent } from './sign-field.component';
   `,
   styles: `
     form {
-      margin-bottom: 8px;
+      margin-bottom: var(--space-8);
     }
     .names {
       display: grid;
       grid-template-columns: repeat(2, minmax(0, 1fr));
-      gap: 10px;
+      gap: var(--space-8);
     }
   `,
 })

@@ -33,15 +33,15 @@ import { pickMedia } from './pick-media';
     img {
       width: 96px;
       height: 64px;
-      margin-block: 4px;
+      margin-block: var(--space-4);
       border-radius: 8px;
       object-fit: cover;
     }
     ion-button ion-icon {
-      font-size: 20px;
+      font-size: var(--text-20);
     }
     app-reorder-list {
-      padding-bottom: 8px;
+      padding-bottom: var(--space-8);
     }
   `,
 })

@@ -22,12 +22,12 @@ import { pickMedia } from './pick-media';
     img {
       width: 56px;
       height: 56px;
-      margin-block: 8px;
+      margin-block: var(--space-8);
       border-radius: 8px;
       object-fit: cover;
     }
     ion-icon {
-      font-size: 28px;
+      font-size: var(--text-24);
     }
   `,
 })

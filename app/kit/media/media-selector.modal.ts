@@ -54,81 +54,84 @@ const themeFolder = 'theme';
       </ng-container>
     </app-modal-header>
     <ion-content>
-      @if (showFolders()) {
-        <ion-list class="folders">
-          @for (folder of shownFolders(); track folder) {
-            <ion-item button [detail]="false" (click)="filterFolder.set(filterFolder() ? null : folder)">
-              <ion-icon slot="start" name="folder-outline" aria-hidden="true" />
-              <ion-label>{{ folder }}</ion-label>
-              <ion-icon slot="end" [name]="filterFolder() ? 'close' : 'search'" aria-hidden="true" />
-            </ion-item>
-          }
-        </ion-list>
-      }
-      @if (returnRelevantMedia(); as records) {
-        <ion-list>
-          @for (record of records; track record.id) {
-            <ion-item-sliding>
-              <ion-item button [detail]="false" (click)="pick(record.url)">
-                @if (record.type === 'image') {
-                  <ion-thumbnail slot="start"><img [src]="record.url" alt="" loading="lazy" /></ion-thumbnail>
-                }
-                <ion-label>{{ record.title }}</ion-label>
-                <ion-button
-                  slot="end"
-                  fill="clear"
-                  class="with-a-mouse"
-                  [attr.aria-label]="'Preview ' + record.title"
-                  (click)="preview(record); $event.stopPropagation()"
-                >
-                  <ion-icon slot="icon-only" name="aperture" aria-hidden="true" />
-                </ion-button>
+      <div class="page">
+        @if (showFolders()) {
+          <ion-list>
+            @for (folder of shownFolders(); track folder) {
+              <ion-item button [detail]="false" (click)="filterFolder.set(filterFolder() ? null : folder)">
+                <ion-icon slot="start" name="folder-outline" aria-hidden="true" />
+                <ion-label>{{ folder }}</ion-label>
+                <ion-icon slot="end" [name]="filterFolder() ? 'close' : 'search'" aria-hidden="true" />
               </ion-item>
-              <ion-item-options side="end">
-                <ion-item-option color="medium" aria-label="Preview" (click)="preview(record)">
-                  <ion-icon slot="icon-only" name="aperture" aria-hidden="true" />
-                </ion-item-option>
-              </ion-item-options>
-            </ion-item-sliding>
-          }
-          @for (image of themeImages(); track image.name) {
-            <ion-item button [detail]="false" (click)="pick(image.url)">
-              <ion-thumbnail slot="start">
-                @if (image.url) {
-                  <img [src]="image.url" alt="" />
-                }
-              </ion-thumbnail>
-              <ion-label>{{ image.name }}</ion-label>
-            </ion-item>
-          }
+            }
+          </ion-list>
+        }
+        @if (returnRelevantMedia(); as records) {
+          <ion-list>
+            @for (record of records; track record.id) {
+              <ion-item-sliding>
+                <ion-item button [detail]="false" (click)="pick(record.url)">
+                  @if (record.type === 'image') {
+                    <ion-thumbnail slot="start"><img [src]="record.url" alt="" loading="lazy" /></ion-thumbnail>
+                  }
+                  <ion-label>{{ record.title }}</ion-label>
+                  <ion-button
+                    slot="end"
+                    fill="clear"
+                    class="with-a-mouse"
+                    [attr.aria-label]="'Preview ' + record.title"
+                    (click)="preview(record); $event.stopPropagation()"
+                  >
+                    <ion-icon slot="icon-only" name="aperture" aria-hidden="true" />
+                  </ion-button>
+                </ion-item>
+                <ion-item-options side="end">
+                  <ion-item-option color="medium" aria-label="Preview" (click)="preview(record)">
+                    <ion-icon slot="icon-only" name="aperture" aria-hidden="true" />
+                  </ion-item-option>
+                </ion-item-options>
+              </ion-item-sliding>
+            }
+            @for (image of themeImages(); track image.name) {
+              <ion-item button [detail]="false" (click)="pick(image.url)">
+                <ion-thumbnail slot="start">
+                  @if (image.url) {
+                    <img [src]="image.url" alt="" />
+                  } @else {
+                    <ion-icon name="image-outline" aria-hidden="true" />
+                  }
+                </ion-thumbnail>
+                <ion-label>{{ image.name }}</ion-label>
+              </ion-item>
+            }
+          </ion-list>
           @if (!records.length && type() !== 'image') {
-            <ion-item lines="none"><ion-label class="muted">None</ion-label></ion-item>
+            <app-empty [icon]="type() === 'video' ? 'film-outline' : 'musical-notes-outline'" />
           }
-        </ion-list>
-      } @else {
-        <app-empty loading />
-      }
+        } @else {
+          <app-empty loading />
+        }
+      </div>
     </ion-content>
   `,
   styles: `
-    ion-content {
-      --background: var(--surface);
-    }
     ion-item-sliding {
       content-visibility: auto;
       contain-intrinsic-height: auto 72px;
     }
-    .folders {
-      border-bottom: 8px solid var(--ground);
-    }
     ion-thumbnail {
       --size: 56px;
-      --border-radius: 8px;
-      margin-block: 8px;
+      --border-radius: var(--picture-radius);
+      margin-block: var(--space-8);
       background: var(--ground);
     }
     img {
       object-fit: cover;
+    }
+    ion-thumbnail > ion-icon {
+      padding: var(--space-16);
+      font-size: var(--text-24);
+      color: var(--muted);
     }
     /* Fingers slide the line aside instead */
     @media not (any-pointer: fine) {

@@ -26,7 +26,7 @@ import { LocationCardComponent } from './location-card.component';
         <app-map [centre]="first" [markers]="service.locations()" />
       }
       @if (service.locations().length) {
-        <div class="cards" [class.single]="service.locations().length === 1">
+        <div class="page grid" [class.single]="service.locations().length === 1">
           @for (location of service.locations(); track location.id) {
             <app-location-card
               [location]="location"
@@ -43,18 +43,15 @@ import { LocationCardComponent } from './location-card.component';
     <app-tabbar />
   `,
   styles: `
-    .cards {
+    .page {
       display: grid;
       grid-template-columns: repeat(auto-fill, minmax(min(100%, 340px), 1fr));
       align-items: start;
-      gap: 16px;
-      max-width: 1180px;
-      margin: 0 auto;
-      padding: 16px 16px 32px;
+      gap: var(--space-16);
+      padding-top: var(--space-16);
     }
     .single {
-      grid-template-columns: minmax(0, 640px);
-      justify-content: center;
+      --page-width: var(--width-form);
     }
   `,
 })

@@ -14,6 +14,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
 /** One location as members see it. */
 @Component({
   selector: 'app-location-card',
+  host: { class: 'card' },
   imports: [IonIcon, IonItem, IonLabel, IonList],
   template: `
     @let place = location();
@@ -27,7 +28,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
         <button type="button" aria-label="See the images" (click)="showImages()"><img [src]="photo" alt="" /></button>
       }
     </header>
-    <ion-list lines="inset">
+    <ion-list>
       <ion-item>
         <ion-icon slot="start" name="pin" aria-label="Address" />
         <ion-label class="ion-text-wrap"

@@ -23,7 +23,7 @@ import { ModalHeaderComponent } from '../../kit/modal-header.component';
     img {
       display: block;
       width: 100%;
-      margin-bottom: 12px;
+      margin-bottom: var(--space-12);
       border-radius: var(--card-radius);
     }
   `,

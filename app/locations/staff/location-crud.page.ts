@@ -88,9 +88,9 @@ import { OpeningHoursComponent } from './opening-hours.component';
       display: flex;
       flex-wrap: wrap;
       align-items: center;
-      gap: 4px 12px;
-      margin: 12px 16px;
-      font-size: 0.9375rem;
+      gap: var(--space-4) var(--space-12);
+      margin: var(--space-12) var(--space-16);
+      font-size: var(--text-16);
       color: var(--muted);
     }
   `,

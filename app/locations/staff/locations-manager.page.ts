@@ -62,7 +62,7 @@ const help: Help = {
               >
                 <ion-icon slot="icon-only" [name]="notified ? 'notifications' : 'notifications-off'" aria-hidden="true" />
               </ion-button>
-              <ion-item button detail lines="none" (click)="loadLocationToEdit(location)">
+              <ion-item button detail (click)="loadLocationToEdit(location)">
                 <ion-label>
                   <h2>{{ location.name }}</h2>
                   <p>{{ location.currency.toLowerCase() }} -- {{ location.openingHoursTz }}</p>
@@ -87,19 +87,16 @@ const help: Help = {
     .row {
       display: flex;
       align-items: center;
-      padding-inline-start: 8px;
-    }
-    .row + .row {
-      border-top: 1px solid var(--ion-border-color);
+      padding-inline-start: var(--space-8);
     }
     .row ion-button {
-      --padding-start: 10px;
-      --padding-end: 10px;
+      --padding-start: var(--space-8);
+      --padding-end: var(--space-8);
     }
     ion-item {
       flex: 1;
       min-width: 0;
-      --padding-start: 8px;
+      --padding-start: var(--space-8);
     }
   `,
 })

@@ -1,12 +1,9 @@
 import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonDatetime } from '@ionic/angular/ion-datetime';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { type OpeningSplit, minutesOf, splitTime, twoDigits } from '#domain/opening-hours';
+import { ModalHeaderComponent } from '../../kit/modal-header.component';
 import { Overlays } from '../../platform/overlays/overlays.service';
 
 type End = keyof OpeningSplit;
@@ -14,24 +11,18 @@ type End = keyof OpeningSplit;
 /** The break of one weekday. The opener's own stays as it was until this one is saved. */
 @Component({
   selector: 'split-opening-crud',
-  imports: [IonButton, IonButtons, IonDatetime, IonHeader, IonIcon, IonTitle, IonToolbar],
+  imports: [IonButton, IonDatetime, IonIcon, ModalHeaderComponent],
   template: `
-    <ion-header>
-      <ion-toolbar>
-        <ion-buttons slot="start">
-          <ion-button aria-label="Close" (click)="overlays.closeModal()">
-            <ion-icon slot="icon-only" name="arrow-down" aria-hidden="true" />
-          </ion-button>
-        </ion-buttons>
-        <ion-title>Splits</ion-title>
-        <ion-buttons slot="end">
-          <ion-button aria-label="Delete" (click)="remove()"><ion-icon slot="icon-only" name="trash" aria-hidden="true" /></ion-button>
-          <ion-button aria-label="Save" [disabled]="!complete()" (click)="save()">
-            <ion-icon slot="icon-only" name="save" aria-hidden="true" />
-          </ion-button>
-        </ion-buttons>
-      </ion-toolbar>
-    </ion-header>
+    <app-modal-header heading="Splits">
+      <ng-container end>
+        <ion-button color="danger" aria-label="Delete" (click)="remove()">
+          <ion-icon slot="icon-only" name="trash-outline" aria-hidden="true" />
+        </ion-button>
+        <ion-button aria-label="Save" [disabled]="!complete()" (click)="save()">
+          <ion-icon slot="icon-only" name="save" aria-hidden="true" />
+        </ion-button>
+      </ng-container>
+    </app-modal-header>
     <div class="page">
       <h2>Add Split</h2>
       <p class="muted">Timezone: {{ timezone() }}</p>
@@ -59,12 +50,12 @@ type End = keyof OpeningSplit;
       width: 100%;
     }
     h2 {
-      margin: 8px 0 0;
-      font-size: 1.25rem;
+      margin: var(--space-8) 0 0;
+      font-size: var(--text-20);
       font-weight: 700;
     }
     p {
-      margin: 4px 0 12px;
+      margin: var(--space-4) 0 var(--space-12);
     }
     .page > button {
       display: flex;
@@ -72,7 +63,7 @@ type End = keyof OpeningSplit;
       justify-content: space-between;
       width: 100%;
       min-height: 52px;
-      padding: 0 4px;
+      padding: 0 var(--space-4);
       border: 0;
       border-top: 1px solid var(--ion-border-color);
       background: none;

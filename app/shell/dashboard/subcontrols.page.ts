@@ -57,12 +57,12 @@ import { TilesComponent } from './tiles.component';
     }
     h1 {
       margin: 0;
-      padding: 4px 16px 12px;
-      font-size: 1.375rem;
+      padding: var(--space-4) var(--space-16) var(--space-12);
+      font-size: var(--text-24);
       font-weight: 700;
     }
     app-tiles + app-tiles {
-      margin-top: 28px;
+      margin-top: var(--space-24);
     }
   `,
 })

@@ -12,7 +12,7 @@ import type { StaffControl } from '#domain/controls';
   template: `
     <ng-template #face let-tile>
       <ion-icon [name]="tile.icon" aria-hidden="true" />
-      <span>{{ tile.name }}</span>
+      <span [class.word]="!acronym.test(tile.name)">{{ tile.name }}</span>
       @if (tile.badge) {
         <ion-badge color="tertiary">{{ tile.badge }}</ion-badge>
       }
@@ -32,6 +32,8 @@ import type { StaffControl } from '#domain/controls';
   styleUrl: './tiles.component.css',
 })
 export class TilesComponent {
+  /** "POS" and "SMS" stay as they are. */
+  protected readonly acronym = /\b\w{1,3}\b/;
   readonly tiles = input.required<readonly StaffControl[]>();
   /** A tile without an address of its own. */
   readonly pressed = output<StaffControl>();

@@ -31,7 +31,7 @@ import type { ToolbarElement } from '#domain/header-bars';
     }
 
     ion-icon {
-      font-size: 1.5rem;
+      font-size: var(--text-24);
     }
   `,
 })

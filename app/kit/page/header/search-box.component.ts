@@ -28,7 +28,7 @@ import { MenuNavigation } from '../menu-navigation';
       --border-radius: var(--button-radius);
       --box-shadow: none;
       min-height: 56px;
-      padding: 8px;
+      padding: var(--space-8);
     }
   `,
 })

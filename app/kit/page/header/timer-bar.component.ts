@@ -28,7 +28,7 @@ import { type SequenceRecord, TimerService } from '../../../core/timer.service';
     button {
       width: 100%;
       min-height: 44px;
-      padding: 0 16px;
+      padding: 0 var(--space-16);
       border: 0;
       background: none;
       color: inherit;

@@ -1,0 +1,90 @@
+import { TinyColor, readability } from '@ctrl/tinycolor';
+import { type ColorFamily, type ThemeVariables, asColor, colorFamilies, familyCss, featureOn, legible, readableOn } from './theme.ts';
+
+/** The app's own text, where the ground lets it be read with ease. */
+const ownText = '#1f2328';
+
+const mixed = (color: string, other: string, share: number) => new TinyColor(color).mix(other, share).toHexString();
+
+interface Wishes {
+  /** What lies on the ground. Without it that has the same colour. */
+  surface?: string;
+  heading?: string;
+  /** Second lines. */
+  quiet?: string;
+  line?: string;
+  icon?: string;
+  /** Takes the place of "primary". */
+  feature?: ColorFamily | null;
+}
+
+/**
+ * Everything that depends on the ground below it: text, lines, marks, buttons. Staff choose each colour for itself, and
+ * many go badly together, so each becomes the nearest tone that can be seen there.
+ */
+export function colorsOn(variables: ThemeVariables, ground: string, wishes: Wishes = {}): string {
+  const text = readability(ownText, ground) >= 7 ? ownText : legible(readableOn(ground), ground);
+  const heading = legible(wishes.heading ?? text, ground);
+  const quiet = legible(wishes.quiet ?? mixed(text, ground, 25), ground);
+  const line = wishes.line && readability(wishes.line, ground) > 1.1 ? wishes.line : mixed(ground, text, 14);
+  const danger = legible('#b3261e', ground);
+  const surface = wishes.surface ?? ground;
+  const { r, g, b } = new TinyColor(text).toRgb();
+  const css: Record<string, string> = {
+    ground,
+    surface,
+    heading,
+    muted: quiet,
+    good: legible('#17693c', ground),
+    'ion-background-color': ground,
+    'ion-toolbar-background': ground,
+    'ion-text-color': text,
+    'ion-text-color-rgb': `${r}, ${g}, ${b}`,
+    'ion-border-color': line,
+    'ion-color-danger': danger,
+    'ion-color-danger-contrast': readableOn(danger),
+  };
+  // Cards of the ground's own colour have no other edge
+  if (wishes.surface && readability(surface, ground) < 1.03) css['shadow'] = `0 0 0 1px ${line}`;
+  const families = colorFamilies.map((family) => {
+    const chosen = featureOn(variables, (family === 'primary' && wishes.feature) || family, ground);
+    const ink = family === 'primary' && wishes.icon ? legible(wishes.icon, ground) : chosen?.ink;
+    return chosen ? familyCss(family, { ...chosen, ink: ink! }) : '';
+  });
+  return [...Object.entries(css).map(([name, value]) => `--${name}: ${value};`), 'color: var(--ion-text-color);', ...families].join(' ');
+}
+
+/** How members' pages are painted: their ground, what lies on it, and the headings between. Empty where staff chose nothing. */
+export function pageColors(variables: ThemeVariables): { ground: string; items: string } {
+  const content = asColor(variables.contentbackground);
+  const items = asColor(variables.itembackground);
+  return {
+    ground: content ? `${colorsOn(variables, content, { surface: items })} ${headingCss(variables, content)}` : '',
+    items: items
+      ? colorsOn(variables, items, {
+          heading: asColor(variables.itemheading),
+          quiet: asColor(variables.itemsubheading),
+          line: asColor(variables.itemborder),
+          icon: asColor(variables.itemicon),
+        })
+      : '',
+  };
+}
+
+const pixels = (size: string | undefined, otherwise: number) => `${Number.parseFloat(size ?? '') || otherwise}px`;
+
+/** A heading has a box of its own only where that can be seen. */
+function headingCss(variables: ThemeVariables, ground: string): string {
+  const background = asColor(variables.headingbackground) ?? ground;
+  const border = asColor(variables.headingbordercolor) ?? background;
+  const text = legible(asColor(variables.headingcontent) ?? readableOn(background), background);
+  const stands = (color: string) => readability(color, ground) > 1.1;
+  if (!stands(background) && !stands(border)) return `--heading-text: ${text};`;
+  return [
+    `--heading-text: ${text};`,
+    `--heading-background: ${background};`,
+    `--heading-border: ${pixels(variables.headingborderwidth, 1)} solid ${border};`,
+    `--heading-radius: ${pixels(variables.headingborderradius, 10)};`,
+    '--heading-padding: 8px 12px;',
+  ].join(' ');
+}
