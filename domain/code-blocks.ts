@@ -46,3 +46,32 @@ export const newCodeBlock = (): CodeBlock => ({
   meta: [],
   index: 99,
 });
+
+/** What a block puts into the page. Scripts inside markup never run; a block's own list does. */
+export const returnCombinedContent = ({ markdown, html, styles, links }: Partial<CodeBlock>): string =>
+  [markdown, html, styles && `<style>${styles}</style>`, links].filter(Boolean).join('');
+
+/** How a list of blocks is laid out, as their tags say. */
+export interface BlocksLayout {
+  /** One below the other, instead of as slides. */
+  stacked: boolean;
+  segmentColor: string | undefined;
+  segmentScrollable: boolean;
+  segmentPaddingIos: string | undefined;
+  segmentPaddingMd: string | undefined;
+}
+
+/** Of several blocks that say the same, the last one counts. */
+export function blocksLayout(blocks: readonly Partial<CodeBlock>[]): BlocksLayout {
+  const tagged = (key: string, otherwise: string | undefined) => {
+    const tag = blocks.map(({ meta }) => meta?.find((text) => text.includes(key))).findLast((found) => found !== undefined);
+    return tag === undefined ? otherwise : tag.split('=')[1];
+  };
+  return {
+    stacked: blocks.some(({ meta }) => meta?.includes('no_slides')),
+    segmentColor: tagged('segment-color', 'primary'),
+    segmentScrollable: !!tagged('segment-scrollable', undefined),
+    segmentPaddingIos: tagged('segment-padding-ios', '10px 5px 0px 5px'),
+    segmentPaddingMd: tagged('segment-padding-md', '0px'),
+  };
+}

@@ -57,9 +57,9 @@ test('an element comes before its section, and an empty value is none', () => {
 test('media stand above, below or beside the text, and leave it the rest of the width', () => {
   check(
     [
-      ['above', { image: 'a' }, {}, ['0 0 100%', '0 0 25%']],
-      ['beside', { image: 'a' }, { mediaPosition: 'right', mediaLeftRightWidth: '6' }, ['0 0 50%', '0 0 50%']],
-      ['an icon alone', { icon: 'leaf' }, { mediaPosition: 'left' }, ['0 0 75%', '0 0 auto']],
+      ['above', { image: 'a' }, {}, ['0 1 100%', '0 1 25%']],
+      ['beside', { image: 'a' }, { mediaPosition: 'right', mediaLeftRightWidth: '6' }, ['0 1 50%', '0 1 50%']],
+      ['an icon alone', { icon: 'leaf' }, { mediaPosition: 'left' }, ['0 1 75%', '0 0 auto']],
     ],
     (element, section) => {
       const { textColumn, sideColumn } = tileLook(element, section).styles;

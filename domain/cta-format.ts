@@ -123,8 +123,6 @@ export function returnCtaImagePadding(element: Element, kind: MediaKind, section
   return mediaPaddings[kind][alignment]?.[width] ?? null;
 }
 
-export const displayTypes: readonly DisplayType[] = ['button', 'chip', 'badge', 'card', 'list', 'grid', 'slide', 'swipe'];
-
 export const displayOf = (section: Section): DisplayType => section.ctaDisplayType || 'button';
 
 /** These draw each element as a tile of media, texts and a button. The others show its texts as they are written. */
@@ -174,6 +172,7 @@ export interface TileLook {
   /** Whether it holds more than an icon. */
   hasWriting: boolean;
   hasButton: boolean;
+  buttonColor: string | null;
   styles: Record<
     'box' | 'textCard' | 'textColumn' | 'writing' | 'heading' | 'description' | 'button' | 'sideColumn' | 'mediaColumn' | 'image' | 'icon',
     Style
@@ -181,12 +180,13 @@ export interface TileLook {
 }
 
 const ink = (color: string | null) => (color ? `var(--ion-color-${color})` : null);
-const share = (width: number | 'auto') => (width === 'auto' ? '0 0 auto' : `0 0 ${(width / 12) * 100}%`);
+const share = (width: number | 'auto') => (width === 'auto' ? '0 0 auto' : `0 1 ${(width / 12) * 100}%`);
 
 /** An element of a grid, a carousel or a deck. */
 export function tileLook(element: Element, section: Section): TileLook {
   const overlay = returnImageRelativePosition(element, section);
   const hasWriting = !!(element.cta || element.description || element.linkAsButton);
+  const hasText = hasWriting || !!element.icon;
   const leads = element.route || element.queryParams?.length || element.dynamicExport || element.dynamicLoadMore || element.dynamicPrevious;
   const ratio = element.imageWidth && element.imageHeight ? `${element.imageWidth} / ${element.imageHeight}` : null;
   const has: Record<MediaKind, unknown> = {
@@ -201,13 +201,15 @@ export function tileLook(element: Element, section: Section): TileLook {
     inCard: !returnAppropriateCardHide(element, section),
     color: returnAppropriateColor(element, 'base', section),
     overlay,
-    mediaPosition: returnMediaPosition(section),
+    // Beside or below nothing there is no place
+    mediaPosition: hasText ? returnMediaPosition(section) : 'top',
     media: (Object.keys(has) as MediaKind[])
       .filter((kind) => has[kind])
       .map((kind) => ({ kind, row: { 'justify-content': align, padding: returnCtaImagePadding(element, kind, section) } })),
-    hasText: hasWriting || !!element.icon,
+    hasText,
     hasWriting,
     hasButton: !!(element.linkAsButton && leads),
+    buttonColor: returnAppropriateColor(element, 'icon', section),
     styles: {
       box: boxStyle(element, section),
       textCard: { padding: returnCardContentPadding(element, section), 'justify-content': returnUnitRowJustification(section) },
@@ -249,6 +251,20 @@ function boxStyle(element: Element, section: Section): Style {
     ...Object.fromEntries(sides.map((side) => [`border-${side}`, returnAppropriateBorderBySide(element, section, side) || null])),
   };
 }
+
+/** Whether a press does anything that people can see. */
+export const acts = (element: Element): boolean =>
+  !!(
+    element.route ||
+    element.queryParams?.length ||
+    element.addToGroup ||
+    element.alertMessage ||
+    element.showCompleteOnCtaClicked ||
+    element.triggerSequenceNextOnCtaClick ||
+    element.dynamicExport ||
+    element.dynamicLoadMore ||
+    element.dynamicPrevious
+  );
 
 /** How many of the twelve columns an element takes on phones, tablets and computers. */
 export const gridColumns = (element: Element, section: Section) => ({

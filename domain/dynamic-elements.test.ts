@@ -2,8 +2,16 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { newCodeBlock } from './code-blocks.ts';
 import { newContentPage, type ContentPageRecord } from './content.ts';
-import { newCtaElement } from './cta-element.ts';
-import { dynamicPage, elementText, returnCodeTemplate, returnCtasFromDataArray, returnMapped } from './dynamic-elements.ts';
+import { newCtaElement, type CtaElement } from './cta-element.ts';
+import {
+  dynamicPage,
+  elementText,
+  pressTarget,
+  returnCodeTemplate,
+  returnCtasFromDataArray,
+  returnMapped,
+  type PressTarget,
+} from './dynamic-elements.ts';
 import { templateLanguage } from './templates.ts';
 
 const asking = { parameters: { tag: 'new' }, uid: 'kim' };
@@ -83,4 +91,23 @@ test('a block that draws elements gets a copy for each, in which values stay val
     ['<h2 id="a/b">Kim&#x27;s</h2>', "greet('Kim\\u0027s')", 'https://cdn.example/a%2Fb.js'],
   );
   assert.equal(returnCodeTemplate(newCtaElement(), { ...page, content: [] }, render), undefined);
+});
+
+test('a press leads into the app, out of it, or only changes the address', () => {
+  const level = [{ key: 'level', type: 'text' as const, value: '{{tag}}' }];
+  const cases: [own: Partial<CtaElement>, expected: PressTarget | null][] = [
+    [{}, null],
+    [{ route: '/x?tag={{tag}}' }, { clicked: '/x?tag=new', inside: '/x?tag=new' }],
+    [{ route: 'https://a.example/{{tag}}' }, { clicked: 'https://a.example/new', outside: 'https://a.example/new' }],
+    [{ queryParams: level }, { clicked: null, parameters: { level: 'new' } }],
+    [
+      { queryParams: level, route: '/x?a=1' },
+      { clicked: '/x?a=1', parameters: { level: 'new' }, inside: '/x' },
+    ],
+    [
+      { queryParams: level, route: 'https://a.example' },
+      { clicked: 'https://a.example', parameters: { level: 'new' } },
+    ],
+  ];
+  for (const [own, expected] of cases) assert.deepEqual(pressTarget(newCtaElement(own), asking, render), expected, JSON.stringify(own));
 });

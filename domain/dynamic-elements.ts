@@ -82,8 +82,32 @@ export const elementText = (element: CtaElement, field: 'cta' | 'description', s
   isBuilt(element) || textPlace(section) !== 'markup' ? element[field] : render(element[field], 'markup');
 
 /** Where a press leads. Parameters of the address can be in it. */
-export const elementRoute = (element: CtaElement, { parameters }: Asking, render: Render): string | null =>
+const elementRoute = (element: CtaElement, { parameters }: Asking, render: Render): string | null =>
   isBuilt(element) ? element.route : element.route && render(element.route, 'route', parameters);
+
+export interface PressTarget {
+  /** What the member's record of the page calls it. */
+  clicked: string | null;
+  /** Outside of the app. */
+  outside?: string;
+  inside?: string;
+  /** Go into the address, beside those that are there. */
+  parameters?: Record<string, string>;
+}
+
+/** Null where a press opens nothing. Parameters keep people in the app. */
+export function pressTarget(element: CtaElement, asking: Asking, render: Render): PressTarget | null {
+  const { route, queryParams } = element;
+  const isWeb = !!route?.includes('http');
+  if (queryParams?.length) {
+    const parameters = Object.fromEntries(
+      queryParams.map(({ key, value }) => [key ?? '', render(value, 'route', asking.parameters)]).filter(([key]) => key),
+    );
+    return { clicked: route, parameters, ...(route && !isWeb && { inside: route.split('?')[0] }) };
+  }
+  const address = elementRoute(element, asking, render);
+  return address ? { clicked: address, [isWeb ? 'outside' : 'inside']: address } : null;
+}
 
 /** A copy of the block that draws every element of a section, filled for one of them. Undefined where there is no such block. */
 export function returnCodeTemplate(element: CtaElement, section: Section, render: Render): CodeBlock | undefined {

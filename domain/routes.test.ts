@@ -31,12 +31,15 @@ test('no page, status bar type or guard got lost', () => {
   assert.equal(new Set(pageRoutes.map(({ path }) => path)).size, 246);
   assert.equal(new Set(pageRoutes.map(({ page }) => page)).size, 190);
   assert.deepEqual(count(pageRoutes.map((route) => route.statusbarType)), { staff: 118, user: 108, sign: 3, '': 17 });
-  assert.deepEqual(count(pageRoutes.map((route) => route.guard)), { GuardGuard: 24, ManagerGuard: 3, StaffGuard: 135, '': 84 });
+  assert.deepEqual(count(pageRoutes.map((route) => route.guard)), { GuardGuard: 24, ManagerGuard: 3, StaffGuard: 134, '': 85 });
 });
 
-test('staff pages are for staff', () => {
+test('staff pages are for staff, but for the exporter, which takes what members export from their own pages', () => {
   const open = pageRoutes.filter(
     ({ statusbarType, guard }) => ['staff', ''].includes(statusbarType) && !['StaffGuard', 'ManagerGuard'].includes(guard),
   );
-  assert.deepEqual(open, []);
+  assert.deepEqual(
+    open.map(({ path }) => path),
+    ['csv-data-exporter'],
+  );
 });

@@ -237,7 +237,7 @@ const rows = [
   ['controls/crm',                                 'staff', 'StaffGuard',   'TasksManagerModule'],
 
   // Reports
-  ['csv-data-exporter',                            'staff', 'StaffGuard',   'CsvDataExporterPageModule'],
+  ['csv-data-exporter',                            'staff', '',             'CsvDataExporterPageModule'],
   ['reports/forms',                                'staff', 'StaffGuard',   'ReportFormsPageModule'],
   ['reports/users',                                'staff', 'StaffGuard',   'ReportUsersPageModule'],
 

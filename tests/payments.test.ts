@@ -1,24 +1,7 @@
 import assert from 'node:assert/strict';
-import { execFile } from 'node:child_process';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { after } from 'node:test';
-import { promisify } from 'node:util';
 import { journey } from './browser.ts';
+import { buildPage } from './page-of-ours.ts';
 import type { OpenBusiness } from './person.ts';
-
-const folder = await mkdtemp(join(tmpdir(), 'payments-'));
-after(() => rm(folder, { recursive: true }));
-
-/** A page of ours on the app's own card payments, apart from the app that businesses get. */
-async function buildPage() {
-  const root = join(import.meta.dirname, '..');
-  const ng = join(root, 'node_modules/@angular/cli/bin/ng.js');
-  const page = ['--browser', 'tests/payments/pay.page.ts', '--output-path', folder];
-  await promisify(execFile)(process.execPath, [ng, 'build', '--configuration', 'development', ...page], { cwd: root });
-  return join(folder, 'browser');
-}
 
 /** What the card provider has taken, in cents. */
 const taken = ({ db }: OpenBusiness) =>
@@ -85,5 +68,5 @@ journey(
     await anna.expectProblem(/status: 503/);
     assert.equal(await results.count(), 7);
   },
-  { appDir: await buildPage() },
+  { appDir: await buildPage('tests/payments/pay.page.ts') },
 );

@@ -1,9 +1,6 @@
 import { Injectable, inject, signal } from '@angular/core';
-import type { Data } from '#domain/documents';
+import type { CodePageRecord } from '#domain/code-blocks';
 import { DATABASE } from '../platform/hosts';
-
-/** A page that staff wrote in HTML. */
-export type CodePageRecord = Data & { id: string };
 
 /** What staff wrote themselves, and every page needs to know of. */
 @Injectable({ providedIn: 'root' })

@@ -1,8 +1,4 @@
-/** A script that staff wrote for a page. `inline` may be empty where the attributes name a source. */
-export interface CodeScript {
-  inline?: string | null;
-  attributes?: { attribute: string; value: string }[] | null;
-}
+import type { CodeScript } from '#domain/code-blocks';
 
 interface Visit {
   elements: HTMLScriptElement[];

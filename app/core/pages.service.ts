@@ -3,6 +3,7 @@ import { Router } from '@angular/router';
 import { Camera } from '@capacitor/camera';
 import { Geolocation } from '@capacitor/geolocation';
 import { Haptics } from '@capacitor/haptics';
+import type { CodePageRecord, CodeScript } from '#domain/code-blocks';
 import { dayjs } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { environment } from '../environment';
@@ -11,8 +12,8 @@ import { ACCOUNTS, DATABASE, FILES } from '../platform/hosts';
 import { openInBrowser } from '../platform/phone/browser';
 import { devicePlatforms, isNative } from '../platform/phone/device';
 import { AuthService } from './auth.service';
-import { type CodePageRecord, CodePages } from './code-pages';
-import { CodeScript, PageScripts } from './page-scripts';
+import { CodePages } from './code-pages';
+import { PageScripts } from './page-scripts';
 import { ThemeService } from './theme.service';
 
 declare global {

@@ -1,0 +1,134 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, computed, inject, input, linkedSignal, output } from '@angular/core';
+import { Router } from '@angular/router';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonChip } from '@ionic/angular/ion-chip';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonThumbnail } from '@ionic/angular/ion-thumbnail';
+import type { ContentPageRecord } from '#domain/content';
+import type { CtaElement } from '#domain/cta-element';
+import { acts, displayOf, gridColumns, lineLook, slidesPerView } from '#domain/cta-format';
+import { isMap } from '#domain/values';
+import { pressTarget } from '#domain/dynamic-elements';
+import { AuthService } from '../core/auth.service';
+import { joinGroups } from '../core/join-groups';
+import { TimerService } from '../core/timer.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { windowWidth } from '../core/window-width';
+import { DATABASE } from '../platform/hosts';
+import { openInBrowser } from '../platform/phone/browser';
+import { RewardProgramsService } from '../rewards/reward-programs.service';
+import { CarouselComponent } from './carousel.component';
+import { CtaTileComponent } from './cta-tile.component';
+import { DynamicCtaHelpersService } from './dynamic-cta-helpers.service';
+import { PressDirective } from './press.directive';
+import { sectionElements } from './section-elements';
+import { SwipeDeckComponent } from './swipe-deck.component';
+import { Templates } from './templates.service';
+
+/**
+ * What people can press in a section of a page, in the display that staff chose. It reads by itself what a section finds in
+ * the database; when that fails, the section stays empty and the page around it stands.
+ */
+@Component({
+  selector: 'app-content-cta',
+  imports: [
+    CarouselComponent,
+    CtaTileComponent,
+    IonBadge,
+    IonButton,
+    IonCard,
+    IonChip,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonSpinner,
+    IonThumbnail,
+    NgTemplateOutlet,
+    PressDirective,
+    SwipeDeckComponent,
+  ],
+  templateUrl: './content-cta.component.html',
+  styleUrl: './content-cta.component.css',
+  host: { '[attr.data-display]': 'display()' },
+})
+export class ContentCtaComponent {
+  readonly content = input.required<ContentPageRecord>();
+  readonly engagementCompleted = output<true>();
+  /** The address that was followed. */
+  readonly engagementCtaClicked = output<string | null>();
+
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly helpers = inject(DynamicCtaHelpersService);
+  private readonly rewards = inject(RewardProgramsService);
+  private readonly router = inject(Router);
+  private readonly templates = inject(Templates);
+  private readonly timer = inject(TimerService);
+
+  protected readonly section = sectionElements(this.content);
+  protected readonly elements = this.section.elements;
+  protected readonly display = computed(() => displayOf(this.content()));
+  protected readonly lines = computed(() => this.elements().map((element) => ({ element, look: lineLook(element, this.content()) })));
+  protected readonly perView = computed(() => slidesPerView(this.content(), windowWidth()));
+  protected readonly dots = computed(() => !this.content().ctaSlidesHidePager && this.elements().length > this.perView());
+  /** Other elements begin with the first slide. */
+  protected readonly slide = linkedSignal({ source: this.elements, computation: () => 0 });
+  protected readonly columns = (element: CtaElement) => gridColumns(element, this.content());
+  protected readonly acts = acts;
+
+  protected readonly readOn = () => this.section.turn('next');
+
+  /** Everything that a press does. Only paging and opening a browser are waited for. */
+  readonly pressCta = async (element: CtaElement): Promise<void> => {
+    void this.rewards.checkEarners('content', this.content().id, element.id);
+    this.addToGroup(element);
+    if (element.showCompleteOnCtaClicked) this.engagementCompleted.emit(true);
+    if (element.triggerSequenceNextOnCtaClick && this.timer.subjectTimer()) this.timer.triggerNext.set(true);
+
+    if (element.dynamicLoadMore) await this.section.turn('next');
+    else if (element.dynamicPrevious) await this.section.turn('first');
+    else if (element.dynamicExport) this.exportRecords();
+    else await this.follow(element);
+
+    if (element.alertMessage) {
+      await this.feedback.presentAlert(element.showCompleteOnCtaClicked ? 'Complete' : 'Done', element.alertMessage, '');
+    }
+  };
+
+  protected press(element: CtaElement): void {
+    this.pressCta(element).catch((error: unknown) => console.error(error));
+  }
+
+  private addToGroup({ addToGroup }: CtaElement): void {
+    const uid = this.auth.uid();
+    if (uid && addToGroup) joinGroups(this.database, uid, [addToGroup]).catch((error: unknown) => console.error(error));
+  }
+
+  private exportRecords(): void {
+    const records = this.elements().map(({ meta }) => meta);
+    this.helpers.export.push(...structuredClone(records.filter((record) => isMap(record) && Object.keys(record).length > 0)));
+    void this.router.navigateByUrl('/csv-data-exporter?user=true&autoConfig=true');
+  }
+
+  private async follow(element: CtaElement): Promise<void> {
+    const target = pressTarget(element, this.section.asking(), this.templates.render);
+    if (!target) return;
+    this.engagementCtaClicked.emit(target.clicked);
+    if (target.outside) {
+      if (/^https?:/i.test(target.outside)) await openInBrowser(target.outside);
+      else console.warn(`"${target.outside}" is no address of a web page.`);
+    } else if (target.parameters) {
+      const path = target.inside ? [`/${target.inside.replace(/^\//, '')}`] : [];
+      void this.router.navigate(path, { queryParams: target.parameters, queryParamsHandling: 'merge' });
+    } else void this.router.navigateByUrl(target.inside!);
+  }
+}

@@ -1,0 +1,61 @@
+import { Injectable, inject } from '@angular/core';
+import type { ContentPageRecord } from '#domain/content';
+import type { Data, QuerySpec } from '#domain/documents';
+import { type DynamicPage, dynamicPage } from '#domain/dynamic-elements';
+import { type Asking, type DynamicRead, dynamicRead } from '#domain/dynamic-query';
+import { keysOf, valueAt } from '#domain/queries';
+import { GeohashService } from '../core/geohash.service';
+import type { Query } from '../platform/documents/database';
+import { DATABASE } from '../platform/hosts';
+import { Templates } from './templates.service';
+
+/** Reads what sections ask of the database, and makes elements of it. */
+@Injectable({ providedIn: 'root' })
+export class DynamicCtaHelpersService {
+  private readonly database = inject(DATABASE);
+  private readonly geohash = inject(GeohashService);
+  private readonly templates = inject(Templates);
+
+  /** The records behind elements that were exported. The exporter takes them all. */
+  readonly export: Data[] = [];
+
+  /** The first page of what a section finds, or the one that follows a record. */
+  async defineDynamicCtas(section: ContentPageRecord, asking: Asking, after: Data | null = null): Promise<DynamicPage> {
+    const read = dynamicRead(section, asking, after);
+    const records = await this.read(read);
+    return dynamicPage(section, records, { later: !!after, pages: read?.kind === 'query' }, asking, this.templates.render);
+  }
+
+  /** The first records that a section finds. */
+  getDynamicDataByType(section: ContentPageRecord, asking: Asking): Promise<Data[]> {
+    return this.read(dynamicRead(section, asking));
+  }
+
+  private async read(read: DynamicRead | null): Promise<Data[]> {
+    if (!read) return [];
+    if (read.kind === 'query') return this.find(read.query);
+    if (read.kind === 'nearby') {
+      const found = (await Promise.all(read.queries.map((query) => this.find(query)))).flat();
+      return found.filter((record) => this.distance(record, read) <= read.metres);
+    }
+    const document = await this.database.doc(read.path).get();
+    if (!document) return [];
+    const value = read.property ? read.property.split('.').reduce<Data | undefined>((part, key) => part?.[key], document) : document;
+    return [value ?? {}].flat();
+  }
+
+  private find({ collection, group, where, order, start, end, limit }: QuerySpec): Promise<Data[]> {
+    let query: Query = group ? this.database.collectionGroup(collection) : this.database.collection(collection);
+    for (const { field, op, value } of where) query = query.where(field, op, value);
+    for (const { field, direction } of order) query = query.orderBy(field, direction);
+    if (start) query = start.inclusive ? query.startAt(...start.values) : query.startAfter(...start.values);
+    if (end) query = query.endAt(...end.values);
+    return query.limit(limit!).get();
+  }
+
+  private distance(record: Data, { field, center }: { field: string; center: [number, number] }): number {
+    const stored = String(valueAt({ path: '', id: '', data: record }, keysOf(field)) ?? '');
+    const [latitude, longitude] = this.geohash.decodeGeohash(stored).split(',').map(Number);
+    return this.geohash.distanceBetween(center, [latitude, longitude]) * 1000;
+  }
+}
