@@ -4,19 +4,29 @@ import { checkDocumentPath } from './paths.ts';
 import { keysOf } from './queries.ts';
 import { isMap, put, textOf } from './values.ts';
 
+/** How many characters a writer may still have looked through. Each change to a list looks through all of it. */
+export interface Effort {
+  left: number;
+}
+
+export function spend(effort: Effort, characters: number) {
+  effort.left -= characters;
+  if (effort.left < 0) throw new DocumentError('invalid', 'This is too much to be changed at once. Please do it in parts.');
+}
+
 /** What the write makes of a document. Both sides stay untouched, but the result shares values with them. */
-export function applyWrite(before: Data | null, write: Write): Data | null {
+export function applyWrite(before: Data | null, write: Write, effort: Effort = { left: Infinity }): Data | null {
   switch (write.type) {
     case 'set':
-      return settle(write.data) as Data;
+      return settle(write.data, effort) as Data;
     case 'merge':
-      return merged(before ?? {}, write.data);
+      return merged(before ?? {}, write.data, effort);
     case 'delete':
       return null;
     case 'edit':
-      return joined(write.read, settle(write.now), known(before, write), write.byPlace) as Data;
+      return joined(write.read, settle(write.now, effort), known(before, write), write.byPlace) as Data;
     case 'update':
-      return write.changes.reduce((record, [field, value]) => replaced(record, keysOf(field), value), known(before, write));
+      return updated(known(before, write), write.changes, effort);
   }
 }
 
@@ -25,47 +35,68 @@ function known(before: Data | null, { path }: Write): Data {
   return before;
 }
 
-function merged(old: Data, data: Data): Data {
+function merged(old: Data, data: Data, effort: Effort): Data {
   const result = { ...old };
   for (const key of Object.keys(data)) {
-    const before = Object.hasOwn(old, key) ? old[key] : undefined;
+    const before = valueOf(old, key);
     const value: unknown = data[key];
     // An empty map has nothing to go deep into: it empties the field.
     const deep = isMap(value) && isMap(before) && Object.keys(value).length > 0;
-    put(result, key, deep ? merged(before, value) : settle(value, before));
+    put(result, key, deep ? merged(before, value, effort) : settle(value, effort, before));
   }
   return result;
 }
 
-function replaced(record: Data, [key = '', ...rest]: readonly string[], value: unknown): Data {
-  const before: unknown = Object.hasOwn(record, key) ? record[key] : undefined;
-  const result = { ...record };
-  put(result, key, rest.length > 0 ? replaced(isMap(before) ? before : {}, rest, value) : settle(value, before));
+/** Copies each map once, however many of its fields change. */
+function updated(before: Data, changes: [FieldPath, unknown][], effort: Effort): Data {
+  const result = { ...before };
+  const copies = new Set<unknown>([result]);
+  for (const [field, value] of changes) {
+    const keys = keysOf(field);
+    const last = keys.at(-1) ?? '';
+    let map = result;
+    for (const key of keys.slice(0, -1)) {
+      let inner: unknown = valueOf(map, key);
+      if (!copies.has(inner)) {
+        copies.add((inner = isMap(inner) ? { ...inner } : {}));
+        put(map, key, inner);
+      }
+      map = inner as Data;
+    }
+    put(map, last, settle(value, effort, valueOf(map, last)));
+  }
   return result;
 }
+
+const valueOf = (map: Data, key: string): unknown => (Object.hasOwn(map, key) ? map[key] : undefined);
 
 /** Works out the changes that stand for values, at any depth. */
-function settle(value: unknown, before?: unknown): unknown {
-  if (value instanceof FieldChange) return changed(value, before);
-  if (Array.isArray(value)) return value.map((item) => settle(item));
+function settle(value: unknown, effort: Effort, before?: unknown): unknown {
+  if (value instanceof FieldChange) return changed(value, effort, before);
+  if (Array.isArray(value)) return value.map((item) => settle(item, effort));
   if (!isMap(value)) return value;
   const result: Data = {};
-  for (const key of Object.keys(value)) put(result, key, settle(value[key]));
+  for (const key of Object.keys(value)) put(result, key, settle(value[key], effort));
   return result;
 }
 
-function changed({ kind, operand }: FieldChange, before: unknown): unknown {
+function changed({ kind, operand }: FieldChange, effort: Effort, before: unknown): unknown {
   if (kind === 'increment') {
     return (typeof before === 'number' ? before : 0) + (operand as number);
   }
   const items = operand as unknown[];
   const old = Array.isArray(before) ? before : [];
+  const read = (item: unknown) => {
+    const text = textOf(item);
+    spend(effort, text.length);
+    return text;
+  };
   if (kind === 'arrayRemove') {
-    const gone = new Set(items.map(textOf));
-    return old.filter((item) => !gone.has(textOf(item)));
+    const gone = new Set(items.map(read));
+    return old.filter((item) => !gone.has(read(item)));
   }
-  const known = new Set(old.map(textOf));
-  return [...old, ...items.filter((item) => known.size < known.add(textOf(item)).size)];
+  const known = new Set(old.map(read));
+  return [...old, ...items.filter((item) => known.size < known.add(read(item)).size)];
 }
 
 /** Refuses what is no write, with a sentence that says what. */

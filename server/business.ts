@@ -105,6 +105,8 @@ export interface Accounts {
   caller(token: string | null | undefined): Caller | null;
   /** The same for a connection that outlives its token: tells at any time who holds it, until the session ends. */
   holder(token: string | null | undefined): () => Caller | null;
+  /** Calls back whenever sessions of this person have ended. */
+  onSessionEnd(run: (uid: string) => void): void;
 }
 
 export interface Files {

@@ -21,7 +21,10 @@ export class Turns<Job> {
         if (!first || asker.had < first[1].had) first = [who, asker];
       } else if (asker.had <= this.level) this.askers.delete(who);
     }
-    if (!first) return null;
+    if (!first) {
+      this.askers.clear();
+      return null;
+    }
     const [who, asker] = first;
     this.level = Math.max(this.level, asker.had);
     return { who, job: asker.jobs.shift()! };

@@ -134,8 +134,6 @@ journey('a new password ends the session in every open app', async ({ business, 
   await anna.see('member1@example.com');
   await business.accounts.sendPasswordReset('member1@example.com');
   await choosePassword(anna, business, 'brand new');
-  // The backend looks who is still there when somebody's role changes, else twice a minute
-  await business.member('staff');
   await anna.isAt('#/sign');
   await anna.expectProblem(/401/);
 });

@@ -109,6 +109,7 @@ export class BusinessAccounts implements Accounts {
       paths.map((path) => ({ type: 'delete', path })),
       () => db.prepare('DELETE FROM accounts WHERE uid = ?').run(uid),
     );
+    this.sessions.tellEnd(uid);
   }
 
   /** Says nothing about whether there is such an account. */
@@ -147,6 +148,7 @@ export class BusinessAccounts implements Accounts {
       db.prepare("DELETE FROM account_codes WHERE uid = ? AND purpose = 'password'").run(uid);
       db.prepare('DELETE FROM account_sessions WHERE uid = ?').run(uid);
     });
+    if (uid) this.sessions.tellEnd(uid);
   }
 
   async confirmAddress(code: string) {
@@ -168,6 +170,8 @@ export class BusinessAccounts implements Accounts {
       return uid ? { uid, roles: this.rolesOf(uid) } : null;
     };
   }
+
+  onSessionEnd = (run: (uid: string) => void) => this.sessions.follow(run);
 
   rolesOf = (uid: string) => roleIds.filter((role) => this.business.documents.read(`users/${uid}/groups/${role}`));
 

@@ -18,6 +18,7 @@ export class Sessions {
   private readonly business: Business;
   private readonly key: Buffer;
   private readonly owner: StatementSync;
+  private readonly onEnd: ((uid: string) => void)[] = [];
 
   constructor(business: Business) {
     const { db } = business;
@@ -61,7 +62,18 @@ export class Sessions {
 
   async end(secret: string) {
     const { db, documents } = this.business;
-    await documents.write([], () => db.prepare('DELETE FROM account_sessions WHERE secret = ?').run(hashOf(secret)));
+    let ended: Record<string, unknown> | undefined;
+    await documents.write(
+      [],
+      () => (ended = db.prepare('DELETE FROM account_sessions WHERE secret = ? RETURNING uid').get(hashOf(secret))),
+    );
+    if (ended) this.tellEnd(ended['uid'] as string);
+  }
+
+  follow = (run: (uid: string) => void) => void this.onEnd.push(run);
+
+  tellEnd(uid: string) {
+    for (const run of this.onEnd) run(uid);
   }
 
   /** The session that a good token belongs to. */

@@ -73,6 +73,7 @@ test('members see and change what is theirs', async () => {
   assert.equal((await asSam.collection('orders').get()).length, 1);
   assert.equal((await asAnna.collectionGroup('orders').get()).length, 2);
   assert.equal((await asBen.collectionGroup('orders').get()).length, 0);
+  await assert.rejects(asGuest.collectionGroup('orders').get(), denied, 'a guest owns nothing, so nothing is looked through');
   assert.equal((await asAnna.collectionGroup('staffNotes').get()).length, 0);
   assert.equal((await asSam.collectionGroup('staffNotes').get()).length, 1);
 });

@@ -1,8 +1,9 @@
 import type { WebSocket } from 'ws';
-import { DocumentError } from '#domain/documents';
-import type { Answer, DatabaseName, Followable, Request } from '#domain/messages';
+import { DocumentError, type Write } from '#domain/documents';
+import { largestMessage, type Answer, type DatabaseName, type Followable, type Request } from '#domain/messages';
 import { checkDocumentPath } from '#domain/paths';
 import { checkQuery } from '#domain/queries';
+import { worksHere } from '#domain/roles';
 import { decode, encode } from '#domain/values';
 import { checkWrite } from '#domain/writes';
 import type { Business, Caller, Writer } from '../business.ts';
@@ -11,18 +12,26 @@ import type { Gate } from './gate.ts';
 import { Inbox, mostWaiting } from './inbox.ts';
 import { streamKey, type Live } from './live.ts';
 import { Outgoing } from './outgoing.ts';
-import type { Received } from './received.ts';
+import { mostRefused, type Received } from './received.ts';
 import type { Asked } from './searcher.ts';
 import { recordList } from './stored.ts';
 import type { Follower, Stream } from './stream.ts';
 
 const mostFollowed = 2000;
-/** Of one message. Each one to the same document takes a copy of it. */
-const mostWrites = 5000;
+/** Of one message. */
+const mostReads = 200;
+const mostChanges = 10_000;
+/** Each one takes a copy of the document. */
 const mostToOneDocument = 100;
 const mostSilent = 3;
 /** For guards, which take nobody for the backend itself. */
 const guest: Writer = { uid: null, roles: [] };
+
+/** What one message may hold: little until somebody has signed in, as nobody knows who it is. Staff bring in whole lists. */
+function limitsOf(caller: Caller | null) {
+  if (!caller) return { size: 64 * 1024, writes: 20 };
+  return worksHere(caller.roles) ? { size: largestMessage, writes: 5000 } : { size: 4 * 1024 * 1024, writes: 500 };
+}
 
 export type Databases = Record<DatabaseName, { store: Store; live: Live; gate: Gate }>;
 
@@ -50,18 +59,40 @@ export class Connection {
   /** What changed while the client was slow. */
   private readonly behind = new Set<Stream>();
   private client: string | null = null;
+  /** Writes of this client that were refused, since the last one that was made. */
+  private readonly refused = new Set<number>();
   /** Who is signed in here at this moment, also long after the token itself has run out. */
   private holder: () => Caller | null = () => null;
   private seenAs = encode(null);
+  private limits = limitsOf(null);
+  uid: string | null = null;
+  /** The same for those who don't work here. */
+  member: string | null = null;
+  private readonly onSignIn: () => void;
   private drain: NodeJS.Timeout | null = null;
 
-  constructor(socket: WebSocket, databases: Databases, received: Received, accounts: Business['accounts']) {
+  /** `from` stands for whoever hasn't signed in. */
+  constructor(
+    socket: WebSocket,
+    from: string,
+    databases: Databases,
+    received: Received,
+    accounts: Business['accounts'],
+    onSignIn: () => void,
+  ) {
+    this.onSignIn = onSignIn;
     this.socket = socket;
     this.databases = databases;
     this.received = received;
     this.accounts = accounts;
     this.outgoing = new Outgoing(socket);
-    this.inbox = new Inbox(socket, this.outgoing, (text) => this.receive(text));
+    this.inbox = new Inbox(
+      socket,
+      this.outgoing,
+      () => this.uid ?? from,
+      (text) => this.receive(text),
+    );
+    this.limit(null);
     socket.on('pong', () => (this.silent = 0));
     socket.on('error', () => socket.terminate());
     socket.on('close', () => this.end());
@@ -69,10 +100,22 @@ export class Connection {
 
   /** Looks again at what is followed, when the person or their roles are no longer the same. */
   recheck() {
-    const now = encode(this.holder());
+    const caller = this.holder();
+    const now = encode(caller);
     if (now === this.seenAs) return;
     this.seenAs = now;
+    this.limit(caller);
+    this.onSignIn();
     for (const [n, followed] of this.followed) this.show(n, followed);
+  }
+
+  private limit(caller: Caller | null) {
+    this.uid = caller?.uid ?? null;
+    this.member = caller && !worksHere(caller.roles) ? caller.uid : null;
+    this.limits = limitsOf(caller);
+    // What is much too large isn't even taken in. There is no other way to tell this to a socket that is open.
+    const { _receiver: receiver } = this.socket as unknown as { _receiver: { _maxPayload: number } };
+    receiver._maxPayload = Math.min(2 * this.limits.size, largestMessage);
   }
 
   ping() {
@@ -100,6 +143,10 @@ export class Connection {
     this.silent = 0;
     let n = 0;
     try {
+      if (text.length > this.limits.size) {
+        n = Number(/^.{0,40}"n":(\d+)/.exec(text)?.[1] ?? 0);
+        throw new DocumentError('invalid', `This is too large to be saved: more than ${this.limits.size / 1024 / 1024} MB.`);
+      }
       const request = decode(text) as Request | null;
       if (typeof request !== 'object' || request === null) throw new DocumentError('invalid', 'This message is no request.');
       n = 'n' in request && Number.isSafeInteger(request.n) ? request.n : 0;
@@ -110,9 +157,11 @@ export class Connection {
   }
 
   private handle(request: Request) {
+    // Nobody is there any more to read an answer.
+    if (request.type !== 'write' && this.socket.readyState !== this.socket.OPEN) return;
     switch (request.type) {
       case 'hello':
-        if (typeof request.client === 'string' && request.client.length <= 40) this.client = request.client;
+        if (typeof request.client === 'string' && request.client.length <= 40) this.client ??= request.client;
         this.outgoing.unpacks = request.unpacks === true;
         this.holder = this.accounts.holder(typeof request.token === 'string' ? request.token : null);
         return this.recheck();
@@ -225,39 +274,48 @@ export class Connection {
     const { store, gate } = this.database(db);
     const client = this.client;
     const caller = this.holder();
+    let made = false;
     const make = async () => {
       // What another connection of this client has begun may not be on disk yet.
-      if (client !== null && this.received.has(client, n)) return store.write([]);
-      if (!Array.isArray(writes)) throw new DocumentError('invalid', 'There is nothing to write.');
-      if (writes.length > Math.min(mostWrites, new Set(writes.map((write) => write?.path)).size + mostToOneDocument)) {
-        throw new DocumentError('invalid', 'These are too many writes at once. Please make them in parts.');
-      }
+      if (client !== null && (made = this.received.has(client, n))) return store.write([]);
+      const wanted = checkWrites(writes, this.limits.writes);
+      gate.expect(caller, wanted);
       for (const [path, version] of checkReads(read)) {
         // Whether it has changed is told to those who may read it.
         gate.view(caller, checkDocumentPath(path));
         if ((store.find(path)?.version ?? 0) !== version) throw new DocumentError('conflict', 'Somebody else changed this meanwhile.');
       }
-      const note = () => client !== null && this.received.note(client, n);
+      const note = () => {
+        made = true;
+        if (client !== null) this.received.note(client, n, [...this.refused]);
+      };
       return store.write(
-        writes.map((write) => gate.unmask(checkWrite(write))),
+        wanted.map((write) => gate.unmask(write)),
         note,
         caller ?? guest,
         (change) => gate.check(caller, change),
       );
     };
-    make().then(
+    const making = make();
+    // Known at once, since the next write may be made before anybody hears of this.
+    if (!made) this.noteRefusal(n);
+    making.then(
       () => {
+        for (const earlier of this.refused) if (earlier < n) this.refused.delete(earlier);
         // Who hears that it is done has it on the screen already.
         for (const { current } of this.followed.values()) current?.stream.catchUp();
         this.send({ n, done: true });
       },
-      async (error) => {
-        if (client !== null && error instanceof DocumentError && error.code !== 'failed') {
-          await store.write([], () => this.received.refuse(client, n, error)).catch(() => {});
-        }
+      (error) => {
+        this.noteRefusal(n);
         this.refuse(n, error);
       },
     );
+  }
+
+  private noteRefusal(n: number) {
+    this.refused.add(n);
+    if (this.refused.size > mostRefused) this.refused.delete(Math.min(...this.refused));
   }
 
   private send(answer: Answer) {
@@ -274,7 +332,16 @@ export class Connection {
 
 const checkFollowable = (what: Followable): Followable => (typeof what === 'string' ? checkDocumentPath(what) : checkQuery(what));
 
+function checkWrites(writes: unknown, most: number): Write[] {
+  if (!Array.isArray(writes)) throw new DocumentError('invalid', 'There is nothing to write.');
+  const checked = writes.slice(0, most + 1).map(checkWrite);
+  const changes = checked.reduce((sum, write) => sum + (write.type === 'update' ? write.changes.length : 1), 0);
+  const documents = new Set(checked.map(({ path }) => path)).size;
+  if (changes <= mostChanges && checked.length <= Math.min(most, documents + mostToOneDocument)) return checked;
+  throw new DocumentError('invalid', 'These are too many writes at once. Please make them in parts.');
+}
+
 function checkReads(read: [path: string, version: number][] = []) {
-  if (Array.isArray(read) && read.every(Array.isArray)) return read;
+  if (Array.isArray(read) && read.length <= mostReads && read.every(Array.isArray)) return read;
   throw new DocumentError('invalid', 'What was read before makes no sense.');
 }

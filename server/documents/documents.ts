@@ -3,8 +3,9 @@ import { DocumentError, type Data, type QuerySpec, type Write } from '#domain/do
 import type { DatabaseName } from '#domain/messages';
 import { lastSegment, splitPath } from '#domain/paths';
 import type { Entry } from '#domain/queries';
+import { worksHere } from '#domain/roles';
 import { encode } from '#domain/values';
-import { applyWrite, checkWrite } from '#domain/writes';
+import { applyWrite, checkWrite, spend, type Effort } from '#domain/writes';
 import type { Change, Clock, Documents, Guarded, Writer } from '../business.ts';
 import { Storage } from '../storage.ts';
 import { Commits } from './commits.ts';
@@ -15,6 +16,9 @@ import { Reactions } from './reactions.ts';
 import { Reader, tables, type Found } from './reader.ts';
 import { Searcher, type Asked, type Finding } from './searcher.ts';
 import { Stored, type Changed } from './stored.ts';
+
+/** What a member's write may look through. It is worked out while everybody else waits. */
+const mostEffort = 8_000_000;
 
 /** The business's documents and the maker's, in one file. */
 export function openDocuments(
@@ -151,7 +155,8 @@ export class Store implements Documents {
   private async make(writes: Write[], alongside: (() => void) | undefined, caller: Writer | null, check?: (change: Changed) => void) {
     const remember = this.reactions.repeats(writes);
     if (remember === true) return;
-    const planned = this.plan(writes.map(checkWrite));
+    const trusted = !caller || worksHere(caller.roles);
+    const planned = this.plan(writes.map(checkWrite), { left: trusted ? Infinity : mostEffort });
     if (check) planned.forEach(check);
     const payer = this.storage.payer(caller);
     const growth = planned.reduce((sum, { before, after }) => sum + (after?.text.length ?? 0) - (before?.text.length ?? 0), 0);
@@ -195,7 +200,7 @@ export class Store implements Documents {
   }
 
   /** Works everything out before anything is written, so that a refused write leaves no trace. */
-  private plan(writes: Write[]): Changed[] {
+  private plan(writes: Write[], effort?: Effort): Changed[] {
     const changes = new Map<string, { before: Stored | null; data: Data | null }>();
     for (const write of writes) {
       let change = changes.get(write.path);
@@ -203,7 +208,8 @@ export class Store implements Documents {
         const before = this.find(write.path);
         changes.set(write.path, (change = { before, data: before?.data ?? null }));
       }
-      change.data = applyWrite(change.data, write);
+      if (effort) spend(effort, change.before?.text.length ?? 0);
+      change.data = applyWrite(change.data, write, effort);
     }
     return [...changes].map(([path, { before, data }]) => {
       const { collection, id } = splitPath(path);

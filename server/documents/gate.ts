@@ -63,6 +63,17 @@ export class Gate {
     return { ...view, show: ({ path, data }) => encode(this.masked(path, data)) };
   }
 
+  /** Throws when the caller may make no such write whatever the records hold: then nothing has to be worked out. */
+  expect(caller: Caller | null, writes: Write[]) {
+    for (const [path, { type }] of new Map(writes.map((write) => [write.path, write]))) {
+      const found = this.row(path.split('/'));
+      const { create = [], change = [], remove = [] } = found?.row ?? {};
+      const rights = type === 'delete' ? remove : [...change, ...create];
+      const situation = this.situation(caller, found?.params ?? {}, []);
+      if (!rights.some((right) => right.holds(situation))) throw refusal(caller, type === 'delete' ? 'delete' : 'write', path, rights);
+    }
+  }
+
   /** Throws when the caller may not make this change. */
   check(caller: Caller | null, { path, before, after }: Changed) {
     const [kind, verb] =
@@ -118,6 +129,7 @@ export class Gate {
 
   /** Every document is judged by its own row: members find their own, and what is for everybody. */
   private viewGroup(caller: Caller | null, spec: QuerySpec): Seen {
+    this.expectSome(caller, spec.collection);
     const allows = ({ path, data }: Entry) => {
       const found = this.row(path.split('/'));
       if (!found) return false;
@@ -127,6 +139,26 @@ export class Gate {
       });
     };
     return { key: encode(caller), what: spec, allows };
+  }
+
+  /** Throws when there can be no document in such a group that the caller may see. */
+  private expectSome(caller: Caller | null, name: string) {
+    const rows = [...this.rows.values()].flat();
+    const named = rows.filter(({ segments }) => segments.at(-2) === name);
+    // A guest who asks for all orders doesn't mean the answers to a form of that name.
+    const open = caller || named.length === 0 ? rows.filter(({ segments }) => segments.at(-2)?.startsWith('{')) : [];
+    const possible = [...named, ...open].flatMap(({ read, segments }) => {
+      const params = segments.includes('{uid}') ? { uid: caller?.uid } : {};
+      return read.filter(({ fields }) => !fields).map((right) => ({ right, situation: this.situation(caller, params, []) }));
+    });
+    if (!possible.some(({ right, situation }) => right.holds(situation))) {
+      throw refusal(
+        caller,
+        'read',
+        name,
+        possible.map(({ right }) => right),
+      );
+    }
   }
 
   private partly(what: Followable, fields: readonly string[]): Seen {

@@ -1,24 +1,66 @@
 import type { WebSocket } from 'ws';
+import { Turns } from '../turns.ts';
 import type { Outgoing } from './outgoing.ts';
 
 /** What waits for a slow client at most, before it is sent less. */
 export const mostWaiting = 4 * 1024 * 1024;
-/** After so many milliseconds of work for one client it is somebody else's turn. */
-const longestTurn = 20;
+/** What a client may have waiting here, before it has to keep the rest to itself. */
+const mostHeld = 256 * 1024;
+/** After so many milliseconds of work for clients, everything else in this process has its turn. */
+const longestRound = 20;
 
-/** Hands over a client's messages in their order, and makes a client wait that asks for more than its share. */
+/** Everybody's work that had to wait. */
+const turns = new Turns<() => void>();
+let waiting = 0;
+/** In this round. */
+let spent = 0;
+let isSet = false;
+
+function work(who: string, job: () => void) {
+  const began = performance.now();
+  job();
+  const took = performance.now() - began;
+  spent += took;
+  turns.charge(who, took);
+  setRound();
+}
+
+function wait(who: string, job: () => void) {
+  waiting++;
+  turns.add(who, job);
+  setRound();
+}
+
+function setRound() {
+  if (!isSet) setImmediate(goRound);
+  isSet = true;
+}
+
+function goRound() {
+  isSet = false;
+  spent = 0;
+  while (spent < longestRound) {
+    const next = turns.next();
+    if (!next) return;
+    waiting--;
+    work(next.who, next.job);
+  }
+}
+
+/** Hands over a client's messages in their order. Who asks for a lot waits for those who ask for less. */
 export class Inbox {
   private readonly socket: WebSocket;
   private readonly outgoing: Outgoing;
+  private readonly who: () => string;
   private readonly receive: (text: string) => void;
-  /** What has arrived while the client waits: a socket doesn't pause in the middle of what it has read. */
   private held: string[] = [];
-  private waits = false;
-  private turnBegan: number | null = null;
+  private size = 0;
+  private greeted = false;
 
-  constructor(socket: WebSocket, outgoing: Outgoing, receive: (text: string) => void) {
+  constructor(socket: WebSocket, outgoing: Outgoing, who: () => string, receive: (text: string) => void) {
     this.socket = socket;
     this.outgoing = outgoing;
+    this.who = who;
     this.receive = receive;
     socket.on('message', (message: Buffer) => this.take(message.toString()));
   }
@@ -30,29 +72,34 @@ export class Inbox {
   }
 
   private take(text: string) {
-    if (this.waits) return void this.held.push(text);
-    if (this.turnBegan === null) {
-      this.turnBegan = performance.now();
-      setImmediate(() => (this.turnBegan = null));
+    const isFree = this.held.length === 0 && waiting === 0 && spent < longestRound && !this.isSlow();
+    // The first message tells who is here, and with it how large the next one may be.
+    if (isFree || !this.greeted) {
+      this.greeted = true;
+      return work(this.who(), () => this.receive(text));
     }
+    this.held.push(text);
+    this.size += text.length;
+    if (this.size > mostHeld) this.socket.pause();
+    if (this.held.length === 1) this.queue();
+  }
+
+  private queue() {
+    if (this.isSlow()) return void setTimeout(() => this.queue(), 20);
+    wait(this.who(), () => this.next());
+  }
+
+  private next() {
+    const text = this.held.shift();
+    if (text === undefined) return;
+    this.size -= text.length;
+    if (this.socket.isPaused && this.size <= mostHeld) this.socket.resume();
     this.receive(text);
-    if (this.asksTooFast() || performance.now() - this.turnBegan > longestTurn) {
-      this.waits = true;
-      this.socket.pause();
-      setImmediate(() => this.goOn());
-    }
+    if (this.held.length > 0) this.queue();
   }
 
-  private goOn() {
-    if (this.asksTooFast()) return void setTimeout(() => this.goOn(), 20);
-    this.waits = false;
-    this.socket.resume();
-    const held = this.held;
-    this.held = [];
-    for (const text of held) this.take(text);
-  }
-
-  private asksTooFast() {
+  /** Reads its answers more slowly than it asks. */
+  private isSlow() {
     return this.socket.readyState === this.socket.OPEN && this.outgoing.waiting > mostWaiting;
   }
 }

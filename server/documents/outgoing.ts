@@ -5,9 +5,32 @@ import type { WebSocket } from 'ws';
 /** Whole pages and lists are worth it on a phone's line, the many small messages are not. */
 const worthPacking = 16 * 1024;
 
+/** What may wait for one client that reads slowly, and for all of them. Who has more than that waiting is cut off. */
+const mostUnread = 64 * 1024 * 1024;
+const mostUnreadByAll = 4 * mostUnread;
+const lookEvery = 100;
+
 const pack = promisify(deflateRaw);
 /** What goes to many is packed once. */
 const packed = new WeakMap<Buffer, Promise<Buffer>>();
+
+const clients = new Set<Outgoing>();
+let looked = 0;
+
+/** Somebody can open many clients, each of which keeps below its own limit. */
+function makeRoom() {
+  const now = performance.now();
+  if (now - looked < lookEvery) return;
+  looked = now;
+  let sum = 0;
+  for (const { waiting } of clients) sum += waiting;
+  if (sum <= mostUnreadByAll) return;
+  for (const client of [...clients].sort((a, b) => b.waiting - a.waiting)) {
+    if (sum <= mostUnreadByAll) return;
+    sum -= client.waiting;
+    client.cutOff();
+  }
+}
 
 /** What is sent to one client, in its order. */
 export class Outgoing {
@@ -20,6 +43,8 @@ export class Outgoing {
 
   constructor(socket: WebSocket) {
     this.socket = socket;
+    clients.add(this);
+    socket.on('close', () => clients.delete(this));
   }
 
   /** Bytes that haven't left yet. */
@@ -28,6 +53,8 @@ export class Outgoing {
   }
 
   send(message: string | Buffer) {
+    makeRoom();
+    if (this.waiting > mostUnread) return this.cutOff();
     const large = this.unpacks && message.length > worthPacking;
     if (!large && this.held === 0) return this.socket.send(message, { binary: false });
     const ready = large ? packOnce(message) : message;
@@ -39,6 +66,11 @@ export class Outgoing {
         this.socket.send(next, { binary: large });
       })
       .catch(() => this.socket.terminate());
+  }
+
+  cutOff() {
+    clients.delete(this);
+    this.socket.terminate();
   }
 }
 

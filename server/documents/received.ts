@@ -2,47 +2,56 @@ import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { DocumentError } from '#domain/documents';
 
 const forgetAfter = 30 * 24 * 60 * 60 * 1000;
+export const mostRefused = 100;
 
 /**
  * Remembers how far each client's writes have been dealt with. A client that lost its connection
  * sends again what it had no answer to, and nothing of that may happen twice.
  */
 export class Received {
-  private readonly sql: Record<'last' | 'note' | 'refuse' | 'refusal', StatementSync>;
+  private readonly sql: Record<'last' | 'note' | 'refused' | 'refuse', StatementSync>;
 
   constructor(db: DatabaseSync) {
     db.exec(`
       CREATE TABLE IF NOT EXISTS document_clients (client TEXT PRIMARY KEY, last INTEGER NOT NULL, seen INTEGER NOT NULL) WITHOUT ROWID;
-      CREATE TABLE IF NOT EXISTS document_refusals (
-        client TEXT NOT NULL REFERENCES document_clients (client) ON DELETE CASCADE,
-        n INTEGER NOT NULL, code TEXT NOT NULL, message TEXT NOT NULL, PRIMARY KEY (client, n)
+      DROP TABLE IF EXISTS document_refusals;
+      CREATE TABLE IF NOT EXISTS document_refused (
+        client TEXT PRIMARY KEY REFERENCES document_clients (client) ON DELETE CASCADE, numbers TEXT NOT NULL
       ) WITHOUT ROWID;
       DELETE FROM document_clients WHERE seen < ${Date.now() - forgetAfter};`);
     this.sql = {
       last: db.prepare('SELECT last FROM document_clients WHERE client = ?'),
       note: db.prepare(`INSERT INTO document_clients (client, last, seen) VALUES (?1, ?2, ?3)
         ON CONFLICT DO UPDATE SET last = max(last, ?2), seen = ?3`),
-      refuse: db.prepare('INSERT OR IGNORE INTO document_refusals (client, n, code, message) VALUES (?, ?, ?, ?)'),
-      refusal: db.prepare('SELECT code, message FROM document_refusals WHERE client = ? AND n = ?'),
+      refused: db.prepare('SELECT numbers FROM document_refused WHERE client = ?'),
+      refuse: db.prepare('INSERT OR REPLACE INTO document_refused (client, numbers) VALUES (?, ?)'),
     };
   }
 
-  /** Whether this write has been dealt with. Throws again what it was refused with. */
+  /** Whether this write has been made. Throws when it was refused. */
   has(client: string, n: number): boolean {
     const last = this.sql.last.get(client) as { last: number } | undefined;
     if (!last || n > last.last) return false;
-    const refusal = this.sql.refusal.get(client, n) as { code: DocumentError['code']; message: string } | undefined;
-    if (refusal) throw new DocumentError(refusal.code, refusal.message);
+    const refused = this.refused(client);
+    // Of those before the oldest that is remembered nobody knows it any more.
+    const forgotten = refused.length === mostRefused && n < refused[0]!;
+    if (refused.includes(n) || forgotten) throw new DocumentError('conflict', 'This was not saved. Please try again.');
     return true;
   }
 
-  /** Part of the transaction that makes the write. */
-  note(client: string, n: number) {
+  /**
+   * Part of the transaction that makes the write. Those `refused` before it are only told apart from the ones that were made
+   * because of this one, so refused writes alone leave nothing behind.
+   */
+  note(client: string, n: number, refused: number[]) {
     this.sql.note.run(client, n, Date.now());
+    if (refused.length === 0) return;
+    const all = new Set([...this.refused(client), ...refused]);
+    this.sql.refuse.run(client, JSON.stringify([...all].sort((a, b) => a - b).slice(-mostRefused)));
   }
 
-  refuse(client: string, n: number, { code, message }: DocumentError) {
-    this.note(client, n);
-    this.sql.refuse.run(client, n, code, message);
+  private refused(client: string): number[] {
+    const found = this.sql.refused.get(client) as { numbers: string } | undefined;
+    return found ? (JSON.parse(found.numbers) as number[]) : [];
   }
 }

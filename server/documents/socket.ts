@@ -1,7 +1,9 @@
 import websocket from '@fastify/websocket';
+import type { FastifyRequest } from 'fastify';
 import { largestMessage } from '#domain/messages';
 import { roleIds } from '#domain/roles';
-import type { Business, Documents } from '../business.ts';
+import { addressRange, Limits } from '../accounts/limits.ts';
+import { CallError, type Business, type Documents } from '../business.ts';
 import { businessRows, makerRows, secretFields } from './access.ts';
 import { Connection, type Databases } from './connection.ts';
 import type { Store } from './documents.ts';
@@ -12,9 +14,12 @@ import { Received } from './received.ts';
 import type { Row } from './rights.ts';
 
 const pingEvery = 30_000;
+/** From one address, which may be that of a whole building. */
+const newConnections = { most: 3000, minutes: 1 };
+const mostOfMember = 30;
 
 /** Where the clients read, write and follow documents. */
-export async function documentsSocket({ http, db, accounts, documents, maker }: Business): Promise<void> {
+export async function documentsSocket({ http, db, accounts, documents, maker, clock }: Business): Promise<void> {
   const databases: Databases = {
     business: open(documents, businessRows, secretFields),
     maker: open(maker, makerRows, {}),
@@ -24,16 +29,28 @@ export async function documentsSocket({ http, db, accounts, documents, maker }: 
 
   // Browsers would compress every message, however small. Large answers are packed on their own.
   await http.register(websocket, { options: { maxPayload: largestMessage, perMessageDeflate: false } });
-  http.get('/documents', { websocket: true }, (socket) => {
-    const connection = new Connection(socket, databases, received, accounts);
+  const tries = new Limits(clock);
+  const onRequest = async ({ ip }: FastifyRequest) => {
+    if (!tries.take(addressRange(ip), newConnections)) throw new CallError(429, 'These are too many connections. Please wait a minute.');
+  };
+  http.get('/documents', { websocket: true, onRequest }, (socket, { ip }) => {
+    const connection = new Connection(socket, addressRange(ip), databases, received, accounts, () => {
+      // The oldest may be what a phone has left behind.
+      const [oldest, ...others] = [...connections].filter(({ member }) => member !== null && member === connection.member);
+      if (others.length >= mostOfMember) oldest?.close();
+    });
     connections.add(connection);
     socket.on('close', () => connections.delete(connection));
   });
 
-  // A role counts from the moment it is given until it is taken.
-  databases.business.store.onCommit((changes) => {
-    if (changes.some(changesRights)) for (const connection of connections) connection.recheck();
-  });
+  const recheck = (people: Set<string>) => {
+    for (const connection of connections) if (connection.uid !== null && people.has(connection.uid)) connection.recheck();
+  };
+  // A role counts from the moment it is given until it is taken, and a session until it is ended.
+  databases.business.store.onCommit((changes) =>
+    recheck(new Set(changes.filter(changesRights).map(({ path }) => path.split('/')[1] ?? ''))),
+  );
+  accounts.onSessionEnd((uid) => recheck(new Set([uid])));
   const timer = setInterval(() => {
     for (const connection of connections) {
       connection.ping();
