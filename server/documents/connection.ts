@@ -9,7 +9,7 @@ import { checkWrite } from '#domain/writes';
 import type { Business, Caller, Writer } from '../business.ts';
 import type { Store } from './documents.ts';
 import type { Gate } from './gate.ts';
-import { Inbox, mostWaiting } from './inbox.ts';
+import { Inbox } from './inbox.ts';
 import { streamKey, type Live } from './live.ts';
 import { Outgoing } from './outgoing.ts';
 import { mostRefused, type Received } from './received.ts';
@@ -18,6 +18,9 @@ import { recordList } from './stored.ts';
 import type { Follower, Stream } from './stream.ts';
 
 const mostFollowed = 2000;
+/** What is looked for at the same time, and how many bytes of answers wait for a slow client. */
+const mostAsked = 20;
+const mostWaiting = 4 * 1024 * 1024;
 /** Of one message. */
 const mostReads = 200;
 const mostChanges = 10_000;
@@ -88,8 +91,8 @@ export class Connection {
     this.outgoing = new Outgoing(socket);
     this.inbox = new Inbox(
       socket,
-      this.outgoing,
       () => this.uid ?? from,
+      () => this.outgoing.waiting > mostWaiting || this.asked.size > mostAsked,
       (text) => this.receive(text),
     );
     this.limit(null);

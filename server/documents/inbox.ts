@@ -1,9 +1,6 @@
 import type { WebSocket } from 'ws';
 import { Turns } from '../turns.ts';
-import type { Outgoing } from './outgoing.ts';
 
-/** What waits for a slow client at most, before it is sent less. */
-export const mostWaiting = 4 * 1024 * 1024;
 /** What a client may have waiting here, before it has to keep the rest to itself. */
 const mostHeld = 256 * 1024;
 /** After so many milliseconds of work for clients, everything else in this process has its turn. */
@@ -50,16 +47,17 @@ function goRound() {
 /** Hands over a client's messages in their order. Who asks for a lot waits for those who ask for less. */
 export class Inbox {
   private readonly socket: WebSocket;
-  private readonly outgoing: Outgoing;
+  private readonly isBehind: () => boolean;
   private readonly who: () => string;
   private readonly receive: (text: string) => void;
   private held: string[] = [];
   private size = 0;
   private greeted = false;
 
-  constructor(socket: WebSocket, outgoing: Outgoing, who: () => string, receive: (text: string) => void) {
+  /** `isBehind` tells that the client has to wait for earlier answers first. */
+  constructor(socket: WebSocket, who: () => string, isBehind: () => boolean, receive: (text: string) => void) {
     this.socket = socket;
-    this.outgoing = outgoing;
+    this.isBehind = isBehind;
     this.who = who;
     this.receive = receive;
     socket.on('message', (message: Buffer) => this.take(message.toString()));
@@ -72,7 +70,7 @@ export class Inbox {
   }
 
   private take(text: string) {
-    const isFree = this.held.length === 0 && waiting === 0 && spent < longestRound && !this.isSlow();
+    const isFree = this.held.length === 0 && waiting === 0 && spent < longestRound && !this.mustWait();
     // The first message tells who is here, and with it how large the next one may be.
     if (isFree || !this.greeted) {
       this.greeted = true;
@@ -85,7 +83,7 @@ export class Inbox {
   }
 
   private queue() {
-    if (this.isSlow()) return void setTimeout(() => this.queue(), 20);
+    if (this.mustWait()) return void setTimeout(() => this.queue(), 20);
     wait(this.who(), () => this.next());
   }
 
@@ -98,8 +96,7 @@ export class Inbox {
     if (this.held.length > 0) this.queue();
   }
 
-  /** Reads its answers more slowly than it asks. */
-  private isSlow() {
-    return this.socket.readyState === this.socket.OPEN && this.outgoing.waiting > mostWaiting;
+  private mustWait() {
+    return this.socket.readyState === this.socket.OPEN && this.isBehind();
   }
 }

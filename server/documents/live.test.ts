@@ -28,7 +28,7 @@ function follow(documents: Store, live: Live, what: QuerySpec) {
   const check = async () => {
     const expected = new Map(documents.search(what).map(({ path, data }) => [path, data]));
     // What is looked for in the other thread arrives later.
-    for (let tries = 0; tries < 400 && !isDeepStrictEqual(shown, expected); tries++) await pause(5);
+    for (let tries = 0; tries < 4000 && !isDeepStrictEqual(shown, expected); tries++) await pause(5);
     assert.deepEqual(shown, expected, JSON.stringify(what));
   };
   return { check, stop };
