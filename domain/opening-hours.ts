@@ -15,6 +15,10 @@ const weekdays = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'frida
 const closedTimes = { open: '12:00', close: '12:00' };
 const alwaysOpenTimes = { open: '00:01', close: '23:59' };
 
+/** All seven days. Those that a record lacks are closed. */
+export const weekOf = (days: readonly OpeningHoursDay[] | null): OpeningHoursDay[] =>
+  weekdays.map((day, i) => days?.[i] ?? { day, ...closedTimes });
+
 export const newOpeningHours = (): OpeningHoursDay[] =>
   weekdays.map((day, i) => ({ day, ...(i === 0 || i === 6 ? closedTimes : { open: '09:00', close: '18:00' }) }));
 

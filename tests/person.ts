@@ -102,11 +102,12 @@ export class Person {
       .locator('ion-select')
       .filter({ has: this.page.getByRole('button', { name: new RegExp(`^${escape(name)}(,|$)`) }) });
     // So does a tab's.
-    const tabs = this.page.locator('ion-segment-button').filter({ has: this.page.getByRole('tab', { name, exact: true }) });
-    const tab = tabs.filter({ visible: true });
+    const tabNamed = (name: string | RegExp) =>
+      this.page.locator('ion-segment-button').filter({ has: this.page.getByRole('tab', { name, exact: true }), visible: true });
+    const tab = tabNamed(name);
     // While a page appears, a tab may be found by what is in it.
     const text = this.page.getByText(name, { exact: true }).and(this.page.locator(':not(ion-segment-button *)'));
-    const found = await this.find(name, tab, named(name), select, named(asWords(name)), text);
+    const found = await this.find(name, tab, named(name), select, tabNamed(asWords(name)), named(asWords(name)), text);
     await ((await tab.count()) ? tab.first() : found).click();
   }
 

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, model } from '@angular/core';
+import { Component, computed, inject, input, model, output } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -37,6 +37,7 @@ export class ChoiceFieldComponent implements FormValueControl<unknown> {
   private readonly overlays = inject(Overlays);
 
   readonly value = model<unknown>(null);
+  readonly touch = output();
   readonly disabled = input(false);
   readonly label = input.required<string>();
   readonly choices = input.required<Choices>();
@@ -57,13 +58,14 @@ export class ChoiceFieldComponent implements FormValueControl<unknown> {
       .join(', ');
   });
 
-  protected open() {
-    return this.overlays.openSheet(ChoiceSheetModal, {
+  protected async open() {
+    await this.overlays.openSheet(ChoiceSheetModal, {
       heading: this.heading() ?? this.label(),
       choices: this.choices(),
       chosen: this.value,
       several: this.several(),
       search: this.search(),
     });
+    this.touch.emit();
   }
 }

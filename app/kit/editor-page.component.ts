@@ -1,12 +1,14 @@
-import { Component, computed, input, model } from '@angular/core';
+import { Component, computed, contentChildren, input, model } from '@angular/core';
 import type { AnyDraft } from './draft';
 import { type AnyForm, EditorActionsComponent } from './editor-actions.component';
 import type { Help } from './editor-help.modal';
+import { type Any, type EditorTab, problemsOf } from './field-rows';
+import { FieldRowsComponent, RowDirective } from './field-rows.component';
 import { EmptyComponent } from './empty.component';
 import { HistoryTab } from './history-tab.component';
-import { StaffPageComponent, Tab } from './staff-page.component';
+import { StaffPageComponent } from './staff-page.component';
 
-const history: Tab = { value: 'history', label: 'History' };
+const historyTab: EditorTab = { value: 'history', label: 'History' };
 
 /**
  * A page that edits one record: its frame, add, save and delete, and the history of what is stored already. The page's
@@ -15,9 +17,17 @@ const history: Tab = { value: 'history', label: 'History' };
 @Component({
   selector: 'app-editor-page',
   host: { class: 'form' },
-  imports: [EditorActionsComponent, EmptyComponent, HistoryTab, StaffPageComponent],
+  imports: [EditorActionsComponent, EmptyComponent, FieldRowsComponent, HistoryTab, StaffPageComponent],
   template: `
-    <app-staff-page [heading]="heading()" [backTo]="listRoute()" [help]="help()" [helpId]="helpId()" [tabs]="allTabs()" [(tab)]="tab">
+    <app-staff-page
+      [heading]="heading()"
+      [backTo]="listRoute()"
+      [help]="help()"
+      [helpId]="helpId()"
+      [tabs]="allTabs()"
+      [tab]="shown()?.value"
+      (tabChange)="tab.set($event)"
+    >
       <app-editor-actions
         actions
         [draft]="draft()"
@@ -43,9 +53,12 @@ const history: Tab = { value: 'history', label: 'History' };
           @if (draft().state() === 'deleted') {
             <p role="status">Somebody has deleted this meanwhile. Save it to put it back.</p>
           }
-          @if (tab() === 'history') {
+          @if (shown()?.value === 'history') {
             <app-history-tab [path]="draft().path()" />
           } @else {
+            @if (shown()?.rows; as rows) {
+              <app-field-rows [rows]="rows" [form]="$any(form())" [templates]="templates()" />
+            }
             <ng-content />
           }
         }
@@ -79,8 +92,13 @@ export class EditorPageComponent {
   readonly deletable = input(true);
   readonly asksToDelete = input(true);
   readonly history = input(true);
-  readonly tabs = input<readonly Tab[]>([]);
+  readonly tabs = input<readonly EditorTab<Any>[]>([]);
   readonly tab = model<string>();
 
-  protected readonly allTabs = computed(() => (this.draft().id() && this.history() ? [...this.tabs(), history] : this.tabs()));
+  protected readonly templates = contentChildren(RowDirective);
+  protected readonly allTabs = computed(() => {
+    const tabs = this.tabs().map((tab) => ({ ...tab, problem: problemsOf([tab], this.form() as never)[0]?.message }));
+    return this.draft().id() && this.history() ? [...tabs, historyTab] : tabs;
+  });
+  protected readonly shown = computed(() => this.allTabs().find(({ value }) => value === this.tab()) ?? this.allTabs()[0]);
 }

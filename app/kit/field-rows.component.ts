@@ -1,19 +1,26 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, Directive, TemplateRef, computed, contentChildren, inject, input } from '@angular/core';
 import { FieldTree, FormField } from '@angular/forms/signals';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonNote } from '@ionic/angular/ion-note';
+import { IonRange } from '@ionic/angular/ion-range';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import type { Data } from '#domain/documents';
+import { Overlays } from '../platform/overlays/overlays.service';
 import { ImagesFieldComponent } from './media/images-field.component';
 import { MediaFieldComponent } from './media/media-field.component';
 import { ChoiceFieldComponent } from './choice-field.component';
-import { FieldRow, fieldAt } from './field-rows';
+import { ColourFieldComponent } from './colour-field.component';
+import { DateFieldComponent } from './date-field.component';
+import { ElementListComponent } from './element-list.component';
+import { FieldRow, fieldAt, problemsOf } from './field-rows';
 import { IconFieldComponent } from './icon-field.component';
+import { LinkFieldComponent } from './links/link-field.component';
+import { ProblemMarkComponent } from './problem-mark.component';
 import { SoundFieldComponent } from './sound-field.component';
 
 /** A line that the page draws itself: `<ng-template appRow="hours" let-field>`. */
@@ -28,93 +35,186 @@ export class RowDirective {
   selector: 'app-field-rows',
   imports: [
     ChoiceFieldComponent,
+    ColourFieldComponent,
+    DateFieldComponent,
+    ElementListComponent,
     FormField,
     IconFieldComponent,
     ImagesFieldComponent,
+    LinkFieldComponent,
     MediaFieldComponent,
+    ProblemMarkComponent,
     SoundFieldComponent,
-    IonIcon,
     IonInput,
     IonItem,
+    IonLabel,
     IonList,
     IonNote,
+    IonRange,
     IonTextarea,
     IonToggle,
     NgTemplateOutlet,
   ],
   template: `
-    <ion-list>
-      @for (row of shown(); track row.key + row.label) {
-        @let field = $any(fieldAt(form(), row.key));
-        @let error = field().errors()[0];
-        <div class="row">
-          @switch (row.control) {
-            @case ('toggle') {
-              <ion-item lines="none">
-                <ion-toggle [formField]="field">{{ row.label }}</ion-toggle>
-              </ion-item>
-            }
-            @case ('choice') {
-              <app-choice-field
-                [label]="row.label"
-                [choices]="row.choices"
-                [heading]="row.heading"
-                [several]="!!row.several"
-                [search]="!!row.search"
-                [placeholder]="row.placeholder ?? '...'"
-                [formField]="field"
-              />
-            }
-            @case ('icon') {
-              <app-icon-field [label]="row.label" [formField]="field" />
-            }
-            @case ('sound') {
-              <app-sound-field [label]="row.label" [formField]="field" />
-            }
-            @case ('images') {
-              <app-images-field [label]="row.label" [formField]="field" />
-            }
-            @case ('image')
-            @case ('video')
-            @case ('audio') {
-              <app-media-field [type]="row.control" [label]="row.label" [formField]="field" />
-            }
-            @case ('own') {
-              <ng-container *ngTemplateOutlet="templates().get(row.key) ?? null; context: { $implicit: field }" />
-            }
-            @default {
-              <ion-item lines="none">
-                @if (row.control === 'textarea') {
-                  <ion-textarea labelPlacement="stacked" autoGrow [label]="row.label" [placeholder]="row.placeholder" [formField]="field" />
-                } @else {
-                  <ion-input
-                    labelPlacement="stacked"
-                    [type]="row.control"
-                    [inputmode]="row.control === 'number' ? 'decimal' : undefined"
+    @for (group of groups(); track group.heading) {
+      @if (group.heading) {
+        <h2 class="section">{{ group.heading }}</h2>
+      }
+      <ion-list>
+        @for (row of group.rows; track row.label + $any(row).key) {
+          @let field = $any(fieldOf(row));
+          @let problem = problemOf(row);
+          <div>
+            <div class="line">
+              @switch (row.control) {
+                @case ('heading') {}
+                @case ('reading') {
+                  <ion-item>
+                    <ion-label>{{ row.label }}</ion-label>
+                    <span slot="end" class="reading">{{ row.text(record()) || '–' }}</span>
+                  </ion-item>
+                }
+                @case ('sheet') {
+                  <ion-item button detail (click)="open(row.label, row.rows)">
+                    <ion-label>{{ row.label }}</ion-label>
+                  </ion-item>
+                }
+                @case ('toggle') {
+                  <ion-item>
+                    <ion-toggle [formField]="field" (ionChange)="react(row)">{{ row.label }}</ion-toggle>
+                  </ion-item>
+                }
+                @case ('choice') {
+                  <app-choice-field
                     [label]="row.label"
-                    [placeholder]="row.placeholder"
+                    [choices]="row.choices"
+                    [heading]="row.heading"
+                    [several]="!!row.several"
+                    [search]="!!row.search"
+                    [placeholder]="row.placeholder ?? '...'"
                     [formField]="field"
+                    (valueChange)="react(row)"
                   />
                 }
-                @if (error) {
-                  <ion-icon slot="end" color="danger" name="alert-circle" [attr.aria-label]="error.message" />
+                @case ('date')
+                @case ('datetime') {
+                  <app-date-field
+                    [kind]="row.control"
+                    [label]="row.label"
+                    [zone]="row.zone?.()"
+                    [formField]="field"
+                    (valueChange)="react(row)"
+                  />
                 }
-              </ion-item>
+                @case ('time') {
+                  <app-date-field kind="time" [label]="row.label" [formField]="field" (valueChange)="react(row)" />
+                }
+                @case ('slider') {
+                  <ion-item>
+                    <ion-range
+                      labelPlacement="stacked"
+                      pin
+                      snaps
+                      [ticks]="false"
+                      [label]="row.label + ': ' + (field().value() ?? '–')"
+                      [min]="row.min"
+                      [max]="row.max"
+                      [step]="row.step ?? 1"
+                      [formField]="field"
+                      (ionChange)="react(row)"
+                    />
+                  </ion-item>
+                }
+                @case ('colour') {
+                  <app-colour-field [label]="row.label" [formField]="field" (valueChange)="react(row)" />
+                }
+                @case ('link') {
+                  <app-link-field [label]="row.label" [placeholder]="row.placeholder" [formField]="field" (valueChange)="react(row)" />
+                }
+                @case ('icon') {
+                  <app-icon-field [label]="row.label" [formField]="field" (valueChange)="react(row)" />
+                }
+                @case ('sound') {
+                  <app-sound-field [label]="row.label" [formField]="field" (valueChange)="react(row)" />
+                }
+                @case ('images') {
+                  <app-images-field [label]="row.label" [problem]="problem" [formField]="field" (valueChange)="react(row)" />
+                }
+                @case ('image')
+                @case ('video')
+                @case ('audio') {
+                  <app-media-field [type]="row.control" [label]="row.label" [formField]="field" (valueChange)="react(row)" />
+                }
+                @case ('list') {
+                  <app-element-list [label]="row.label" [problem]="problem" [of]="row.of" [formField]="field" (valueChange)="react(row)" />
+                }
+                @case ('own') {
+                  <div><ng-container *ngTemplateOutlet="templateOf(row.key); context: { $implicit: field }" /></div>
+                }
+                @case ('textarea') {
+                  <ion-item>
+                    <ion-textarea
+                      labelPlacement="stacked"
+                      autoGrow
+                      [label]="row.label"
+                      [placeholder]="row.placeholder"
+                      [formField]="field"
+                      (ionInput)="react(row)"
+                    />
+                  </ion-item>
+                }
+                @default {
+                  <ion-item>
+                    <ion-input
+                      labelPlacement="stacked"
+                      [type]="row.control"
+                      [inputmode]="row.control === 'number' ? 'decimal' : undefined"
+                      [label]="row.label"
+                      [placeholder]="row.placeholder"
+                      [formField]="field"
+                      (ionInput)="react(row)"
+                    />
+                  </ion-item>
+                }
+              }
+              <!-- These have a head of their own for it -->
+              @if (row.control !== 'list' && row.control !== 'images') {
+                <app-problem-mark [problem]="problem" />
+              }
+            </div>
+            <!-- Nobody is told off for what they haven't come to yet -->
+            @if (problem && field?.().touched()) {
+              <ion-note color="danger">{{ problem }}</ion-note>
+            } @else if (row.help) {
+              <ion-note>{{ row.help }}</ion-note>
             }
-          }
-          <!-- Nobody is told off for what they are still typing -->
-          @if (error && (field().touched() || !isTyped(row))) {
-            <ion-note color="danger">{{ error.message }}</ion-note>
-          } @else if (row.help) {
-            <ion-note>{{ row.help }}</ion-note>
-          }
-        </div>
-      }
-    </ion-list>
+          </div>
+        }
+      </ion-list>
+    }
   `,
   styles: `
-    .row + .row {
-      border-top: 1px solid var(--ion-border-color);
+    .line {
+      display: flex;
+      align-items: center;
+    }
+    .line > :first-child {
+      flex: 1;
+      min-width: 0;
+    }
+    .line > app-problem-mark:not(:empty) {
+      margin-inline: var(--space-4) var(--space-16);
+    }
+    ion-range {
+      padding-inline: var(--space-8);
+    }
+    .reading {
+      max-width: 60%;
+      margin-block: var(--space-8);
+      color: var(--muted);
+      text-align: end;
+      overflow-wrap: anywhere;
+      user-select: text;
     }
     ion-note {
       display: block;
@@ -127,16 +227,41 @@ export class RowDirective {
   `,
 })
 export class FieldRowsComponent<T extends Data> {
+  private readonly overlays = inject(Overlays);
+
   readonly rows = input.required<readonly FieldRow<T>[]>();
   readonly form = input.required<FieldTree<T>>();
+  /** Lines that somebody further up draws. */
+  readonly templates = input<readonly RowDirective[]>([]);
 
   private readonly own = contentChildren(RowDirective);
-  protected readonly templates = computed(() => new Map(this.own().map(({ key, template }) => [key(), template])));
+  private readonly drawn = computed(() => [...this.own(), ...this.templates()]);
+  protected readonly templateOf = (key: string) => this.drawn().find((row) => row.key() === key)?.template ?? null;
 
-  protected readonly isTyped = ({ control }: FieldRow<T>) => ['text', 'email', 'tel', 'number', 'textarea'].includes(control);
-  protected readonly fieldAt = (form: FieldTree<T>, key: string) => fieldAt(form as unknown as FieldTree<Data>, key);
-  protected readonly shown = computed(() => {
-    const record = this.form()().value();
-    return this.rows().filter(({ when }) => !when || when(record as T));
+  protected readonly record = computed(() => this.form()().value() as T);
+  protected readonly groups = computed(() => {
+    const groups: { heading?: string; rows: FieldRow<T>[] }[] = [{ rows: [] }];
+    for (const row of this.rows()) {
+      if (row.when && !row.when(this.record())) continue;
+      if (row.control === 'heading') groups.push({ heading: row.label, rows: [] });
+      else groups.at(-1)!.rows.push(row);
+    }
+    return groups.filter(({ rows }) => rows.length);
   });
+
+  protected readonly fieldOf = (row: FieldRow<T>) => ('key' in row ? fieldAt(this.form() as never, row.key) : null);
+  protected readonly problemOf = (row: FieldRow<T>) => problemsOf([row], this.form())[0]?.message;
+
+  /** Once the field itself has its new value. */
+  protected react(row: FieldRow<T>) {
+    if (!('also' in row) || !row.also) return;
+    const also = row.also.bind(row);
+    const form = this.form() as unknown as FieldTree<Data>;
+    queueMicrotask(() => form().value.update((record) => ({ ...record, ...also(record as T) })));
+  }
+
+  protected async open(heading: string, rows: readonly FieldRow<T>[]) {
+    const { RowsModal } = await import('./rows.modal');
+    await this.overlays.openModal(RowsModal<T>, { heading, rows, form: this.form(), templates: this.drawn() });
+  }
 }

@@ -1,6 +1,10 @@
+import type { Type } from '@angular/core';
 import type { FieldTree, SchemaFn, SchemaPath } from '@angular/forms/signals';
-import { email, minLength, required } from '@angular/forms/signals';
+import { REQUIRED, disabled, metadata, validate } from '@angular/forms/signals';
+import { TinyColor } from '@ctrl/tinycolor';
 import type { Data } from '#domain/documents';
+import { valueAt } from '#domain/queries';
+import { isEmail } from '#domain/users';
 
 export interface Choice {
   value: unknown;
@@ -16,45 +20,147 @@ export type Choices = readonly Choice[] | (() => readonly Choice[] | null);
 type KeyOf<T> = string extends keyof T ? string : { [K in keyof T & string]-?: K | `${K}.${KeyIn<NonNullable<T[K]>>}` }[keyof T & string];
 type KeyIn<V> = V extends readonly unknown[] | Date ? never : V extends object ? KeyOf<V> : never;
 
-interface Row<T extends Data> {
+/** For what takes rows of any record, whose own type would ask for a record that suits all of them. */
+// eslint-disable-next-line @typescript-eslint/no-explicit-any
+export type Any = any;
+
+interface Line<T extends Data> {
   label: string;
-  key: KeyOf<T>;
   /** A line below the control that says what it is for. */
   help?: string;
-  /** Shown only while this holds for the record. */
-  when?: (record: T) => boolean;
+  /** Shown only while this holds for the record. A line that isn't shown asks for nothing. */
+  when?(record: T): boolean;
+}
+
+interface Field<T extends Data> extends Line<T> {
+  key: KeyOf<T>;
   required?: boolean;
+  /** Can be read, but not changed, while this holds. */
+  locked?(record: T): boolean;
+  /** What else changes in the record when somebody changes this. */
+  also?(record: T): Partial<T>;
 }
 
 /** One line of an editor: what it is called, which control, which field. */
-export type FieldRow<T extends Data = Data> = Row<T> &
-  (
-    | { control: 'text' | 'email' | 'tel' | 'number' | 'textarea'; placeholder?: string }
-    | { control: 'toggle' }
-    /** One of a few, or with `several` any of them. With `search` for long lists. */
-    | { control: 'choice'; choices: Choices; heading?: string; several?: boolean; search?: boolean; placeholder?: string }
-    | { control: 'icon' | 'sound' | 'images' }
-    /** One from the media library. */
-    | { control: 'image' | 'video' | 'audio' }
-    /** Drawn by the page: `<ng-template appRow="key" let-field>` inside the rows. */
-    | { control: 'own' }
-  );
+export type FieldRow<T extends Data = Data> =
+  | (Field<T> &
+      (
+        | { control: 'text' | 'email' | 'tel' | 'number' | 'textarea'; placeholder?: string }
+        | { control: 'toggle' }
+        /** One of a few, or with `several` any of them. With `search` for long lists. */
+        | { control: 'choice'; choices: Choices; heading?: string; several?: boolean; search?: boolean; placeholder?: string }
+        /** A `Date`, on the clock of `zone` or of this device. */
+        | { control: 'date' | 'datetime'; zone?(): string | null | undefined }
+        /** "18:30", "9:0": hour and minute on nobody's clock in particular. */
+        | { control: 'time' }
+        | { control: 'slider'; min: number; max: number; step?: number }
+        /** A colour as text, such as "#3366cc". */
+        | { control: 'colour' }
+        /** An address in the app or on the web, typed or picked from all there are. */
+        | { control: 'link'; placeholder?: string }
+        | { control: 'icon' | 'sound' | 'images' }
+        /** One from the media library. */
+        | { control: 'image' | 'video' | 'audio' }
+        /** A list in the record, whose elements are edited in a modal of their own. */
+        | { control: 'list'; of: ElementKind<Any> }
+        /** Drawn by the page: `<ng-template appRow="key" let-field>` inside the rows. */
+        | { control: 'own' }
+      ))
+  | (Line<T> &
+      (
+        | { control: 'heading' }
+        /** To be read only. */
+        | { control: 'reading'; text(record: T): string | null }
+        /** Further lines, in a sheet that this one opens. */
+        | { control: 'sheet'; rows: readonly FieldRow<T>[] }
+      ));
+
+/** A tab of an editor. One with rows is drawn by the page, and marked while one of their rules is broken. */
+export interface EditorTab<T extends Data = Data> {
+  value: string;
+  label: string;
+  rows?: readonly FieldRow<T>[];
+}
+
+/** What the elements of a list are, and how they are edited. */
+export interface ElementKind<E extends Data = Data> {
+  /** "Level": what one of them is called. */
+  name: string;
+  /** A new one, with every field that its rows show. It gets an `id` only here, since a missing one has a meaning, too. */
+  fresh(): E;
+  rows: readonly FieldRow<E>[];
+  /** What its line in the list says. Without it, the element's own name. */
+  title?(element: E): string | null;
+  note?(element: E): string | null;
+  icon?(element: E): string | null;
+  image?(element: E): string | null;
+  /** What else is wrong with it, beside what its rows ask. */
+  problem?(element: E): string | null;
+  deletable?(element: E): boolean;
+  /** A modal with more in it than the rows. It gets `element`, and hands it to `<app-element-modal>`. */
+  modal?(): Promise<Type<unknown>>;
+}
 
 /** A form's field by its name in the record. */
 export const fieldAt = (form: FieldTree<Data>, key: string) => reach(form, key) as FieldTree<unknown>;
 
 const reach = (from: unknown, key: string) => key.split('.').reduce((at, part) => (at as Data)[part], from);
 
-/** What the rows ask of a record: `form(draft.record, rulesOf(rows))`. A row that isn't shown asks for nothing. */
-export function rulesOf<T extends Data>(rows: readonly FieldRow<T>[]): SchemaFn<T> {
-  return (record) => {
-    for (const row of rows) {
-      const field = reach(record, row.key) as SchemaPath<string>;
-      const shown = (of: { valueOf(path: SchemaPath<T>): T }) => !row.when || row.when(of.valueOf(record as unknown as SchemaPath<T>));
-      const missing = { message: `${row.label} is missing`, when: shown };
-      if (row.required) required(field, missing);
-      if (row.required && (row.control === 'images' || (row.control === 'choice' && row.several))) minLength(field, 1, missing);
-      if (row.control === 'email') email(field, { message: 'This e-mail address is not complete', when: shown });
+type FieldOf<T extends Data> = Extract<FieldRow<T>, { key: unknown }>;
+
+/** Everything that holds rows, or is one. */
+type Rows<T extends Data> = readonly (FieldRow<T> | EditorTab<T>)[];
+
+/** All fields of the rows, also in tabs and sheets, with whether each is shown. */
+function fieldsOf<T extends Data>(rows: Rows<T>): { row: FieldOf<T>; shown(record: T): boolean }[] {
+  return rows.flatMap((row) => {
+    const shown = (record: T) => !('when' in row) || !row.when || row.when(record);
+    if ('key' in row) return [{ row, shown }];
+    const inner = ('rows' in row && row.rows) || [];
+    return fieldsOf(inner).map((its) => ({ row: its.row, shown: (record: T) => shown(record) && its.shown(record) }));
+  });
+}
+
+const isEmpty = (value: unknown) => value == null || value === '' || (Array.isArray(value) && value.length === 0);
+
+/** What is wrong with a field, or null. */
+function problemIn<T extends Data>(row: FieldOf<T>, record: T): string | null {
+  const value = valueAt({ data: record, id: '', path: '' }, row.key.split('.'));
+  if (isEmpty(value)) return row.required ? `${row.label} is missing` : null;
+  if (row.control === 'email' && !isEmail(String(value))) return 'This e-mail address is not complete';
+  if (row.control === 'colour' && !new TinyColor(String(value)).isValid) return 'This is no colour';
+  if (row.control === 'list') {
+    for (const element of value as Data[]) {
+      const problem = elementProblem(row.of, element);
+      if (problem) return `${row.of.name}: ${problem}`;
+    }
+  }
+  return null;
+}
+
+/** What a form over the record has against these rows, as far as they are shown. */
+export function problemsOf<T extends Data>(rows: Rows<T>, form: FieldTree<T>) {
+  const record = form().value() as T;
+  return fieldsOf(rows).flatMap(({ row, shown }) => (shown(record) ? fieldAt(form as never, row.key)().errors() : []));
+}
+
+export function elementProblem(kind: ElementKind, element: Data): string | null {
+  const wrong = fieldsOf(kind.rows).find(({ row, shown }) => shown(element) && problemIn(row, element));
+  return wrong ? problemIn(wrong.row, element) : (kind.problem?.(element) ?? null);
+}
+
+/** What the rows or tabs of an editor ask of its record: `form(draft.record, rulesOf(tabs))`. */
+export function rulesOf<T extends Data>(rows: Rows<T>): SchemaFn<T> {
+  return (path) => {
+    for (const { row, shown } of fieldsOf(rows)) {
+      const field = reach(path, row.key) as SchemaPath<unknown>;
+      const record = (of: { valueOf(path: SchemaPath<T>): T }) => of.valueOf(path as unknown as SchemaPath<T>);
+      validate(field, (its) => {
+        const message = shown(record(its)) && problemIn(row, record(its));
+        return message ? { kind: 'row', message } : null;
+      });
+      if (row.required) metadata(field, REQUIRED, (its) => shown(record(its)));
+      if (row.locked) disabled(field, (its) => row.locked!(record(its)));
     }
   };
 }

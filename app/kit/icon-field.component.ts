@@ -1,4 +1,4 @@
-import { Component, inject, input, model } from '@angular/core';
+import { Component, inject, input, model, output } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { Overlays } from '../platform/overlays/overlays.service';
@@ -9,7 +9,7 @@ import { PickerFieldComponent } from './picker-field.component';
   selector: 'app-icon-field',
   imports: [IonIcon, PickerFieldComponent],
   template: `
-    <app-picker-field [label]="label()" [filled]="!!value()" (pick)="pick()" (clear)="value.set(null)">
+    <app-picker-field [label]="label()" [filled]="!!value()" (pick)="pick()" (clear)="value.set(null); touch.emit()">
       <ion-icon [name]="value()" aria-hidden="true" />
     </app-picker-field>
   `,
@@ -22,11 +22,13 @@ import { PickerFieldComponent } from './picker-field.component';
 export class IconFieldComponent implements FormValueControl<string | null> {
   private readonly overlays = inject(Overlays);
   readonly value = model<string | null>(null);
+  readonly touch = output();
   readonly label = input('Icon');
 
   protected async pick() {
     const { IconSelectorModal } = await import('./icon-selector.modal');
     const { data, role } = await this.overlays.openModal<object, string>(IconSelectorModal);
     if (role === 'set' && data) this.value.set(data);
+    this.touch.emit();
   }
 }

@@ -13,10 +13,13 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Overlays } from '../platform/overlays/overlays.service';
 import type { Help } from './editor-help.modal';
+import { ProblemMarkComponent } from './problem-mark.component';
 
 export interface Tab {
   value: string;
   label: string;
+  /** Why nothing can be stored, where the reason lies on this tab. */
+  problem?: string;
 }
 
 /**
@@ -38,6 +41,7 @@ export interface Tab {
     IonSegmentButton,
     IonTitle,
     IonToolbar,
+    ProblemMarkComponent,
   ],
   template: `
     <ion-header>
@@ -66,7 +70,10 @@ export interface Tab {
           <ion-segment scrollable [value]="tab()" (ionChange)="tab.set($any($event.detail.value))">
             @for (choice of tabs(); track choice.value) {
               <ion-segment-button [value]="choice.value">
-                <ion-label>{{ choice.label }}</ion-label>
+                <ion-label>
+                  {{ choice.label }}
+                  <app-problem-mark [problem]="choice.problem" />
+                </ion-label>
               </ion-segment-button>
             }
           </ion-segment>
@@ -79,6 +86,11 @@ export interface Tab {
     </ion-content>
   `,
   styles: `
+    app-problem-mark {
+      display: inline-block;
+      font-size: 14px;
+      vertical-align: -2px;
+    }
     :host {
       display: contents;
     }

@@ -1,20 +1,22 @@
-import { Component, inject, input, model } from '@angular/core';
+import { Component, inject, input, model, output } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { Overlays } from '../../platform/overlays/overlays.service';
+import { ProblemMarkComponent } from '../problem-mark.component';
 import { ReorderListComponent, moved } from '../reorder-list.component';
 import { pickMedia } from './pick-media';
 
 /** Holds the addresses of pictures, in an order that staff change by dragging. */
 @Component({
   selector: 'app-images-field',
-  imports: [IonButton, IonIcon, IonItem, IonLabel, ReorderListComponent],
+  imports: [IonButton, IonIcon, IonItem, IonLabel, ProblemMarkComponent, ReorderListComponent],
   template: `
     <ion-item lines="none" button [detail]="false" (click)="add()">
       <ion-label>{{ label() }}</ion-label>
+      <app-problem-mark slot="end" [problem]="problem()" />
       <ion-icon slot="end" color="primary" name="add-circle-outline" aria-hidden="true" />
     </ion-item>
     <app-reorder-list what="image" [items]="value() ?? []" (move)="value.set(moved(value()!, $event))">
@@ -49,14 +51,18 @@ export class ImagesFieldComponent implements FormValueControl<string[] | null> {
   private readonly overlays = inject(Overlays);
   protected readonly moved = moved;
   readonly value = model<string[] | null>([]);
+  readonly touch = output();
   readonly label = input('Images');
+  readonly problem = input<string>();
 
   protected async add() {
     const url = await pickMedia(this.overlays, 'image');
     if (url) this.value.update((urls) => [...(urls ?? []), url]);
+    this.touch.emit();
   }
 
   protected remove(index: number) {
     this.value.update((urls) => urls!.toSpliced(index, 1));
+    this.touch.emit();
   }
 }

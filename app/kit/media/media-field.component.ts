@@ -1,4 +1,4 @@
-import { Component, inject, input, model } from '@angular/core';
+import { Component, inject, input, model, output } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { Overlays } from '../../platform/overlays/overlays.service';
@@ -10,7 +10,7 @@ import { pickMedia } from './pick-media';
   selector: 'app-media-field',
   imports: [IonIcon, PickerFieldComponent],
   template: `
-    <app-picker-field [label]="label()" [filled]="!!value()" (pick)="pick()" (clear)="value.set(null)">
+    <app-picker-field [label]="label()" [filled]="!!value()" (pick)="pick()" (clear)="value.set(null); touch.emit()">
       @if (type() === 'image') {
         <img [src]="value()" alt="" />
       } @else {
@@ -34,11 +34,13 @@ import { pickMedia } from './pick-media';
 export class MediaFieldComponent implements FormValueControl<string | null> {
   private readonly overlays = inject(Overlays);
   readonly value = model<string | null>(null);
+  readonly touch = output();
   readonly label = input('Image');
   readonly type = input<'image' | 'video' | 'audio'>('image');
 
   protected async pick() {
     const url = await pickMedia(this.overlays, this.type());
     if (url) this.value.set(url);
+    this.touch.emit();
   }
 }

@@ -9,17 +9,17 @@ import { BookablesService } from '../../bookings/bookables.service';
 import { draft } from '../../kit/draft';
 import { EditorPageComponent } from '../../kit/editor-page.component';
 import { rulesOf } from '../../kit/field-rows';
-import { FieldRowsComponent, RowDirective } from '../../kit/field-rows.component';
+import { RowDirective } from '../../kit/field-rows.component';
 import { DATABASE } from '../../platform/hosts';
 import { MapComponent } from '../../platform/maps/map.component';
 import { timeZoneAt } from '../../platform/maps/time-zone';
-import { help, rows, tabs } from './location-crud.rows';
+import { help, tabs } from './location-crud.rows';
 import { OpeningHoursComponent } from './opening-hours.component';
 
 /** Adds, edits and deletes one location. */
 @Component({
   selector: 'location-crud',
-  imports: [EditorPageComponent, FieldRowsComponent, IonButton, IonInput, IonItem, MapComponent, OpeningHoursComponent, RowDirective],
+  imports: [EditorPageComponent, IonButton, IonInput, IonItem, MapComponent, OpeningHoursComponent, RowDirective],
   template: `
     @let place = draft.record();
     <app-editor-page
@@ -33,56 +33,45 @@ import { OpeningHoursComponent } from './opening-hours.component';
       [tabs]="tabs"
       [(tab)]="segment"
     >
-      @switch (segment()) {
-        @case ('openingHours') {
-          <app-opening-hours [(location)]="draft.record" />
-        }
-        @case ('location') {
-          <app-field-rows [rows]="rows.location" [form]="form">
-            <ng-template appRow="address.postcode" let-field>
-              <ion-item lines="none">
-                <ion-input
-                  labelPlacement="stacked"
-                  label="Postcode"
-                  placeholder="..."
-                  [value]="field().value() || ''"
-                  (ionInput)="field().value.set($event.detail.value)"
-                />
-              </ion-item>
-            </ng-template>
-          </app-field-rows>
-          <app-map pick [centre]="place" [zoom]="placed() ? 10 : 2" [markers]="placed() ? [place] : []" (picked)="onSetMarket($event)" />
-          <p role="status">
-            @if (!placed()) {
-              Click on the map where the location is.
-            } @else if (pinIsOld()) {
-              The address has changed, and the point hasn't. Click on the map where the location is now.
-            } @else if (zoneThere() === place.openingHoursTz) {
-              Opening hours are read in the time zone there, {{ place.openingHoursTz }}.
-            } @else if (zoneThere()) {
-              The time zone there is {{ zoneThere() }}, but opening hours are read in {{ place.openingHoursTz }}.
-              <ion-button size="small" fill="outline" (click)="selectLocation(zoneThere()!)">Use {{ zoneThere() }}</ion-button>
-            }
-          </p>
-        }
-        @default {
-          <app-field-rows [rows]="rows[segment()] ?? []" [form]="form" />
+      <ng-template appRow="address.postcode" let-field>
+        <ion-item>
+          <ion-input
+            labelPlacement="stacked"
+            label="Postcode"
+            placeholder="..."
+            [value]="field().value() || ''"
+            (ionInput)="field().value.set($event.detail.value)"
+          />
+        </ion-item>
+      </ng-template>
+      <ng-template appRow="lat">
+        <app-map pick [centre]="place" [zoom]="placed() ? 10 : 2" [markers]="placed() ? [place] : []" (picked)="onSetMarket($event)" />
+        <p role="status">
           @if (!placed()) {
-            <p>
-              A new location also needs its point on the map.
-              <ion-button size="small" fill="outline" (click)="segment.set('location')">Set the point</ion-button>
-            </p>
+            Click on the map where the location is.
+          } @else if (pinIsOld()) {
+            The address has changed, and the point hasn't. Click on the map where the location is now.
+          } @else if (zoneThere() === place.openingHoursTz) {
+            Opening hours are read in the time zone there, {{ place.openingHoursTz }}.
+          } @else if (zoneThere()) {
+            The time zone there is {{ zoneThere() }}, but opening hours are read in {{ place.openingHoursTz }}.
+            <ion-button size="small" fill="outline" (click)="selectLocation(zoneThere()!)">Use {{ zoneThere() }}</ion-button>
           }
-        }
+        </p>
+      </ng-template>
+      @if (segment() === 'openingHours') {
+        <app-opening-hours [(location)]="draft.record" />
+      } @else if (segment() === 'details' && !placed()) {
+        <p>
+          A new location also needs its point on the map.
+          <ion-button size="small" fill="outline" (click)="segment.set('location')">Set the point</ion-button>
+        </p>
       }
     </app-editor-page>
   `,
   styles: `
     app-map {
       height: 380px;
-      border-radius: var(--card-radius);
-      overflow: hidden;
-      box-shadow: var(--shadow);
     }
     p {
       display: flex;
@@ -100,7 +89,6 @@ export class LocationCrud {
   private readonly database = inject(DATABASE);
   private readonly lid = inject(ActivatedRoute).snapshot.paramMap.get('lid');
   protected readonly help = help;
-  protected readonly rows = rows;
   protected readonly tabs = tabs;
 
   protected readonly segment = signal('details');
@@ -114,7 +102,7 @@ export class LocationCrud {
     alongside: (batch, id) => batch.set(`staffDisplay/${id}`, newStaffDisplay()),
   });
   protected readonly form = form(this.draft.record, (location) => {
-    rulesOf(Object.values(rows).flat())(location);
+    rulesOf(tabs)(location);
     validate(location.lat, () => (this.draft.id() || this.placed() ? null : { kind: 'point', message: 'The point on the map is missing' }));
   });
 

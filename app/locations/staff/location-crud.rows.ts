@@ -2,68 +2,77 @@ import { countryCodeList, countryList } from '#domain/countries';
 import { type LocationRecord, autoSetModes, currencies, manualSelectModes } from '#domain/locations';
 import { timeZones } from '#domain/time-zones';
 import type { Help } from '../../kit/editor-help.modal';
-import type { FieldRow } from '../../kit/field-rows';
-import type { Tab } from '../../kit/staff-page.component';
+import type { EditorTab } from '../../kit/field-rows';
 
 /** What the location editor consists of. */
-
-export const tabs: readonly Tab[] = [
-  { value: 'details', label: 'Details' },
-  { value: 'openingHours', label: 'Hours' },
-  { value: 'location', label: 'Location' },
-  { value: 'financial', label: 'Financial' },
-  { value: 'multipleLocations', label: 'Multiple' },
-];
 
 const named = (names: readonly string[]) => names.map((name) => ({ value: name, label: name }));
 const prefixes = countryCodeList.map(({ country, code }) => ({ value: code, label: `+(${code}) ${country}`, short: `+${code}` }));
 
-export const rows: Record<string, readonly FieldRow<LocationRecord>[]> = {
-  details: [
-    { key: 'name', label: 'Display Name', control: 'text', placeholder: 'name', required: true },
-    { key: 'default', label: 'Make Default', control: 'toggle' },
-    {
-      key: 'address.internationalCallingPrefix',
-      label: 'Phone Prefix',
-      heading: 'Country Code',
-      control: 'choice',
-      choices: prefixes,
-      search: true,
-    },
-    { key: 'openingHoursTz', label: 'Timezone', control: 'choice', choices: named(timeZones()), search: true },
-    { key: 'photos', label: 'Images', control: 'images' },
-  ],
-  location: [
-    { key: 'address.streetAddress', label: 'Address', control: 'text', placeholder: '...' },
-    { key: 'address.city', label: 'City', control: 'text', placeholder: '...' },
-    { key: 'address.state', label: 'State', control: 'text', placeholder: '...' },
-    { key: 'address.postcode', label: 'Postcode', control: 'own' },
-    { key: 'email', label: 'Email', control: 'email', placeholder: '...' },
-    { key: 'phone', label: 'Phone', control: 'tel', placeholder: '...' },
-    { key: 'address.country', label: 'Country', control: 'choice', choices: named(countryList), search: true },
-  ],
-  financial: [
-    { key: 'currency', label: 'Currency', control: 'choice', choices: named(currencies), placeholder: 'choose currency' },
-    { key: 'taxName', label: 'Tax Name', control: 'text', placeholder: 'gst, vat...' },
-    { key: 'taxRate', label: 'Tax Rate', control: 'number' },
-  ],
-  multipleLocations: [
-    { key: 'autoSet', label: 'Autoset Mode', control: 'choice', choices: autoSetModes, placeholder: 'choose mode' },
-    {
-      key: 'autoSetIfOnlyWithinXKms',
-      label: 'Autoset if within kms',
-      control: 'number',
-      when: ({ autoSet }) => autoSet === 'ifGeolocateAndOnlyLocationWithinXKms',
-    },
-    { key: 'manualSelect', label: 'Manual Selection', control: 'choice', choices: manualSelectModes, placeholder: 'choose mode' },
-    {
-      key: 'allowManualSelectOnlyWithinXKms',
-      label: 'Manual if within kms',
-      control: 'number',
-      when: ({ manualSelect }) => manualSelect === 'geolocateAndWithinXKms',
-    },
-  ],
-};
+export const tabs: readonly EditorTab<LocationRecord>[] = [
+  {
+    value: 'details',
+    label: 'Details',
+    rows: [
+      { key: 'name', label: 'Display Name', control: 'text', placeholder: 'name', required: true },
+      { key: 'default', label: 'Make Default', control: 'toggle' },
+      {
+        key: 'address.internationalCallingPrefix',
+        label: 'Phone Prefix',
+        heading: 'Country Code',
+        control: 'choice',
+        choices: prefixes,
+        search: true,
+      },
+      { key: 'openingHoursTz', label: 'Timezone', control: 'choice', choices: named(timeZones()), search: true },
+      { key: 'photos', label: 'Images', control: 'images' },
+    ],
+  },
+  { value: 'openingHours', label: 'Hours' },
+  {
+    value: 'location',
+    label: 'Location',
+    rows: [
+      { key: 'address.streetAddress', label: 'Address', control: 'text', placeholder: '...' },
+      { key: 'address.city', label: 'City', control: 'text', placeholder: '...' },
+      { key: 'address.state', label: 'State', control: 'text', placeholder: '...' },
+      { key: 'address.postcode', label: 'Postcode', control: 'own' },
+      { key: 'email', label: 'Email', control: 'email', placeholder: '...' },
+      { key: 'phone', label: 'Phone', control: 'tel', placeholder: '...' },
+      { key: 'address.country', label: 'Country', control: 'choice', choices: named(countryList), search: true },
+      { key: 'lat', label: 'Point on the map', control: 'own' },
+    ],
+  },
+  {
+    value: 'financial',
+    label: 'Financial',
+    rows: [
+      { key: 'currency', label: 'Currency', control: 'choice', choices: named(currencies), placeholder: 'choose currency' },
+      { key: 'taxName', label: 'Tax Name', control: 'text', placeholder: 'gst, vat...' },
+      { key: 'taxRate', label: 'Tax Rate', control: 'number' },
+    ],
+  },
+  {
+    value: 'multipleLocations',
+    label: 'Multiple',
+    rows: [
+      { key: 'autoSet', label: 'Autoset Mode', control: 'choice', choices: autoSetModes, placeholder: 'choose mode' },
+      {
+        key: 'autoSetIfOnlyWithinXKms',
+        label: 'Autoset if within kms',
+        control: 'number',
+        when: ({ autoSet }) => autoSet === 'ifGeolocateAndOnlyLocationWithinXKms',
+      },
+      { key: 'manualSelect', label: 'Manual Selection', control: 'choice', choices: manualSelectModes, placeholder: 'choose mode' },
+      {
+        key: 'allowManualSelectOnlyWithinXKms',
+        label: 'Manual if within kms',
+        control: 'number',
+        when: ({ manualSelect }) => manualSelect === 'geolocateAndWithinXKms',
+      },
+    ],
+  },
+];
 
 export const help: Help = {
   paragraphs: [

@@ -17,6 +17,7 @@ import {
   returnDayHoursDisplay,
   toggleAlwaysOpenHours,
   toggleDay,
+  weekOf,
 } from '#domain/opening-hours';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { SplitOpeningCrudModal } from './split-opening-crud.modal';
@@ -90,7 +91,7 @@ export class OpeningHoursComponent {
   readonly location = model.required<LocationRecord>();
 
   protected readonly days = computed(() =>
-    this.location().openingHours.map((day, weekday) => {
+    weekOf(this.location().openingHours).map((day, weekday) => {
       const state = returnDayHoursDisplay(day);
       const split = this.location().openingHoursSplits?.[weekday];
       return {
@@ -109,11 +110,11 @@ export class OpeningHoursComponent {
   }
 
   protected replace(weekday: number, day: OpeningHoursDay) {
-    this.edit({ openingHours: this.location().openingHours.with(weekday, day) });
+    this.edit({ openingHours: weekOf(this.location().openingHours).with(weekday, day) });
   }
 
   protected toggleAlwaysOpenHours(control: EventTarget | null) {
-    this.edit({ openingHours: toggleAlwaysOpenHours(this.location().openingHours) });
+    this.edit({ openingHours: toggleAlwaysOpenHours(weekOf(this.location().openingHours)) });
     // A mixed week stays mixed, and the switch has to go back
     (control as HTMLIonToggleElement).checked = this.alwaysOpen();
   }

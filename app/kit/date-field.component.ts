@@ -1,0 +1,68 @@
+import { Component, computed, input, linkedSignal, model, output } from '@angular/core';
+import type { FormValueControl } from '@angular/forms/signals';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonItem } from '@ionic/angular/ion-item';
+import { dayjs } from '#domain/dates';
+import { minutesOf, splitTime, twoDigits } from '#domain/opening-hours';
+
+type Value = Date | string | null;
+
+const kinds = {
+  date: { type: 'date', pattern: 'YYYY-MM-DD' },
+  datetime: { type: 'datetime-local', pattern: 'YYYY-MM-DDTHH:mm' },
+  time: { type: 'time', pattern: '' },
+} as const;
+
+/** Holds a `Date`, or for a time of day a text such as "9:0". The device's own control asks for it. */
+@Component({
+  selector: 'app-date-field',
+  imports: [IonInput, IonItem],
+  template: `
+    <ion-item>
+      <ion-input
+        labelPlacement="stacked"
+        [type]="kinds[kind()].type"
+        [label]="label()"
+        [value]="typed()"
+        [disabled]="disabled()"
+        (ionInput)="type($any($event.detail.value))"
+        (ionBlur)="touch.emit()"
+      />
+    </ion-item>
+  `,
+})
+export class DateFieldComponent implements FormValueControl<Value> {
+  protected readonly kinds = kinds;
+  readonly value = model<Value>(null);
+  readonly touch = output();
+  readonly disabled = input(false);
+  readonly label = input.required<string>();
+  readonly kind = input<keyof typeof kinds>('datetime');
+  /** On whose clock; without one, on this device's. */
+  readonly zone = input<string | null>();
+
+  private readonly shown = computed(() => this.textOf(this.value()));
+  /** What is typed stays as it is while it means the value: the year 2030 begins as the year 2. */
+  protected readonly typed = linkedSignal<string, string>({
+    source: this.shown,
+    computation: (shown, before) => (before && this.textOf(this.valueOf(before.value)) === shown ? before.value : shown),
+  });
+
+  protected type(text: string | null) {
+    this.typed.set(text ?? '');
+    this.value.set(this.valueOf(text ?? ''));
+  }
+
+  private textOf(value: Value): string {
+    if (value === null || value === '') return '';
+    if (this.kind() === 'time') return minutesOf(String(value)) === null ? '' : twoDigits(String(value));
+    const date = this.zone() ? dayjs(value).tz(this.zone()!) : dayjs(value);
+    return date.isValid() ? date.format(kinds[this.kind()].pattern) : '';
+  }
+
+  private valueOf(text: string): Value {
+    if (!text) return null;
+    if (this.kind() === 'time') return splitTime(...(text.split(':').map(Number) as [number, number]));
+    return (this.zone() ? dayjs.tz(text, this.zone()!) : dayjs(text)).toDate();
+  }
+}

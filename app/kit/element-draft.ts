@@ -1,0 +1,74 @@
+import { type Injector, type Signal, type WritableSignal, computed, linkedSignal, signal, untracked } from '@angular/core';
+import { type FieldTree, form, validate } from '@angular/forms/signals';
+import type { Data } from '#domain/documents';
+import { complete } from './edits';
+import { type ElementKind, rulesOf } from './field-rows';
+
+type List = readonly Data[] | null;
+
+/** One element of a list while it is edited. What is typed lives in the list from the start; a new one joins it by `add`. */
+export interface ElementDraft<E extends Data = Data> {
+  readonly kind: ElementKind<E>;
+  readonly record: WritableSignal<E>;
+  readonly form: FieldTree<E>;
+  readonly isNew: boolean;
+  /** Somebody else took it out of the list. Who goes on editing it brings it back. */
+  readonly gone: Signal<boolean>;
+  add(): void;
+  delete(): void;
+}
+
+/** Marks an element of a working copy, so that it is found again wherever it has moved to. It is never stored. */
+const mark = Symbol('edited');
+
+/** `element` is null for a new one. The injector's end is the end of the form. */
+export function elementDraft(kind: ElementKind, list: WritableSignal<List>, element: Data | null, injector: Injector): ElementDraft {
+  const its = element ? ((element as { [mark]?: object })[mark] ??= {}) : {};
+  const isIt = (other: object) => (other as { [mark]?: object })[mark] === its;
+  const found = computed(() => list()?.find(isIt));
+  const fresh = kind.fresh();
+  const record = element ? listed(found, complete(element, fresh), fresh, put) : signal(fresh);
+
+  function put(changes: Data) {
+    list.update((all) => {
+      if (all?.some(isIt)) return all.map((other) => (isIt(other) ? { ...other, ...changes } : other));
+      return [...(all ?? []), { ...untracked(record), ...changes, [mark]: its }];
+    });
+  }
+
+  return {
+    kind,
+    record,
+    isNew: !element,
+    gone: computed(() => !!element && !found()),
+    form: form(
+      record,
+      (path) => {
+        rulesOf(kind.rows)(path);
+        validate(path, ({ value }) => {
+          const message = kind.problem?.(value());
+          return message ? { kind: 'element', message } : null;
+        });
+      },
+      { injector },
+    ),
+    add: () => list.update((all) => [...(all ?? []), record()]),
+    delete: () => list.update((all) => (all ?? []).filter((other) => !isIt(other))),
+  };
+}
+
+/** The element as it stands in the list, with every field that a form needs. Only what is changed is put back. */
+function listed(found: Signal<Data | undefined>, start: Data, fresh: Data, put: (changes: Data) => void): WritableSignal<Data> {
+  const record = linkedSignal<Data | undefined, Data>({
+    source: found,
+    computation: (element, before) => (element ? complete(element, fresh) : (before?.value ?? start)),
+  });
+  const keep = record.set;
+  record.set = (value) => {
+    const before = untracked(record);
+    keep(value);
+    put(Object.fromEntries(Object.entries(value).filter(([key, its]) => its !== before[key])));
+  };
+  record.update = (change) => record.set(change(untracked(record)));
+  return record;
+}

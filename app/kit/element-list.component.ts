@@ -1,0 +1,106 @@
+import { Component, Injector, inject, input, model, output, signal } from '@angular/core';
+import type { FormValueControl } from '@angular/forms/signals';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import type { Data } from '#domain/documents';
+import { copy } from '#domain/values';
+import { Overlays } from '../platform/overlays/overlays.service';
+import { elementDraft } from './element-draft';
+import { ElementKind, elementProblem } from './field-rows';
+import { ListRowComponent } from './list-row.component';
+import { ProblemMarkComponent } from './problem-mark.component';
+import { ReorderListComponent, moved } from './reorder-list.component';
+
+/** Holds a list of elements. Staff add, edit, duplicate, delete and reorder them, each in a modal of its kind. */
+@Component({
+  selector: 'app-element-list',
+  imports: [IonButton, IonIcon, IonItem, IonLabel, ListRowComponent, ProblemMarkComponent, ReorderListComponent],
+  template: `
+    <ion-item>
+      <ion-label>{{ label() }}</ion-label>
+      <app-problem-mark slot="end" [problem]="problem()" />
+      @if (value()?.length) {
+        <ion-button
+          slot="end"
+          fill="clear"
+          color="medium"
+          [attr.aria-label]="'Reorder and duplicate ' + label()"
+          [attr.aria-pressed]="arranging()"
+          (click)="arranging.set(!arranging())"
+        >
+          <ion-icon slot="icon-only" [name]="arranging() ? 'close' : 'ellipsis-vertical'" aria-hidden="true" />
+        </ion-button>
+      }
+      <ion-button slot="end" fill="clear" [attr.aria-label]="'Add ' + of().name" (click)="open(null)">
+        <ion-icon slot="icon-only" name="add-circle-outline" aria-hidden="true" />
+      </ion-button>
+    </ion-item>
+    <app-reorder-list [what]="of().name" [items]="value() ?? []" [active]="arranging()" (move)="value.set(moved(value()!, $event))">
+      <ng-template let-element let-index="index">
+        @let kind = of();
+        <app-list-row
+          opens
+          [detail]="!arranging()"
+          [icon]="kind.icon?.(element)"
+          [image]="kind.image?.(element)"
+          [heading]="(kind.title ? kind.title(element) : element.name) || kind.name + ' ' + (index + 1)"
+          [line]="kind.note?.(element)"
+          (press)="open(element)"
+        >
+          <app-problem-mark slot="end" [problem]="problemOf(element)" />
+          @if (arranging()) {
+            <ion-button
+              actions
+              fill="clear"
+              color="medium"
+              [attr.aria-label]="'Duplicate ' + kind.name + ' ' + (index + 1)"
+              (click)="duplicate(element)"
+            >
+              <ion-icon slot="icon-only" name="copy-outline" aria-hidden="true" />
+            </ion-button>
+          }
+        </app-list-row>
+      </ng-template>
+    </app-reorder-list>
+    @if (!value()?.length) {
+      <p class="muted">None</p>
+    }
+  `,
+  styles: `
+    p {
+      margin: 0;
+      padding: 0 var(--space-16) var(--space-16);
+    }
+  `,
+})
+export class ElementListComponent implements FormValueControl<readonly Data[] | null> {
+  private readonly injector = inject(Injector);
+  private readonly overlays = inject(Overlays);
+  protected readonly moved = moved;
+
+  readonly value = model<readonly Data[] | null>([]);
+  readonly touch = output();
+  readonly label = input.required<string>();
+  readonly of = input.required<ElementKind>();
+  /** What is wrong with the list, or with an element in it. */
+  readonly problem = input<string>();
+  protected readonly arranging = signal(false);
+
+  protected readonly problemOf = (element: Data) => elementProblem(this.of(), element);
+
+  /** A copy stands at the end, with all that its original has. */
+  protected duplicate(element: Data) {
+    this.value.update((all) => [...all!, copy(element)]);
+  }
+
+  protected async open(element: Data | null) {
+    const kind = this.of();
+    const modal = await (kind.modal?.() ?? import('./element-modal.component').then((m) => m.ElementModalComponent));
+    const injector = Injector.create({ providers: [], parent: this.injector });
+    await this.overlays.openModal(modal, { element: elementDraft(kind, this.value, element, injector) } as object);
+    injector.destroy();
+    this.touch.emit();
+  }
+}

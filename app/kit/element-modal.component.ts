@@ -1,0 +1,62 @@
+import { Component, inject, input } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { Overlays } from '../platform/overlays/overlays.service';
+import type { ElementDraft } from './element-draft';
+import { FieldRowsComponent } from './field-rows.component';
+import { ModalHeaderComponent } from './modal-header.component';
+
+/**
+ * Edits one element of a list by its rows. A modal that has more to show wraps it around its own content:
+ *
+ *     <app-element-modal [element]="element()">…</app-element-modal>
+ */
+@Component({
+  selector: 'app-element-modal',
+  imports: [FieldRowsComponent, IonButton, IonContent, IonIcon, ModalHeaderComponent],
+  template: `
+    @let its = element();
+    <app-modal-header [done]="!its.isNew" [heading]="(its.isNew ? 'Add ' : 'Edit ') + its.kind.name">
+      <ng-container end>
+        @if (its.isNew) {
+          <ion-button strong (click)="add()">Add</ion-button>
+        } @else if (its.kind.deletable?.(its.record()) ?? true) {
+          <ion-button color="danger" aria-label="Delete" (click)="delete()">
+            <ion-icon slot="icon-only" name="trash-outline" aria-hidden="true" />
+          </ion-button>
+        }
+      </ng-container>
+    </app-modal-header>
+    <ion-content>
+      <div class="page form">
+        @if (its.gone()) {
+          <p class="card" role="status">Somebody has changed or deleted this meanwhile. If you go on editing, yours is kept as well.</p>
+        }
+        <app-field-rows [rows]="its.kind.rows" [form]="its.form" />
+        <ng-content />
+      </div>
+    </ion-content>
+  `,
+})
+export class ElementModalComponent {
+  private readonly overlays = inject(Overlays);
+  readonly element = input.required<ElementDraft>();
+
+  /** Only what has all that it needs joins the list. Else people are led to what is missing. */
+  protected add() {
+    const { form, add } = this.element();
+    const [problem] = form().errorSummary();
+    if (problem) {
+      form().markAsTouched();
+      return problem.fieldTree().focusBoundControl();
+    }
+    add();
+    return this.overlays.closeModal();
+  }
+
+  protected delete() {
+    this.element().delete();
+    return this.overlays.closeModal();
+  }
+}

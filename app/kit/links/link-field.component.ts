@@ -1,0 +1,54 @@
+import { Component, inject, input, model, output } from '@angular/core';
+import type { FormValueControl } from '@angular/forms/signals';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonItem } from '@ionic/angular/ion-item';
+import type { RouteLink } from '#domain/link-catalogue';
+import { Overlays } from '../../platform/overlays/overlays.service';
+
+/** Holds an address in the app or on the web: typed, or picked from all pages there are. */
+@Component({
+  selector: 'app-link-field',
+  imports: [IonButton, IonIcon, IonInput, IonItem],
+  template: `
+    <ion-item>
+      <ion-input
+        labelPlacement="stacked"
+        inputmode="url"
+        autocapitalize="off"
+        [label]="label()"
+        [placeholder]="placeholder() ?? '...'"
+        [value]="value()"
+        [disabled]="disabled()"
+        (ionInput)="value.set($any($event.detail.value) || null)"
+        (ionBlur)="touch.emit()"
+      />
+      <ion-button
+        slot="end"
+        fill="clear"
+        [disabled]="disabled()"
+        [attr.aria-label]="(value() ? 'Remove ' : 'Pick ') + label()"
+        (click)="value() ? value.set(null) : selectCompletionRoute()"
+      >
+        <ion-icon slot="icon-only" [name]="value() ? 'close-circle' : 'add-circle-outline'" aria-hidden="true" />
+      </ion-button>
+    </ion-item>
+  `,
+})
+export class LinkFieldComponent implements FormValueControl<string | null> {
+  private readonly overlays = inject(Overlays);
+  readonly value = model<string | null>(null);
+  readonly touch = output();
+  readonly disabled = input(false);
+  readonly label = input('Link');
+  readonly placeholder = input<string>();
+
+  protected async selectCompletionRoute() {
+    const { LinkSelectorModal } = await import('./link-selector.modal');
+    const { data, role } = await this.overlays.openModal<object, RouteLink[]>(LinkSelectorModal);
+    // Several may be ticked, and one is kept
+    if (role === 'add' && data?.length) this.value.set(data.at(-1)!.route);
+    this.touch.emit();
+  }
+}

@@ -1,0 +1,25 @@
+import { Component, input } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+
+/** Marks what keeps a record from being stored, and says why to those who hear the page. */
+@Component({
+  selector: 'app-problem-mark',
+  imports: [IonIcon],
+  template: `
+    @if (problem()) {
+      <ion-icon color="danger" name="alert-circle" role="img" [attr.aria-label]="problem()" />
+    }
+  `,
+  styles: `
+    :host {
+      flex: none;
+      font-size: 20px;
+    }
+    ion-icon {
+      display: block;
+    }
+  `,
+})
+export class ProblemMarkComponent {
+  readonly problem = input<string | null>();
+}
