@@ -5,7 +5,7 @@ import { journey, type Start } from './browser.ts';
 import { buildPage } from './page-of-ours.ts';
 import type { Person } from './person.ts';
 
-const appDir = process.env['X'] ?? (await buildPage('tests/editors/warm-up.page.ts'));
+const appDir = await buildPage('tests/editors/warm-up.page.ts');
 const path = 'sequences/warm-up';
 
 async function openWarmUp({ business }: Start, changes: Data = {}) {
@@ -33,7 +33,7 @@ journey(
     await anna.fill('Step name', 'Jump');
     await anna.tap('Add Sound');
     await anna.fill('Sound name', 'Gong');
-    await anna.page.getByRole('button', { name: 'Add', exact: true }).last().click();
+    await anna.tap('Add');
     await anna.see('Gong');
     await anna.tap('Add');
     await anna.see('5 minutes, 1 sounds');
@@ -42,7 +42,7 @@ journey(
     await anna.tap('Breathe');
     await anna.fill('Step name', '');
     await anna.tap('Done');
-    await anna.tap('Save');
+    await anna.page.locator('app-editor-actions').click();
     await anna.see('Step: Step name is missing');
     await anna.tap('Step 2');
     await anna.tap('Delete');
@@ -164,6 +164,7 @@ journey(
         steps.push(name);
         if (round % 3 === 0) {
           await person.page.getByRole('heading', { name: steps.shift()!, exact: true }).first().click();
+          await person.field('Step name');
           await person.tap('Delete');
         }
         await save(person);

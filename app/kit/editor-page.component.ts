@@ -97,7 +97,7 @@ export class EditorPageComponent {
 
   protected readonly templates = contentChildren(RowDirective);
   protected readonly allTabs = computed(() => {
-    const tabs = this.tabs().map((tab) => ({ ...tab, problem: problemsOf([tab], this.form() as never)[0]?.message }));
+    const tabs = this.tabs().map((tab) => ({ ...tab, incomplete: problemsOf([tab], this.form() as never).length > 0 }));
     return this.draft().id() && this.history() ? [...tabs, historyTab] : tabs;
   });
   protected readonly shown = computed(() => this.allTabs().find(({ value }) => value === this.tab()) ?? this.allTabs()[0]);

@@ -97,9 +97,11 @@ export class ElementListComponent implements FormValueControl<readonly Data[] | 
 
   protected async open(element: Data | null) {
     const kind = this.of();
-    const modal = await (kind.modal?.() ?? import('./element-modal.component').then((m) => m.ElementModalComponent));
     const injector = Injector.create({ providers: [], parent: this.injector });
-    await this.overlays.openModal(modal, { element: elementDraft(kind, this.value, element, injector) } as object);
+    // At once: by the time the modal is there, the list may have changed
+    const edited = elementDraft(kind, this.value, element, injector);
+    const modal = await (kind.modal?.() ?? import('./element-modal.component').then((m) => m.ElementModalComponent));
+    await this.overlays.openModal(modal, { element: edited } as object);
     injector.destroy();
     this.touch.emit();
   }

@@ -18,8 +18,8 @@ import { ProblemMarkComponent } from './problem-mark.component';
 export interface Tab {
   value: string;
   label: string;
-  /** Why nothing can be stored, where the reason lies on this tab. */
-  problem?: string;
+  /** Something on it keeps the record from being stored. */
+  incomplete?: boolean;
 }
 
 /**
@@ -72,7 +72,7 @@ export interface Tab {
               <ion-segment-button [value]="choice.value">
                 <ion-label>
                   {{ choice.label }}
-                  <app-problem-mark [problem]="choice.problem" />
+                  <app-problem-mark [problem]="choice.incomplete ? 'incomplete' : null" />
                 </ion-label>
               </ion-segment-button>
             }

@@ -16,7 +16,6 @@ import { EditorPageComponent } from '../editor-page.component';
 import { EditorToolsComponent } from '../editor-tools.component';
 import { EmptyComponent } from '../empty.component';
 import { rulesOf } from '../field-rows';
-import { FieldRowsComponent } from '../field-rows.component';
 import { ReorderActionsComponent } from '../reorder-actions.component';
 import { reordering } from '../reordering';
 import { RestrictTab } from '../restrict-tab.component';
@@ -36,7 +35,6 @@ const itemsView = 'items';
     EditorPageComponent,
     EditorToolsComponent,
     EmptyComponent,
-    FieldRowsComponent,
     IonButton,
     IonIcon,
     ReorderActionsComponent,
@@ -74,7 +72,7 @@ export class CollectionEditorPage {
     fresh: this.pages.newCollection,
     changeType: this.pages.changeType,
   });
-  protected readonly form = form(this.draft.record, rulesOf(this.pages.tabs.flatMap(({ rows = [] }) => rows)));
+  protected readonly form = form(this.draft.record, rulesOf(this.pages.tabs));
   protected readonly ready = computed(() => this.draft.state() === 'ready');
   /** What the collection lacks. */
   protected readonly missing = computed(() => (this.ready() ? this.form().errorSummary()[0]?.message : undefined));
@@ -95,7 +93,7 @@ export class CollectionEditorPage {
     },
   });
   protected readonly tabs = computed(() => this.pages.tabs.filter(({ when }) => !when || when(this.draft.record())));
-  protected readonly shown = computed(() => this.tabs().find(({ value }) => value === this.tab()) ?? this.tabs()[0]);
+  protected readonly restricts = computed(() => this.tabs().find(({ value }) => value === this.tab())?.restrict);
 
   protected readonly editor = {
     ...this.draft,

@@ -2,15 +2,13 @@ import { InjectionToken, type Provider } from '@angular/core';
 import type { CollectionFeature } from '#domain/collections';
 import type { Data } from '#domain/documents';
 import type { Help } from '../editor-help.modal';
-import type { FieldRow } from '../field-rows';
+import type { EditorTab, FieldRow } from '../field-rows';
 import type { RestrictLine } from '../restrict-tab.component';
-import type { Tab } from '../staff-page.component';
 
 /** A part of a collection's settings: rows of its own, then who sees the collection. */
-export interface CollectionTab<C extends Data> extends Tab {
-  rows?: readonly FieldRow<C>[];
+export interface CollectionTab<C extends Data> extends EditorTab<C> {
   restrict?: readonly RestrictLine[];
-  when?: (collection: C) => boolean;
+  when?(collection: C): boolean;
 }
 
 /**
