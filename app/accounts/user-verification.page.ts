@@ -1,8 +1,5 @@
 import { Component, computed, inject, signal } from '@angular/core';
-import { Router } from '@angular/router';
-import type { ViewWillEnter } from '@ionic/angular';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
@@ -14,24 +11,21 @@ import { NavController } from '@ionic/angular/nav-controller';
 import { firstValueFrom } from 'rxjs';
 import type { UserRecord } from '#domain/user-records';
 import { isPlainEmail } from '#domain/users';
-import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import type { ApiError } from '../core/cloud-api';
 import { Overlays } from '../platform/overlays/overlays.service';
-import { ThemeService } from '../core/theme.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { ACCOUNTS, DATABASE } from '../platform/hosts';
 import { TimerService } from '../core/timer.service';
-import { NavbarComponent } from '../kit/page/navbar.component';
+import { MemberPageComponent } from '../kit/page/member-page.component';
 
 /** Members confirm their address here, or move their account to another one. */
 @Component({
   selector: 'user-verification',
-  imports: [IonButton, IonContent, IonFooter, IonIcon, IonInput, IonLabel, IonSegment, IonSegmentButton, IonToolbar, NavbarComponent],
+  imports: [IonButton, IonFooter, IonIcon, IonInput, IonLabel, IonSegment, IonSegmentButton, IonToolbar, MemberPageComponent],
   template: `
-    <app-navbar />
-    <ion-content [scrollEvents]="true" (ionScroll)="theme.onContentScroll($event)">
-      <div class="page form">
+    <app-member-page noTabs width="form" [named]="{ name: 'Email', icon: 'shield-checkmark' }">
+      <section>
         <ion-segment aria-label="What to do" [value]="mode()" (ionChange)="mode.set($any($event.detail.value))">
           <ion-segment-button value="verification"><ion-label>Verification</ion-label></ion-segment-button>
           <ion-segment-button value="change"><ion-label>Change</ion-label></ion-segment-button>
@@ -66,32 +60,32 @@ import { NavbarComponent } from '../kit/page/navbar.component';
         } @else {
           <p>Please sign in to verify your email address.</p>
         }
-      </div>
-    </ion-content>
-    <ion-footer>
-      <ion-toolbar>
-        @if (mode() === 'change') {
-          <ion-button class="foot form" expand="block" type="submit" form="change" [disabled]="!email()">
-            <ion-icon slot="start" name="send" aria-hidden="true" />Change
-          </ion-button>
-        } @else if (sent()) {
-          <ion-button class="foot form" expand="block" (click)="done()"
-            ><ion-icon slot="start" name="checkmark" aria-hidden="true" />Done</ion-button
-          >
-        } @else {
-          <ion-button class="foot form" expand="block" [disabled]="!user()" (click)="verify()">
-            <ion-icon slot="start" name="send" aria-hidden="true" />Verify
-          </ion-button>
-        }
-      </ion-toolbar>
-    </ion-footer>
+      </section>
+      <ion-footer>
+        <ion-toolbar>
+          @if (mode() === 'change') {
+            <ion-button class="foot form" expand="block" type="submit" form="change" [disabled]="!email()">
+              <ion-icon slot="start" name="send" aria-hidden="true" />Change
+            </ion-button>
+          } @else if (sent()) {
+            <ion-button class="foot form" expand="block" (click)="done()"
+              ><ion-icon slot="start" name="checkmark" aria-hidden="true" />Done</ion-button
+            >
+          } @else {
+            <ion-button class="foot form" expand="block" [disabled]="!user()" (click)="verify()">
+              <ion-icon slot="start" name="send" aria-hidden="true" />Verify
+            </ion-button>
+          }
+        </ion-toolbar>
+      </ion-footer>
+    </app-member-page>
   `,
   styles: `
-    .page {
+    section {
       text-align: center;
       line-height: 1.5;
     }
-    .page > ion-icon {
+    section > ion-icon {
       margin-top: var(--space-32);
       font-size: 48px;
     }
@@ -101,16 +95,13 @@ import { NavbarComponent } from '../kit/page/navbar.component';
     }
   `,
 })
-export class UserVerification implements ViewWillEnter {
+export class UserVerification {
   private readonly accounts = inject(ACCOUNTS);
-  private readonly analytics = inject(AnalyticsService);
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly navigation = inject(NavController);
   private readonly overlays = inject(Overlays);
-  private readonly router = inject(Router);
-  protected readonly theme = inject(ThemeService);
   private readonly timer = inject(TimerService);
 
   protected readonly user = this.auth.account;
@@ -119,10 +110,6 @@ export class UserVerification implements ViewWillEnter {
   private readonly sentTo = signal<string | null>(null);
   /** A new address has to be sent a mail of its own. */
   protected readonly sent = computed(() => !!this.user() && this.sentTo() === this.user()?.email);
-
-  ionViewWillEnter(): void {
-    this.analytics.logPage('Email', null, 'shield-checkmark', null, this.router.url);
-  }
 
   protected async verify(): Promise<void> {
     const { email } = this.user()!;

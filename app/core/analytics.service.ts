@@ -79,7 +79,7 @@ export class AnalyticsService {
   }
 
   /** Pages call it whenever they are entered. */
-  logPage(name: string, description: string | null, icon: string, image: string | null, route: string): void {
+  logPage(name: string, description: string | null, icon: string | null, image: string | null, route: string): void {
     this.pagesMeta.update((pages) => [...pages, { name, description, icon, image, route }]);
   }
 

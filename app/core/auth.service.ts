@@ -185,6 +185,11 @@ export class AuthService {
     groups: this.mygroups(),
   }));
 
+  /** Until then nobody can say what is for this person. */
+  readonly viewerKnown = computed(
+    () => this.checkedLoginStatus() && ![this.record, this.memberships, this.locationService].some(({ loading }) => loading()),
+  );
+
   compareVersions = compareVersions;
 
   adjustLinkArray(

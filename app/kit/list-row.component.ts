@@ -6,7 +6,9 @@ import { IonNote } from '@ionic/angular/ion-note';
 
 /**
  * A line of a list: an icon or a picture, a heading with a line below it, a note at the end. With `opens` all of it can be
- * pressed. Content with `slot="end"` stands behind the note. Buttons of its own are marked `actions`, and stand beside the line.
+ * pressed. Content adds to the text; with `slot="start"` or `slot="end"` it stands at that end. Buttons of its own are marked
+ * `actions`, and stand beside the line. The classes `capitalize`, `struck` and `faded` change how it looks, and `pictures`
+ * gives an icon as much room as an image.
  *
  *     <ion-list>
  *       @for (booking of bookings(); track booking.id) {
@@ -18,17 +20,19 @@ import { IonNote } from '@ionic/angular/ion-note';
   selector: 'app-list-row',
   imports: [IonIcon, IonItem, IonLabel, IonNote],
   template: `
-    <ion-item [button]="opens()" [detail]="opens() && detail()" (click)="opens() && press.emit()">
+    <ion-item [button]="opens()" [disabled]="disabled()" [detail]="opens() && detail()" (click)="opens() && press.emit()">
       @if (image(); as image) {
         <img slot="start" [src]="image" alt="" loading="lazy" />
       } @else if (icon()) {
         <ion-icon slot="start" color="primary" [name]="icon()" aria-hidden="true" />
       }
+      <ng-content select="[slot=start]" />
       <ion-label class="ion-text-wrap">
         <h3>{{ heading() }}</h3>
         @if (line()) {
           <p>{{ line() }}</p>
         }
+        <ng-content />
       </ion-label>
       @if (note()) {
         <ion-note slot="end">{{ note() }}</ion-note>
@@ -42,9 +46,27 @@ import { IonNote } from '@ionic/angular/ion-note';
       display: flex;
       align-items: center;
     }
+    :host(.capitalize) {
+      text-transform: none;
+    }
+    :host(.capitalize) h3 {
+      text-transform: capitalize;
+    }
+    :host(.struck) h3 {
+      text-decoration: line-through;
+    }
+    :host(.faded) img {
+      opacity: 0.3;
+    }
     ion-item {
       flex: 1;
       min-width: 0;
+    }
+    :host(.pictures) ion-item {
+      --min-height: 72px;
+    }
+    :host(.pictures) ion-icon[slot='start'] {
+      width: 56px;
     }
     img {
       width: 56px;
@@ -65,5 +87,6 @@ export class ListRowComponent {
   readonly opens = input(false, { transform: booleanAttribute });
   /** Whether a line that opens something has an arrow. */
   readonly detail = input(true);
+  readonly disabled = input(false);
   readonly press = output();
 }

@@ -1,32 +1,25 @@
-import { Component, inject } from '@angular/core';
-import { Router } from '@angular/router';
+import { Component, computed, inject } from '@angular/core';
 import type { ViewWillEnter } from '@ionic/angular';
-import { IonContent } from '@ionic/angular/ion-content';
-import { type LocationRecord, locationsPath } from '#domain/locations';
-import { AnalyticsService } from '../../core/analytics.service';
+import type { LocationRecord } from '#domain/locations';
 import { AuthService } from '../../core/auth.service';
-import { ThemeService } from '../../core/theme.service';
 import { OrderService } from '../../orders/order.service';
-import { DATABASE } from '../../platform/hosts';
 import { MapComponent } from '../../platform/maps/map.component';
 import { EmptyComponent } from '../../kit/empty.component';
-import { NavbarComponent } from '../../kit/page/navbar.component';
-import { TabbarComponent } from '../../kit/page/tabbar.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { LocationService } from '../../core/location.service';
 import { LocationCardComponent } from './location-card.component';
 
 /** Where the business is, when it is open, and which of its places is the member's own. */
 @Component({
   selector: 'app-details-location',
-  imports: [EmptyComponent, IonContent, LocationCardComponent, MapComponent, NavbarComponent, TabbarComponent],
+  imports: [EmptyComponent, LocationCardComponent, MapComponent, MemberPageComponent],
   template: `
-    <app-navbar />
-    <ion-content [scrollEvents]="true" (ionScroll)="theme.onContentScroll($event)">
+    <app-member-page [width]="service.locations().length === 1 ? 'form' : 'grid'" [named]="name()">
       @if (service.locations()[0]; as first) {
-        <app-map [centre]="first" [markers]="service.locations()" />
+        <app-map above [centre]="first" [markers]="service.locations()" />
       }
       @if (service.locations().length) {
-        <div class="page grid" [class.single]="service.locations().length === 1">
+        <div class="cards">
           @for (location of service.locations(); track location.id) {
             <app-location-card
               [location]="location"
@@ -39,37 +32,28 @@ import { LocationCardComponent } from './location-card.component';
       } @else {
         <app-empty [of]="service" icon="location-outline" heading="No locations yet" />
       }
-    </ion-content>
-    <app-tabbar />
+    </app-member-page>
   `,
   styles: `
-    .page {
+    .cards {
       display: grid;
       grid-template-columns: repeat(auto-fill, minmax(min(100%, 340px), 1fr));
       align-items: start;
       gap: var(--space-16);
-      padding-top: var(--space-16);
-    }
-    .single {
-      --page-width: var(--width-form);
     }
   `,
 })
 export class DetailsLocationPage implements ViewWillEnter {
-  private readonly analytics = inject(AnalyticsService);
-  private readonly database = inject(DATABASE);
   private readonly orders = inject(OrderService);
-  private readonly router = inject(Router);
   protected readonly auth = inject(AuthService);
   protected readonly service = inject(LocationService);
-  protected readonly theme = inject(ThemeService);
 
-  async ionViewWillEnter() {
-    const address = this.router.url;
+  protected readonly name = computed(() =>
+    this.service.loading() ? null : { name: this.service.locations().length > 1 ? 'Locations' : 'Location', icon: 'location' },
+  );
+
+  ionViewWillEnter() {
     if (!this.service.geolocateComplete()) void this.service.getLocation();
-    // Most often they are known by now, and the title stands from the start
-    const { length } = this.service.loading() ? await this.database.collection(locationsPath).get() : this.service.locations();
-    this.analytics.logPage(length > 1 ? 'Locations' : 'Location', null, 'location', null, address);
   }
 
   protected changeLocation(location: LocationRecord) {

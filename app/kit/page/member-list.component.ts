@@ -1,0 +1,150 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  Component,
+  ElementRef,
+  TemplateRef,
+  booleanAttribute,
+  computed,
+  contentChild,
+  effect,
+  inject,
+  input,
+  model,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import { Router } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItemOption } from '@ionic/angular/ion-item-option';
+import { IonItemOptions } from '@ionic/angular/ion-item-options';
+import { IonItemSliding } from '@ionic/angular/ion-item-sliding';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import type { VisibilityRule } from '#domain/visibility';
+import { AuthService } from '../../core/auth.service';
+import { ThemeService } from '../../core/theme.service';
+import { EmptyComponent, type Waiting } from '../empty.component';
+import { ListRowComponent } from '../list-row.component';
+
+/** What a press does: something of the page's own, then an address to open. */
+interface Press {
+  press?: () => unknown;
+  link?: string | null;
+}
+
+/** How a record looks in a list. */
+export interface MemberRow extends Press {
+  heading: string;
+  line?: string | null;
+  note?: string | null;
+  /** A row that has one, even an empty one, shows its icon in place of a missing image, and without an icon the app's own. */
+  image?: string | null;
+  icon?: string | null;
+  /** The icon stands beside the image, too. */
+  both?: boolean;
+  /** At the end of the row, as a tick for what is done. */
+  mark?: { icon: string; label: string } | null;
+  look?: 'struck' | 'faded' | null;
+  disabled?: boolean;
+  /** Found by swiping the row; whoever has a mouse sees them. */
+  actions?: (Press & { icon: string; label: string; side?: 'start' })[];
+}
+
+type List<T> = Waiting & (() => readonly T[] | null | undefined);
+type Collection = Waiting & (() => VisibilityRule | null | undefined);
+
+/**
+ * What members see of a query: those records that are for them, "None" where there is nothing, and what a collection says
+ * of itself where it has to.
+ *
+ *     <app-member-list capitalize [of]="products" [in]="collection" [row]="row" />
+ *
+ *     protected readonly row = ({ id, title, imageUrls, icon }: ProductRecord): MemberRow =>
+ *       ({ heading: title, image: imageUrls[0], icon, link: `/products/${id}` });
+ *
+ * An `<ng-template let-record>` in it adds to each row's text. With `[(limit)]`, which the query reads, the list goes on when
+ * its end is reached.
+ */
+@Component({
+  selector: 'app-member-list',
+  imports: [
+    EmptyComponent,
+    IonButton,
+    IonIcon,
+    IonItemOption,
+    IonItemOptions,
+    IonItemSliding,
+    IonList,
+    IonSpinner,
+    ListRowComponent,
+    NgTemplateOutlet,
+  ],
+  templateUrl: './member-list.component.html',
+  styleUrl: './member-list.component.css',
+})
+export class MemberListComponent<T extends { id?: string | null }> {
+  private readonly auth = inject(AuthService);
+  private readonly router = inject(Router);
+  protected readonly theme = inject(ThemeService);
+
+  readonly of = input.required<List<T>>();
+  readonly row = input.required<(record: T) => MemberRow>();
+  /** Which records are for this person. Most carry the rule themselves. */
+  readonly shows = input<(record: T) => boolean>((record) => this.auth.checkAssetRestrictedPassed(record as VisibilityRule));
+  /** The collection that the page shows, if people have to pass its rule too. */
+  readonly in = input<Collection>();
+  /** Names are stored in lower case. */
+  readonly capitalize = input(false, { transform: booleanAttribute });
+  /** Pictures instead of rows. */
+  readonly grid = input(false, { transform: booleanAttribute });
+  readonly limit = model<number>();
+
+  protected readonly sides = ['start', 'end'] as const;
+  protected readonly text = contentChild(TemplateRef);
+  private readonly end = viewChild<ElementRef<HTMLElement>>('end');
+
+  protected readonly collection = computed(() => this.in()?.());
+  protected readonly isRestricted = computed(() => {
+    const collection = this.collection();
+    return !!collection && this.auth.viewerKnown() && !this.auth.checkAssetRestrictedPassed(collection);
+  });
+  protected readonly waiting: Waiting = {
+    loading: () => this.of().loading() || !!this.in()?.loading() || !this.auth.viewerKnown(),
+    error: () => this.of().error?.() ?? this.in()?.error?.(),
+  };
+  /** Nobody sees for a moment what isn't for them, nor misses what is. */
+  protected readonly rows = computed(() => {
+    const known = this.auth.viewerKnown() && !this.in()?.loading();
+    const records = (known && this.of()()) || [];
+    return records.filter(this.shows()).map((record) => ({ record, ...this.withPicture(this.row()(record)) }));
+  });
+  protected readonly goesOn = computed(() => {
+    const [found, limit] = [this.of()()?.length ?? 0, this.limit()];
+    return limit !== undefined && (this.of().loading() ? found > 0 : found >= limit);
+  });
+
+  constructor() {
+    let step: number;
+    effect((onCleanup) => {
+      const end = this.end()?.nativeElement;
+      if (!end || this.of().loading()) return;
+      step ??= untracked(this.limit)!;
+      const observer = new IntersectionObserver(([entry]) => {
+        if (entry?.isIntersecting) this.limit.update((limit) => limit! + step);
+      });
+      observer.observe(end);
+      onCleanup(() => observer.disconnect());
+    });
+  }
+
+  private withPicture(row: MemberRow): MemberRow {
+    if (!('image' in row)) return row;
+    return { ...row, image: row.image || (row.icon ? null : this.theme.images().inappicon || 'assets/icon.svg') };
+  }
+
+  protected async open({ press, link }: Press): Promise<void> {
+    await press?.();
+    if (link) await this.router.navigateByUrl(link);
+  }
+}
