@@ -52,6 +52,7 @@ journey(
     await anna.page.getByRole('button', { name: /^Move Step 2/ }).press('ArrowUp');
     await anna.tap('Home');
     await anna.fill('Title', 'Start');
+    await anna.see('Members see "Start".');
     await anna.tap('Done');
     await anna.tap('Level');
     await anna.tap('hard');

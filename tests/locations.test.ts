@@ -85,6 +85,34 @@ journey('two people edit a location at once, and a refused save keeps what was t
   assert.deepEqual([stored['name'], stored['taxName']], ['Main street', 'VAT']);
 });
 
+journey('two staff and the backend change the week and the photos of one location', async ({ business, person }) => {
+  const { documents } = business.business;
+  const photos = ['a', 'b', 'c'].map((name) => `${photo}#${name}`);
+  const [a, b, c] = photos;
+  await documents.write([place('main', 'Main', { photos })]);
+  const [anna, ben] = await Promise.all([1, 2].map(() => person('staff', { width: 1280, at: '#/location/manager/main' })));
+  await anna!.tap('Remove image 2');
+  for (const [who, day] of [
+    [anna!, 'monday'],
+    [ben!, 'tuesday'],
+  ] as const) {
+    await who.tap('Hours');
+    await who.page.getByRole('region', { name: day }).getByRole('button', { name: 'Close' }).click();
+  }
+  await documents.write([{ type: 'update', path: `${locationsPath}/main`, changes: [['photos', [c, a, b, `${photo}#d`]]] }]);
+  for (const who of [ben!, anna!]) {
+    await who.tap('Save');
+    await who.see('Saved location');
+  }
+
+  const stored = documents.read(`${locationsPath}/main`) as unknown as LocationRecord;
+  assert.deepEqual(stored.photos, [c, a, `${photo}#d`]);
+  assert.deepEqual(
+    stored.openingHours.map(({ open, close }) => open === close),
+    [true, true, true, false, false, false, true],
+  );
+});
+
 /** Puts somebody into a place, as their device will say, and opens the app again. */
 async function goTo({ page }: Person, latitude: number, longitude: number) {
   await page.context().grantPermissions(['geolocation']);

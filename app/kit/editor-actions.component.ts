@@ -12,6 +12,7 @@ import type { AnyDraft } from './draft';
 export type AnyForm = () => {
   errorSummary(): readonly { message?: string }[];
   markAsTouched(): void;
+  value(): unknown;
 };
 
 /** Add, save and delete for the draft of an editor page. Each says what happened once it has. */

@@ -6,18 +6,19 @@ import { type Any, type EditorTab, problemsOf } from './field-rows';
 import { FieldRowsComponent, RowDirective } from './field-rows.component';
 import { EmptyComponent } from './empty.component';
 import { HistoryTab } from './history-tab.component';
+import { RestrictTab } from './restrict-tab.component';
 import { StaffPageComponent } from './staff-page.component';
 
 const historyTab: EditorTab = { value: 'history', label: 'History' };
 
 /**
- * A page that edits one record: its frame, add, save and delete, and the history of what is stored already. The page's
- * own content is what the other tabs show.
+ * A page that edits one record: its frame, its tabs, add, save and delete, and the history of what is stored already.
+ * Its content stands below the rows of each tab, and draws single rows in an `appRow`.
  */
 @Component({
   selector: 'app-editor-page',
   host: { class: 'form' },
-  imports: [EditorActionsComponent, EmptyComponent, FieldRowsComponent, HistoryTab, StaffPageComponent],
+  imports: [EditorActionsComponent, EmptyComponent, FieldRowsComponent, HistoryTab, RestrictTab, StaffPageComponent],
   template: `
     <app-staff-page
       [heading]="heading()"
@@ -59,6 +60,9 @@ const historyTab: EditorTab = { value: 'history', label: 'History' };
             @if (shown()?.rows; as rows) {
               <app-field-rows [rows]="rows" [form]="$any(form())" [templates]="templates()" />
             }
+            @if (shown()?.restrict; as lines) {
+              <app-restrict-tab [lines]="lines" [form]="$any(form())" />
+            }
             <ng-content />
           }
         }
@@ -97,7 +101,10 @@ export class EditorPageComponent {
 
   protected readonly templates = contentChildren(RowDirective);
   protected readonly allTabs = computed(() => {
-    const tabs = this.tabs().map((tab) => ({ ...tab, incomplete: problemsOf([tab], this.form() as never).length > 0 }));
+    const record = this.form()().value() as Any;
+    const tabs = this.tabs()
+      .filter(({ when }) => !when || when(record))
+      .map((tab) => ({ ...tab, incomplete: problemsOf([tab], this.form() as never).length > 0 }));
     return this.draft().id() && this.history() ? [...tabs, historyTab] : tabs;
   });
   protected readonly shown = computed(() => this.allTabs().find(({ value }) => value === this.tab()) ?? this.allTabs()[0]);

@@ -4,6 +4,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { Overlays } from '../platform/overlays/overlays.service';
 import type { ElementDraft } from './element-draft';
+import type { Any } from './field-rows';
 import { FieldRowsComponent } from './field-rows.component';
 import { ModalHeaderComponent } from './modal-header.component';
 
@@ -41,7 +42,7 @@ import { ModalHeaderComponent } from './modal-header.component';
 })
 export class ElementModalComponent {
   private readonly overlays = inject(Overlays);
-  readonly element = input.required<ElementDraft>();
+  readonly element = input.required<ElementDraft<Any>>();
 
   /** Only what has all that it needs joins the list. Else people are led to what is missing. */
   protected add() {

@@ -5,6 +5,7 @@ import { TinyColor } from '@ctrl/tinycolor';
 import type { Data } from '#domain/documents';
 import { valueAt } from '#domain/queries';
 import { isEmail } from '#domain/users';
+import type { RestrictLine } from './restrict-tab.component';
 
 export interface Choice {
   value: unknown;
@@ -75,11 +76,14 @@ export type FieldRow<T extends Data = Data> =
         | { control: 'sheet'; rows: readonly FieldRow<T>[] }
       ));
 
-/** A tab of an editor. One with rows is drawn by the page, and marked while one of their rules is broken. */
+/** A tab of an editor, marked while a rule of its rows is broken. What else is on it is the page's own content. */
 export interface EditorTab<T extends Data = Data> {
   value: string;
   label: string;
+  when?(record: T): boolean;
   rows?: readonly FieldRow<T>[];
+  /** Lines about who sees the record. */
+  restrict?: readonly RestrictLine[];
 }
 
 /** What the elements of a list are, and how they are edited. */

@@ -1,5 +1,5 @@
 import { provideHttpClient, withInterceptors } from '@angular/common/http';
-import { Component, inject, signal } from '@angular/core';
+import { Component, inject, input } from '@angular/core';
 import { form } from '@angular/forms/signals';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { provideRouter } from '@angular/router';
@@ -14,8 +14,11 @@ import { tokenInterceptor } from '../../app/core/cloud-api';
 import { provideControlKit } from '../../app/core/control-kit';
 import { draft } from '../../app/kit/draft';
 import { EditorPageComponent } from '../../app/kit/editor-page.component';
+import type { ElementDraft } from '../../app/kit/element-draft';
+import { ElementModalComponent } from '../../app/kit/element-modal.component';
 import { type EditorTab, type ElementKind, rulesOf } from '../../app/kit/field-rows';
 import { RowDirective } from '../../app/kit/field-rows.component';
+import { restrictLines } from '../../app/kit/restrict-tab.component';
 
 interface Sound {
   at: number;
@@ -48,6 +51,11 @@ interface WarmUp {
   route: string | null;
   photos: string[];
   place: { name: string | null };
+  authStates: string[];
+  platforms: string[];
+  availableAt: string[];
+  requiredGroups: string[];
+  restrictedGroups: string[];
 }
 
 const sound: ElementKind<Sound> = {
@@ -70,10 +78,24 @@ const step: ElementKind<Step> = {
   ],
 };
 
+@Component({
+  selector: 'link-crud',
+  imports: [ElementModalComponent],
+  template: `
+    <app-element-modal [element]="element()">
+      <p>Members see "{{ element().record().title }}".</p>
+    </app-element-modal>
+  `,
+})
+class LinkCrudModal {
+  readonly element = input.required<ElementDraft<Link>>();
+}
+
 const link: ElementKind<Link> = {
   name: 'Link',
   fresh: () => ({ title: '', route: null }),
   title: ({ title }) => title,
+  modal: () => Promise.resolve(LinkCrudModal),
   rows: [
     { label: 'Title', key: 'title', control: 'text', required: true },
     { label: 'Route', key: 'route', control: 'link' },
@@ -115,11 +137,13 @@ const tabs: readonly EditorTab<WarmUp>[] = [
       { label: 'Photos', key: 'photos', control: 'images' },
     ],
   },
+  { value: 'restrict', label: 'Restrict', restrict: restrictLines },
 ];
 
 const fresh = (): WarmUp => ({
   ...{ id: '', title: 'New', level: null, levelName: null, steps: [], links: [], colour: '#ffcc00', volume: 5 },
   ...{ begins: null, wakeUp: null, route: null, photos: [], place: { name: null } },
+  ...{ authStates: [], platforms: [], availableAt: [], requiredGroups: [], restrictedGroups: [] },
 });
 
 /** An editor with a row of every kind, for tests only. */
@@ -134,7 +158,6 @@ const fresh = (): WarmUp => ({
       [form]="form"
       [texts]="{ added: 'Added warm up', saved: 'Saved warm up' }"
       [tabs]="tabs"
-      [(tab)]="tab"
     >
       <ng-template appRow="place" let-field>
         <ion-item>
@@ -151,7 +174,6 @@ const fresh = (): WarmUp => ({
 })
 class WarmUpCrud {
   protected readonly tabs = tabs;
-  protected readonly tab = signal('details');
   protected readonly draft = draft<WarmUp>({ collection: 'sequences', id: () => 'warm-up', fresh, changeType: 'sequences' });
   protected readonly form = form(this.draft.record, rulesOf(tabs));
 }

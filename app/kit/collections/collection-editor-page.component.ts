@@ -18,7 +18,6 @@ import { EmptyComponent } from '../empty.component';
 import { rulesOf } from '../field-rows';
 import { ReorderActionsComponent } from '../reorder-actions.component';
 import { reordering } from '../reordering';
-import { RestrictTab } from '../restrict-tab.component';
 import { StaffPageComponent } from '../staff-page.component';
 import { COLLECTION_PAGES } from './collection-pages';
 import { CollectionRowsComponent } from './collection-rows.component';
@@ -38,7 +37,6 @@ const itemsView = 'items';
     IonButton,
     IonIcon,
     ReorderActionsComponent,
-    RestrictTab,
     StaffPageComponent,
   ],
   templateUrl: './collection-editor-page.component.html',
@@ -92,8 +90,6 @@ export class CollectionEditorPage {
       return before?.source.id === 'add' ? before.value : itemsView;
     },
   });
-  protected readonly tabs = computed(() => this.pages.tabs.filter(({ when }) => !when || when(this.draft.record())));
-  protected readonly restricts = computed(() => this.tabs().find(({ value }) => value === this.tab())?.restrict);
 
   protected readonly editor = {
     ...this.draft,

@@ -3,13 +3,6 @@ import type { CollectionFeature } from '#domain/collections';
 import type { Data } from '#domain/documents';
 import type { Help } from '../editor-help.modal';
 import type { EditorTab, FieldRow } from '../field-rows';
-import type { RestrictLine } from '../restrict-tab.component';
-
-/** A part of a collection's settings: rows of its own, then who sees the collection. */
-export interface CollectionTab<C extends Data> extends EditorTab<C> {
-  restrict?: readonly RestrictLine[];
-  when?(collection: C): boolean;
-}
 
 /**
  * What is special about the pages on which staff keep a feature's collections: the list of them, and the page of one with its
@@ -42,7 +35,8 @@ export interface CollectionPages<C extends Data = Data, I extends Data = Data> e
   merge?: false;
   /** Items can only be added once the collection has all that it needs. */
   addWhenComplete?: true;
-  tabs: readonly CollectionTab<C>[];
+  /** The settings of a collection. */
+  tabs: readonly EditorTab<C>[];
   help: { id: string; list: Help; collection: Help };
 
   /** What stands below the names, and in the header of a collection. */
