@@ -1,7 +1,7 @@
 import type { CodeBlock } from './code-blocks.ts';
 import type { CtaElement, Overlay, Twelfths } from './cta-element.ts';
 import { newId, type Operator } from './documents.ts';
-import type { VisibilityRule } from './visibility.ts';
+import { type VisibilityRule, openToAll } from './visibility.ts';
 
 export type DisplayType = 'button' | 'chip' | 'badge' | 'card' | 'list' | 'grid' | 'slide' | 'swipe';
 
@@ -274,15 +274,7 @@ export const newContentContainer = (own: Partial<ContentContainerRecord> = {}): 
   coverImage: null,
   icon: null,
   index: 0,
-  requiredGroups: [],
-  restrictedGroups: [],
-  platforms: [],
-  authStates: [],
-  availableAt: [],
-  restrictedMessage: null,
-  restrictedRoute: null,
-  noneMessage: null,
-  noneRoute: null,
+  ...openToAll(),
   archived: false,
   backgroundImage: null,
   backgroundColorOne: '#ffffff',

@@ -16,6 +16,19 @@ export interface VisibilityRule {
   noneRoute?: string | null;
 }
 
+/** How a new record begins: shown to everybody. */
+export const openToAll = () => ({
+  requiredGroups: [] as string[],
+  restrictedGroups: [] as string[],
+  platforms: [] as string[],
+  authStates: [] as string[],
+  availableAt: [] as string[],
+  restrictedMessage: null as string | null,
+  restrictedRoute: null as string | null,
+  noneMessage: null as string | null,
+  noneRoute: null as string | null,
+});
+
 export interface Viewer {
   /** Every name that describes the device: "ios" and "mobile" and "ipad" can all hold at once. */
   platforms: readonly string[];

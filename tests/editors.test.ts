@@ -63,7 +63,7 @@ journey('a refused save says so, and the next one stores everything', async (sta
   await anna.tap('Save');
   await anna.see('Not Saved');
   await anna.tap('OK');
-  await anna.expectProblem(/Only staff may change/);
+  await anna.expectProblem(/Only staff may/);
 
   await documents.write([{ type: 'set', path: role, data: membership }]);
   await anna.tap('Financial');

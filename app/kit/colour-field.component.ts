@@ -1,10 +1,11 @@
-import { Component, computed, input, model, output } from '@angular/core';
+import { Component, computed, inject, input, model, output } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { TinyColor } from '@ctrl/tinycolor';
+import { ThemeService } from '../core/theme.service';
 
-/** Holds a colour as text. It can be typed as on any website, or picked from the device's own colours. */
+/** Holds a colour as text. It can be typed as on any website, or picked from the theme's colours of today or all there are. */
 @Component({
   selector: 'app-colour-field',
   imports: [IonInput, IonItem],
@@ -13,6 +14,7 @@ import { TinyColor } from '@ctrl/tinycolor';
       <ion-input
         labelPlacement="stacked"
         placeholder="#3366cc"
+        clearInput
         [label]="label()"
         [value]="value()"
         [disabled]="disabled()"
@@ -30,6 +32,20 @@ import { TinyColor } from '@ctrl/tinycolor';
         (blur)="touch.emit()"
       />
     </ion-item>
+    <div role="group" [attr.aria-label]="'Theme colors for ' + label()">
+      @for (one of ofTheme(); track one.name) {
+        <button
+          type="button"
+          [title]="one.name"
+          [attr.aria-label]="one.name"
+          [attr.aria-pressed]="one.colour === value()"
+          [disabled]="disabled()"
+          (click)="value.set(one.colour)"
+        >
+          <span [style.background]="one.colour"></span>
+        </button>
+      }
+    </div>
   `,
   styles: `
     input {
@@ -47,6 +63,30 @@ import { TinyColor } from '@ctrl/tinycolor';
     .none {
       opacity: 0.4;
     }
+    div {
+      display: flex;
+      padding: 0 var(--space-4) var(--space-8);
+    }
+    button {
+      display: grid;
+      place-items: center;
+      width: 44px;
+      height: 44px;
+      padding: 0;
+      border: 0;
+      background: none;
+      cursor: pointer;
+    }
+    span {
+      width: 28px;
+      height: 28px;
+      border: 1px solid var(--ion-border-color);
+      border-radius: 50%;
+    }
+    [aria-pressed='true'] span {
+      outline: 2px solid var(--ion-text-color);
+      outline-offset: 2px;
+    }
   `,
 })
 export class ColourFieldComponent implements FormValueControl<string | null> {
@@ -55,6 +95,12 @@ export class ColourFieldComponent implements FormValueControl<string | null> {
   readonly disabled = input(false);
   readonly label = input('Color');
 
+  private readonly theme = inject(ThemeService).defaults;
+  protected readonly ofTheme = computed(() => {
+    const { appprimary, appsecondary, applight, appmedium, appdark } = this.theme();
+    const colours = { Primary: appprimary, Secondary: appsecondary, Light: applight, Medium: appmedium, Dark: appdark };
+    return Object.entries(colours).flatMap(([name, colour]) => (colour ? { name, colour } : []));
+  });
   protected readonly colour = computed(() => {
     const colour = new TinyColor(this.value() ?? '#ffffff');
     return colour.isValid ? colour.toHexString() : '#ffffff';

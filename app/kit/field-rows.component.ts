@@ -68,6 +68,11 @@ export class RowDirective {
             <div class="line">
               @switch (row.control) {
                 @case ('heading') {}
+                @case ('warning') {
+                  <ion-item>
+                    <ion-label color="danger" class="ion-text-wrap" role="status">{{ row.label }}</ion-label>
+                  </ion-item>
+                }
                 @case ('reading') {
                   <ion-item>
                     <ion-label>{{ row.label }}</ion-label>
@@ -116,7 +121,7 @@ export class RowDirective {
                       pin
                       snaps
                       [ticks]="false"
-                      [label]="row.label + ': ' + (field().value() ?? '–')"
+                      [label]="row.label + ': ' + (row.words?.[field().value()] ?? field().value() ?? '–')"
                       [min]="row.min"
                       [max]="row.max"
                       [step]="row.step ?? 1"
@@ -206,7 +211,7 @@ export class RowDirective {
       margin-inline: var(--space-4) var(--space-16);
     }
     ion-range {
-      padding-inline: var(--space-8);
+      padding-inline: var(--space-16);
     }
     .reading {
       max-width: 60%;

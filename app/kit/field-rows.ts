@@ -54,7 +54,8 @@ export type FieldRow<T extends Data = Data> =
         | { control: 'date' | 'datetime'; zone?(): string | null | undefined }
         /** "18:30", "9:0": hour and minute on nobody's clock in particular. */
         | { control: 'time' }
-        | { control: 'slider'; min: number; max: number; step?: number }
+        /** `words` say what some of its values mean. */
+        | { control: 'slider'; min: number; max: number; step?: number; words?: Record<number, string> }
         /** A colour as text, such as "#3366cc". */
         | { control: 'colour' }
         /** An address in the app or on the web, typed or picked from all there are. */
@@ -70,6 +71,8 @@ export type FieldRow<T extends Data = Data> =
   | (Line<T> &
       (
         | { control: 'heading' }
+        /** Its label is what staff should know of the other lines. */
+        | { control: 'warning' }
         /** To be read only. */
         | { control: 'reading'; text(record: T): string | null }
         /** Further lines, in a sheet that this one opens. */

@@ -41,7 +41,22 @@ export const pageCollections: CollectionPages<ContentContainerRecord, ContentPag
       value: 'stacked',
       label: 'Background',
       when: ({ displayProperty }) => displayProperty === 'stack',
-      rows: [{ key: 'backgroundImage', label: 'Background Image', control: 'image' }],
+      rows: [
+        { key: 'backgroundColorOne', label: 'Background Color 1', control: 'colour' },
+        { key: 'backgroundColorTwo', label: 'Background Color 2', control: 'colour' },
+        {
+          key: 'backgroundOpacity',
+          label: 'Color Opacity',
+          control: 'slider',
+          ...{ min: 0, max: 1, step: 0.05, words: { 0: '0 (transparent)', 1: '1 (solid)' } },
+        },
+        { key: 'backgroundImage', label: 'Background Image', control: 'image' },
+        {
+          label: 'Background Colors are set to solid, Background Image will not be visible. Reduce Opacity!',
+          control: 'warning',
+          when: ({ backgroundImage, backgroundOpacity }) => !!backgroundImage && Number(backgroundOpacity) === 1,
+        },
+      ],
     },
     { value: 'restrict', label: 'Restrict', restrict: restrictLines },
   ],

@@ -123,6 +123,10 @@ interface Row {
     ion-content {
       --background: var(--surface);
     }
+    /* Beside a button it stands in the middle */
+    ion-searchbar {
+      padding-block: 8px;
+    }
     .chips {
       padding: 8px 12px 0;
     }
