@@ -1,18 +1,16 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, inject } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
-import { IonContent } from '@ionic/angular/ion-content';
 import { tileAt } from '#domain/controls';
 import { AuthService } from '../core/auth.service';
 import { EmptyComponent } from '../kit/empty.component';
-import { NavbarComponent } from '../kit/page/navbar.component';
-import { TabbarComponent } from '../kit/page/tabbar.component';
+import { MemberPageComponent } from '../kit/page/member-page.component';
 import { StaffPageComponent } from '../kit/staff-page.component';
 
 /** Stands in for the pages that are still being built. */
 @Component({
   selector: 'app-coming',
-  imports: [EmptyComponent, IonContent, NavbarComponent, NgTemplateOutlet, StaffPageComponent, TabbarComponent],
+  imports: [EmptyComponent, MemberPageComponent, NgTemplateOutlet, StaffPageComponent],
   template: `
     <ng-template #text>
       <app-empty
@@ -26,9 +24,7 @@ import { StaffPageComponent } from '../kit/staff-page.component';
     @if (forStaff) {
       <app-staff-page [heading]="heading" backTo="/controls"><ng-container [ngTemplateOutlet]="text" /></app-staff-page>
     } @else {
-      <app-navbar />
-      <ion-content><ng-container [ngTemplateOutlet]="text" /></ion-content>
-      <app-tabbar />
+      <app-member-page [named]="null"><ng-container [ngTemplateOutlet]="text" /></app-member-page>
     }
   `,
 })

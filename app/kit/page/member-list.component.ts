@@ -96,7 +96,7 @@ export class MemberListComponent<T extends { id?: string | null }> {
   readonly in = input<Collection>();
   /** Names are stored in lower case. */
   readonly capitalize = input(false, { transform: booleanAttribute });
-  /** Pictures instead of rows. */
+  /** Large pictures instead of rows, for records that have one. */
   readonly grid = input(false, { transform: booleanAttribute });
   readonly limit = model<number>();
 
@@ -139,7 +139,7 @@ export class MemberListComponent<T extends { id?: string | null }> {
   }
 
   private withPicture(row: MemberRow): MemberRow {
-    if (!('image' in row)) return row;
+    if (this.grid() || !('image' in row)) return row;
     return { ...row, image: row.image || (row.icon ? null : this.theme.images().inappicon || 'assets/icon.svg') };
   }
 
