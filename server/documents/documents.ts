@@ -11,7 +11,7 @@ import { Storage } from '../storage.ts';
 import { Commits } from './commits.ts';
 import type { View } from './gate.ts';
 import { Guards } from './guards.ts';
-import { Indexes } from './indexes.ts';
+import { indexTables, Indexes } from './indexes.ts';
 import { Reactions } from './reactions.ts';
 import { Reader, tables, type Found } from './reader.ts';
 import { Searcher, type Asked, type Finding } from './searcher.ts';
@@ -74,10 +74,13 @@ export class Store implements Documents {
         row INTEGER PRIMARY KEY, collection TEXT NOT NULL, name TEXT NOT NULL, id TEXT NOT NULL, version INTEGER NOT NULL, data TEXT NOT NULL
       );
       CREATE UNIQUE INDEX IF NOT EXISTS ${table}_path ON ${table} (collection, id);
-      CREATE INDEX IF NOT EXISTS ${table}_name ON ${table} (name);`);
+      CREATE INDEX IF NOT EXISTS ${table}_name ON ${table} (name);
+      ${indexTables(table)}`);
     storage.count(table, (row) => `octet_length(${row}.data)`);
-    this.indexes = new Indexes(db, commits, table);
     this.reader = new Reader(db, table);
+    this.indexes = new Indexes(db, table, commits, this.reader, ({ place, fields, from }) =>
+      searcher ? searcher.list({ db: name, place, fields, from }).answer : toItsEnd(this.reader.entries(place, fields, from)),
+    );
     this.sql = {
       add: db.prepare(`INSERT INTO ${table} (collection, name, id, version, data, payer) VALUES (?, ?, ?, ?, ?, ?) RETURNING row`),
       change: db.prepare(
@@ -106,11 +109,7 @@ export class Store implements Documents {
   }
 
   search(spec: QuerySpec, allows?: (entry: Entry) => boolean): Stored[] {
-    const search = this.reader.search(spec, this.indexes.fitting(spec), allows);
-    for (;;) {
-      const { done, value } = search.next();
-      if (done) return this.learn(spec, value);
-    }
+    return this.learn(spec, toItsEnd(this.reader.search(spec, this.indexes.fitting(spec), allows)));
   }
 
   /** Null when the search takes longer than a moment: then it has to be asked for. */
@@ -134,7 +133,7 @@ export class Store implements Documents {
     if (!this.searcher) throw new Error('Everything in memory is found at once.');
     // The other thread sees what is on disk.
     this.commit();
-    const { answer, stop } = this.searcher.ask({ db: this.name, caller, what: asked as QuerySpec, head });
+    const { answer, stop } = this.searcher.search({ db: this.name, caller, what: asked as QuerySpec, head });
     const learn = (found: Finding) => {
       this.indexes.learn(what as QuerySpec, found.looked, found.count);
       return found;
@@ -232,5 +231,12 @@ export class Store implements Documents {
       this.indexes.update(change, Number(written?.['row']));
     }
     return changes;
+  }
+}
+
+function toItsEnd<T>(work: Generator<void, T>): T {
+  for (;;) {
+    const { done, value } = work.next();
+    if (done) return value;
   }
 }

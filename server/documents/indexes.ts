@@ -1,10 +1,11 @@
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import type { QuerySpec } from '#domain/documents';
-import { lastSegment } from '#domain/paths';
+import { splitPath } from '#domain/paths';
 import type { Commits } from './commits.ts';
-import { keysFor, placeOf, planFor, type Field } from './plans.ts';
-import { moment } from './reader.ts';
-import { Stored, type Changed, type Row } from './stored.ts';
+import { keysFor, placeOf, placesOf, planFor, type Field } from './plans.ts';
+import { moment, type Entries, type Reader } from './reader.ts';
+import type { Listing } from './searcher.ts';
+import type { Changed } from './stored.ts';
 
 /** A query that looks at more rows than this gets an index for the next time. */
 const manyRows = 500;
@@ -18,7 +19,15 @@ interface Index {
   fields: Field[];
   ready: boolean;
   used: number;
+  /** Rows that have changed since the entries were listed that are being stored. */
+  touched: Set<number>;
 }
+
+export const indexTables = (table: string) => `
+  CREATE TABLE IF NOT EXISTS ${table}_indexes (number INTEGER PRIMARY KEY, place TEXT NOT NULL, fields TEXT NOT NULL);
+  CREATE TABLE IF NOT EXISTS ${table}_entries (
+    number INTEGER NOT NULL, key TEXT NOT NULL, id TEXT NOT NULL, row INTEGER NOT NULL, PRIMARY KEY (number, key, id, row)
+  ) WITHOUT ROWID;`;
 
 /**
  * Indexes are made for the queries that are really asked. The entries of one hold the values of its fields as text
@@ -26,19 +35,18 @@ interface Index {
  */
 export class Indexes {
   private readonly commits: Commits;
-  private readonly sql: Record<'add' | 'remove' | 'clear' | 'after' | 'keep' | 'drop' | 'ofCollection' | 'ofGroup', StatementSync>;
+  private readonly reader: Reader;
+  private readonly list: (what: Omit<Listing, 'db'>) => Entries | Promise<Entries>;
+  private readonly sql: Record<'add' | 'remove' | 'clear' | 'after' | 'keep' | 'drop', StatementSync>;
   private readonly byPlace = new Map<string, Index[]>();
   private count = 0;
   private uses = 0;
   private busy = Promise.resolve();
 
-  constructor(db: DatabaseSync, commits: Commits, table: string) {
+  constructor(db: DatabaseSync, table: string, commits: Commits, reader: Reader, list: Indexes['list']) {
     this.commits = commits;
-    db.exec(`
-      CREATE TABLE IF NOT EXISTS ${table}_indexes (number INTEGER PRIMARY KEY, place TEXT NOT NULL, fields TEXT NOT NULL);
-      CREATE TABLE IF NOT EXISTS ${table}_entries (
-        number INTEGER NOT NULL, key TEXT NOT NULL, id TEXT NOT NULL, row INTEGER NOT NULL, PRIMARY KEY (number, key, id, row)
-      ) WITHOUT ROWID;`);
+    this.reader = reader;
+    this.list = list;
     this.sql = {
       add: db.prepare(`INSERT OR IGNORE INTO ${table}_entries (number, key, id, row) VALUES (?, ?, ?, ?)`),
       remove: db.prepare(`DELETE FROM ${table}_entries WHERE number = ? AND key = ? AND id = ? AND row = ?`),
@@ -47,11 +55,9 @@ export class Indexes {
       after: db.prepare(`SELECT min(number) AS number FROM ${table}_entries WHERE number > ?`),
       keep: db.prepare(`INSERT INTO ${table}_indexes (number, place, fields) VALUES (?, ?, ?)`),
       drop: db.prepare(`DELETE FROM ${table}_indexes WHERE number = ?`),
-      ofCollection: db.prepare(`SELECT * FROM ${table} WHERE collection = ? AND id > ? ORDER BY id`),
-      ofGroup: db.prepare(`SELECT * FROM ${table} WHERE name = ? AND row > ? ORDER BY row`),
     };
     for (const { number, place, fields } of db.prepare(`SELECT * FROM ${table}_indexes`).all() as Record<string, string | number>[]) {
-      this.remember({ number: Number(number), place: String(place), fields: JSON.parse(String(fields)), ready: true, used: 0 });
+      this.remember({ ...newIndex(Number(number), String(place), JSON.parse(String(fields)) as Field[]), ready: true });
     }
     this.tidy();
   }
@@ -76,10 +82,10 @@ export class Indexes {
     if (!plan || this.commits.closed || this.find(place, plan.fields)) return;
     const others = this.byPlace.get(place) ?? [];
     if (others.length >= mostPerPlace) this.forget(others.reduce((a, b) => (a.used <= b.used ? a : b)));
-    const index = { number: ++this.count, place, fields: plan.fields, ready: false, used: ++this.uses };
+    const index = { ...newIndex(++this.count, place, plan.fields), used: ++this.uses };
     this.remember(index);
     this.inTurn(() =>
-      this.fill(index, spec).catch((error: unknown) => {
+      this.fill(index).catch((error: unknown) => {
         this.forget(index);
         throw error;
       }),
@@ -88,8 +94,9 @@ export class Indexes {
 
   /** Part of the transaction that makes the change. */
   update({ collection, before, after }: Changed, row: number) {
-    for (const place of [collection, `*/${lastSegment(collection)}`]) {
+    for (const place of placesOf(collection)) {
       for (const index of this.byPlace.get(place) ?? []) {
+        if (!index.ready) index.touched.add(row);
         const old = new Set(before && keysFor(index.fields, before));
         const fresh = new Set(after && keysFor(index.fields, after));
         for (const key of old) if (!fresh.has(key)) this.sql.remove.run(index.number, key, before?.id ?? '', row);
@@ -103,25 +110,46 @@ export class Indexes {
     this.busy = this.busy.then(work).catch((error: unknown) => console.error('An index could not be made or removed:', error));
   }
 
-  private async fill(index: Index, { collection, group }: QuerySpec) {
-    const statement = group ? this.sql.ofGroup : this.sql.ofCollection;
-    let from: string | number | null = group ? 0 : '';
+  private async fill(index: Index) {
+    const { number, place, fields } = index;
+    let from: Entries['next'] = place.startsWith('*/') ? 0 : '';
     while (from !== null) {
-      if (this.commits.closed || !this.byPlace.get(index.place)?.includes(index)) return;
-      const start = from;
-      from = null;
+      // What has changed until now is listed, and what changes from now on is touched.
+      this.commits.commit();
+      index.touched = new Set();
+      const { lines, next } = await this.list({ place, fields, from });
+      for (let at = 0; at < lines.length;) {
+        if (this.commits.closed || !this.byPlace.get(place)?.includes(index)) return;
+        await this.commits.run(() => (at = this.store(index, lines, at)));
+        // Everybody else has at least as much of the time.
+        await new Promise((resolve) => setTimeout(resolve, moment));
+      }
       await this.commits.run(() => {
-        const began = performance.now();
-        for (const row of statement.iterate(collection, start) as unknown as Iterable<Row>) {
-          for (const key of keysFor(index.fields, new Stored(row))) this.sql.add.run(index.number, key, row.id, row.row);
-          if (performance.now() - began < moment) continue;
-          from = group ? row.row : row.id;
-          break;
-        }
-        if (from === null) this.sql.keep.run(index.number, index.place, JSON.stringify(index.fields));
+        for (const row of index.touched) this.storeAgain(index, row);
+        if (next === null) this.sql.keep.run(number, place, JSON.stringify(fields));
       });
+      from = next;
     }
     index.ready = true;
+  }
+
+  /** As many entries as a moment allows. Gives the place to go on at. */
+  private store({ number, touched }: Index, lines: Buffer, at: number): number {
+    const began = performance.now();
+    while (at < lines.length && performance.now() - began < moment) {
+      const end = lines.indexOf('\n', at);
+      const [key, id, row] = JSON.parse(lines.toString('utf8', at, end < 0 ? undefined : end)) as [string, string, number];
+      if (!touched.has(row)) this.sql.add.run(number, key, id, row);
+      at = end < 0 ? lines.length : end + 1;
+    }
+    return at;
+  }
+
+  /** Its change may have been taken back, and with it the entries that came with it. */
+  private storeAgain({ number, place, fields }: Index, row: number) {
+    const record = this.reader.at(row);
+    if (!record || !placesOf(splitPath(record.path).collection).includes(place)) return;
+    for (const key of keysFor(fields, record)) this.sql.add.run(number, key, record.id, row);
   }
 
   private forget(index: Index) {
@@ -158,3 +186,8 @@ export class Indexes {
     this.byPlace.set(index.place, [...(this.byPlace.get(index.place) ?? []), index]);
   }
 }
+
+const newIndex = (number: number, place: string, fields: Field[]): Index => ({
+  ...{ number, place, fields, ready: false, used: 0 },
+  touched: new Set(),
+});

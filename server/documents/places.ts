@@ -1,8 +1,7 @@
 import type { Condition } from '#domain/documents';
 import type { Followable } from '#domain/messages';
-import { lastSegment } from '#domain/paths';
 import { keysOf } from '#domain/queries';
-import { keyOf, keysFor, placeOf, type Field } from './plans.ts';
+import { keyOf, keysFor, placeOf, placesOf, type Field } from './plans.ts';
 import type { Changed } from './stored.ts';
 
 /** Those who wait for one of these values in this field. */
@@ -37,7 +36,7 @@ export class Places<T> {
 
   concernedBy({ path, collection, before, after }: Changed): Set<T> {
     const found = new Set<T>();
-    for (const name of [path, collection, `*/${lastSegment(collection)}`]) {
+    for (const name of [path, ...placesOf(collection)]) {
       const place = this.places.get(name);
       if (!place) continue;
       for (const item of place.others) found.add(item);

@@ -1,4 +1,5 @@
 import type { Condition, Cursor, Order, QuerySpec } from '#domain/documents';
+import { lastSegment } from '#domain/paths';
 import { keysOf, kindOf, valueAt, type Entry } from '#domain/queries';
 import type { Row } from './stored.ts';
 
@@ -34,6 +35,8 @@ export interface Plan {
 
 /** A collection's path, or "*" and a slash before the name of a group. */
 export const placeOf = ({ collection, group }: QuerySpec) => (group ? `*/${collection}` : collection);
+/** The places that a change in this collection concerns. */
+export const placesOf = (collection: string) => [collection, `*/${lastSegment(collection)}`];
 const nameOf = (field: Condition['field']) => JSON.stringify(keysOf(field));
 const isRange = ({ op }: Condition) => op === '<' || op === '<=' || op === '>' || op === '>=';
 

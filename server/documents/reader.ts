@@ -3,8 +3,8 @@ import { DocumentError, type Data, type QuerySpec } from '#domain/documents';
 import type { DatabaseName } from '#domain/messages';
 import { splitPath } from '#domain/paths';
 import { limited, queryRules, type Entry } from '#domain/queries';
-import { placeOf, planFor } from './plans.ts';
-import { Stored, type Row } from './stored.ts';
+import { keysFor, placeOf, planFor, type Field } from './plans.ts';
+import { Stored, toBytes, type Row } from './stored.ts';
 
 export const tables: Record<DatabaseName, string> = { business: 'documents', maker: 'maker_documents' };
 
@@ -12,6 +12,7 @@ export const tables: Record<DatabaseName, string> = { business: 'documents', mak
 export const moment = 5;
 /** Of all records in one answer. */
 const largestAnswer = 128 * 1024 * 1024;
+const entriesAtOnce = 100_000;
 /** After everything that an id can be. */
 const last = '\u{10ffff}';
 
@@ -19,6 +20,13 @@ export interface Found {
   records: Stored[];
   /** How many rows it took to find them. */
   looked: number;
+}
+
+export interface Entries {
+  /** The key, the id and the row of each, encoded and on a line of its own. */
+  lines: Buffer;
+  /** Where to go on. */
+  next: string | number | null;
 }
 
 /** Rows that hold all that a query looks for, and more where a key can't tell. */
@@ -30,7 +38,10 @@ interface Scan {
 
 /** Looks things up in one table of documents. */
 export class Reader {
-  private readonly sql: Record<'find' | 'indexFor' | 'up' | 'down' | 'inCollection' | 'backInCollection' | 'inGroup', StatementSync>;
+  private readonly sql: Record<
+    'find' | 'at' | 'indexFor' | 'up' | 'down' | 'inCollection' | 'backInCollection' | 'inGroup' | 'afterInCollection' | 'afterInGroup',
+    StatementSync
+  >;
 
   constructor(db: DatabaseSync, table: string) {
     const columns = `SELECT row, collection, id, version, data FROM ${table}`;
@@ -39,12 +50,15 @@ export class Reader {
     const inCollection = `${columns} WHERE collection = ? AND id >= ? AND id <= ?`;
     this.sql = {
       find: db.prepare(`${columns} WHERE collection = ? AND id = ?`),
+      at: db.prepare(`${columns} WHERE row = ?`),
       indexFor: db.prepare(`SELECT number FROM ${table}_indexes WHERE place = ? AND fields = ?`),
       up: db.prepare(`${indexed} ORDER BY key, entries.id, entries.row`),
       down: db.prepare(`${indexed} ORDER BY key DESC, entries.id DESC, entries.row DESC`),
       inCollection: db.prepare(`${inCollection} ORDER BY id`),
       backInCollection: db.prepare(`${inCollection} ORDER BY id DESC`),
       inGroup: db.prepare(`${columns} WHERE name = ?`),
+      afterInCollection: db.prepare(`${columns} WHERE collection = ? AND id > ? ORDER BY id`),
+      afterInGroup: db.prepare(`${columns} WHERE name = ? AND row > ? ORDER BY row`),
     };
   }
 
@@ -52,6 +66,11 @@ export class Reader {
     const { collection, id } = splitPath(path);
     const row = this.sql.find.get(collection, id) as Row | undefined;
     return row ? new Stored(row) : null;
+  }
+
+  at(row: number): Stored | null {
+    const found = this.sql.at.get(row) as Row | undefined;
+    return found ? new Stored(found) : null;
   }
 
   read(path: string): Data | null {
@@ -94,6 +113,27 @@ export class Reader {
       }
     }
     return { records: inOrder(), looked };
+  }
+
+  /** The entries of the next records in an index, sorted: so they are stored many times faster. */
+  *entries(place: string, fields: Field[], from: string | number): Generator<void, Entries> {
+    const group = place.startsWith('*/');
+    const statement = group ? this.sql.afterInGroup : this.sql.afterInCollection;
+    const found: { key: string; line: string }[] = [];
+    let next: string | number | null = null;
+    let began = performance.now();
+    for (const row of statement.iterate(group ? place.slice(2) : place, from) as unknown as Iterable<Row>) {
+      for (const key of keysFor(fields, new Stored(row))) found.push({ key, line: JSON.stringify([key, row.id, row.row]) });
+      if (found.length > entriesAtOnce) {
+        next = group ? row.row : row.id;
+        break;
+      }
+      if (performance.now() - began < moment) continue;
+      yield;
+      began = performance.now();
+    }
+    found.sort((a, b) => (a.key < b.key ? -1 : 1));
+    return { lines: toBytes(found.map(({ line }) => line).join('\n')), next };
   }
 
   private scans(spec: QuerySpec, index: number | null): Scan[] {

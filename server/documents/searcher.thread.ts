@@ -6,23 +6,23 @@ import { splitPath } from '#domain/paths';
 import { encode } from '#domain/values';
 import { businessRows, makerRows, secretFields } from './access.ts';
 import { Gate } from './gate.ts';
-import { Reader, tables } from './reader.ts';
-import type { Finding, Order, Question, Told } from './searcher.ts';
-import { recordList } from './stored.ts';
+import { Reader, tables, type Entries } from './reader.ts';
+import type { Finding, Listing, Order, Search, Told } from './searcher.ts';
+import { recordList, toBytes } from './stored.ts';
 
 /** So many people are answered at the same time; the others wait until one of them has their answer. */
 const atOnce = 16;
 
 interface Task {
   n: number;
-  question: Question;
-  run: Generator<void, Finding> | null;
+  question: Search | Listing;
+  run: Generator<void, Finding | Entries> | null;
 }
 
 /** Everybody has the same share of this thread's time, however much they ask. */
 const askers = new Map<string, Task[]>();
 let working = false;
-const whoAsks = ({ caller }: Question) => caller?.uid ?? '';
+const whoAsks = (question: Search | Listing) => ('place' in question ? 'indexes' : (question.caller?.uid ?? 'guests'));
 
 parentPort?.on('message', ({ n, question }: Order) => {
   if (!question) return stop(n);
@@ -59,18 +59,21 @@ function stop(n: number) {
 
 /** True when it is done. */
 function step(task: Task): boolean {
-  const tell = (told: Told, parts: ArrayBuffer[] = []) => parentPort?.postMessage(told, parts);
   const { n } = task;
   try {
     task.run ??= answer(task.question);
     const { done, value } = task.run.next();
     if (!done) return false;
-    tell({ n, finding: value }, [value.message.buffer, value.paths.buffer] as ArrayBuffer[]);
+    const parts = Object.values(value).filter((part) => part instanceof Uint8Array);
+    parentPort?.postMessage(
+      { n, found: value } satisfies Told,
+      parts.map(({ buffer }) => buffer as ArrayBuffer),
+    );
   } catch (error) {
     if (!(error instanceof DocumentError)) console.error('A search failed:', error);
     const { code, message } =
       error instanceof DocumentError ? error : { code: 'failed' as const, message: 'Something went wrong on our side. Please try again.' };
-    tell({ n, error: { code, message } });
+    parentPort?.postMessage({ n, error: { code, message } } satisfies Told);
   }
   return true;
 }
@@ -82,34 +85,35 @@ interface Desk {
 
 const free: Desk[] = [];
 
-/** Never part of a larger buffer, so that they can be handed over instead of copied. */
-const bytes = (text: string) => Buffer.from(new TextEncoder().encode(text).buffer);
-
 function newDesk(): Desk {
   const db = new DatabaseSync(workerData as string, { readOnly: true });
   return { db, readers: { business: new Reader(db, tables.business), maker: new Reader(db, tables.maker) } };
 }
 
-function* answer({ db: name, caller, what, head }: Question): Generator<void, Finding> {
+function* answer(question: Search | Listing): Generator<void, Finding | Entries> {
   const desk = free.pop() ?? newDesk();
-  const reader = desk.readers[name];
+  const reader = desk.readers[question.db];
   // Everything is seen as it is at this moment.
   desk.db.exec('BEGIN');
   try {
-    const gate = name === 'business' ? new Gate(businessRows, secretFields, reader) : new Gate(makerRows, {}, reader);
-    const view = gate.view(caller, what);
-    const spec = view.what as QuerySpec;
-    const { records, looked } = yield* reader.search(spec, reader.indexFor(spec), view.allows);
-    const edge = records.length === spec.limit ? records.at(spec.fromEnd ? 0 : -1) : undefined;
-    return {
-      message: bytes(`${head}${recordList(records, view)}}`),
-      count: records.length,
-      looked,
-      edge: edge ? { ...splitPath(edge.path), version: edge.version, data: edge.text } : null,
-      paths: bytes(records.map(({ path }) => encode(path)).join('\n')),
-    };
+    return 'place' in question ? yield* reader.entries(question.place, question.fields, question.from) : yield* search(question, reader);
   } finally {
     desk.db.exec('COMMIT');
     free.push(desk);
   }
+}
+
+function* search({ db, caller, what, head }: Search, reader: Reader): Generator<void, Finding> {
+  const gate = db === 'business' ? new Gate(businessRows, secretFields, reader) : new Gate(makerRows, {}, reader);
+  const view = gate.view(caller, what);
+  const spec = view.what as QuerySpec;
+  const { records, looked } = yield* reader.search(spec, reader.indexFor(spec), view.allows);
+  const edge = records.length === spec.limit ? records.at(spec.fromEnd ? 0 : -1) : undefined;
+  return {
+    message: toBytes(`${head}${recordList(records, view)}}`),
+    count: records.length,
+    looked,
+    edge: edge ? { ...splitPath(edge.path), version: edge.version, data: edge.text } : null,
+    paths: toBytes(records.map(({ path }) => encode(path)).join('\n')),
+  };
 }

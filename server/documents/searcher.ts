@@ -2,9 +2,12 @@ import { Worker } from 'node:worker_threads';
 import { DocumentError, type QuerySpec } from '#domain/documents';
 import type { DatabaseName } from '#domain/messages';
 import type { Caller } from '../business.ts';
+import type { Field } from './plans.ts';
+import type { Entries } from './reader.ts';
 import type { Row } from './stored.ts';
 
-export interface Question {
+/** What the view of a caller finds. */
+export interface Search {
   db: DatabaseName;
   caller: Caller | null;
   /** As the caller asks it: what they may see of it is found out there. */
@@ -23,22 +26,31 @@ export interface Finding {
   paths: Buffer;
 }
 
-export interface Asked {
-  answer: Promise<Finding>;
+/** The entries that many records have in an index. */
+export interface Listing {
+  db: DatabaseName;
+  place: string;
+  fields: Field[];
+  from: string | number;
+}
+
+export interface Asked<T = Finding> {
+  answer: Promise<T>;
   stop(): void;
 }
 
-export type Told = { n: number; finding: Finding } | { n: number; error: Pick<DocumentError, 'code' | 'message'> };
+export type Told = { n: number; found: Finding | Entries } | { n: number; error: Pick<DocumentError, 'code' | 'message'> };
+
 export interface Order {
   n: number;
   /** None when nobody waits for the answer any more. */
-  question: Question | null;
+  question: Search | Listing | null;
 }
 
 /** Looks for what takes long in another thread, so that nobody else has to wait for it. */
 export class Searcher {
   private readonly file: string;
-  private readonly open = new Map<number, PromiseWithResolvers<Finding>>();
+  private readonly open = new Map<number, { resolve(found: never): void; reject(error: Error): void }>();
   private thread: Worker | null = null;
   private count = 0;
 
@@ -46,9 +58,16 @@ export class Searcher {
     this.file = file;
   }
 
-  ask(question: Question): Asked {
+  search = (question: Search) => this.ask<Finding>(question);
+  list = (question: Listing) => this.ask<Entries>(question);
+
+  async close() {
+    await this.thread?.terminate();
+  }
+
+  private ask<T>(question: Search | Listing): Asked<T> {
     const n = ++this.count;
-    const answer = Promise.withResolvers<Finding>();
+    const answer = Promise.withResolvers<T>();
     this.open.set(n, answer);
     this.thread ??= this.start();
     const order = (order: Order) => this.thread?.postMessage(order);
@@ -61,18 +80,13 @@ export class Searcher {
     };
   }
 
-  async close() {
-    await this.thread?.terminate();
-  }
-
   private start(): Worker {
     const thread = new Worker(new URL('./searcher.thread.ts', import.meta.url), { workerData: this.file });
     thread.unref();
     thread.on('message', (told: Told) => {
       const answer = this.open.get(told.n);
       this.open.delete(told.n);
-      if ('finding' in told)
-        answer?.resolve({ ...told.finding, message: toBuffer(told.finding.message), paths: toBuffer(told.finding.paths) });
+      if ('found' in told) answer?.resolve(withBuffers(told.found) as never);
       else answer?.reject(new DocumentError(told.error.code, told.error.message));
     });
     // As when an answer doesn't fit into its memory. The next question gets a new thread.
@@ -87,5 +101,11 @@ export class Searcher {
   }
 }
 
-/** What was a buffer in the other thread is only bytes here. */
-const toBuffer = ({ buffer, byteOffset, byteLength }: Uint8Array) => Buffer.from(buffer, byteOffset, byteLength);
+/** What was a buffer in the other thread has become mere bytes. */
+const withBuffers = (found: object) =>
+  Object.fromEntries(
+    Object.entries(found).map(([key, value]: [string, unknown]) => [
+      key,
+      value instanceof Uint8Array ? Buffer.from(value.buffer, value.byteOffset, value.byteLength) : value,
+    ]),
+  );

@@ -44,3 +44,6 @@ export interface Changed {
 /** As they are sent: `show` makes the text of a record of which not all is shown. */
 export const recordList = (records: Stored[], { show }: { show?: (record: Stored) => string }) =>
   `[${records.map((record) => `[${encode(record.path)},${show ? show(record) : record.text}]`).join()}]`;
+
+/** Never part of a larger buffer, so that they can be handed to another thread instead of copied. */
+export const toBytes = (text: string) => Buffer.from(new TextEncoder().encode(text).buffer);
