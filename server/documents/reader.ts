@@ -11,7 +11,7 @@ export const tables: Record<DatabaseName, string> = { business: 'documents', mak
 /** A search stops after so many milliseconds, so that others can go first. */
 export const moment = 5;
 /** Of all records in one answer. */
-const largestAnswer = 128 * 1024 * 1024;
+const largestAnswer = 48 * 1024 * 1024;
 const entriesAtOnce = 100_000;
 /** After everything that an id can be. */
 const last = '\u{10ffff}';

@@ -4,6 +4,7 @@ import { largestMessage } from '#domain/messages';
 import { roleIds } from '#domain/roles';
 import { addressRange, Limits } from '../accounts/limits.ts';
 import { CallError, type Business, type Documents } from '../business.ts';
+import { inPortions } from '../portions.ts';
 import { businessRows, makerRows, secretFields } from './access.ts';
 import { Connection, type Databases } from './connection.ts';
 import type { Store } from './documents.ts';
@@ -51,13 +52,12 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
     recheck(new Set(changes.filter(changesRights).map(({ path }) => path.split('/')[1] ?? ''))),
   );
   accounts.onSessionEnd((uid) => recheck(new Set([uid])));
-  const timer = setInterval(() => {
-    for (const connection of connections) {
-      connection.ping();
-      // A session can end without any document changing.
-      connection.recheck();
-    }
-  }, pingEvery);
+  const look = (connection: Connection) => {
+    connection.ping();
+    // A session can end without any document changing.
+    connection.recheck();
+  };
+  const timer = setInterval(() => void inPortions(connections, look), pingEvery);
   timer.unref();
   http.addHook('preClose', async () => {
     clearInterval(timer);
