@@ -11,8 +11,12 @@ test('while the disk is nearly full, exactly what was reported as saved is there
   const complaints = t.mock.method(console, 'error', () => {}).mock;
   const dataDir = mkdtempSync(join(tmpdir(), 'full-'));
   const { db, close } = openDatabase(dataDir);
-  t.after(() => (close(), rmSync(dataDir, { recursive: true })));
-  const { documents } = openDocuments(db, new TestClock());
+  const { documents, close: closeDocuments } = openDocuments(db, new TestClock());
+  t.after(async () => {
+    await closeDocuments();
+    close();
+    rmSync(dataDir, { recursive: true });
+  });
   const all = { collection: 'notes', where: [], order: [] };
   db.exec('CREATE TABLE papers (text)');
   const keep = db.prepare('INSERT INTO papers VALUES (?)');

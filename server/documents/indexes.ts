@@ -107,7 +107,9 @@ export class Indexes {
 
   /** One after the other, each a part at a time, so that everybody else goes on being served. */
   private inTurn(work: () => Promise<void>) {
-    this.busy = this.busy.then(work).catch((error: unknown) => console.error('An index could not be made or removed:', error));
+    this.busy = this.busy.then(work).catch((error: unknown) => {
+      if (!this.commits.closed) console.error('An index could not be made or removed:', error);
+    });
   }
 
   private async fill(index: Index) {

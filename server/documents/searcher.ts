@@ -82,7 +82,6 @@ export class Searcher {
 
   private start(): Worker {
     const thread = new Worker(new URL('./searcher.thread.ts', import.meta.url), { workerData: this.file });
-    thread.unref();
     thread.on('message', (told: Told) => {
       const answer = this.open.get(told.n);
       this.open.delete(told.n);
@@ -97,6 +96,8 @@ export class Searcher {
         answer.reject(new DocumentError('failed', 'This could not be found. Please ask for less at once.'));
       this.open.clear();
     });
+    // It ends with the process. Only now, as whoever listens holds it again.
+    thread.unref();
     return thread;
   }
 }
