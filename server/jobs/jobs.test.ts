@@ -50,11 +50,13 @@ test('a job that schedules itself again goes on, and one key never runs twice at
     busy--;
   });
   await jobs.schedule({ kind: 'tick', key: '', at: clock.now() });
-  await pause(60);
-  assert.equal(runs, 2);
+  const until = async (count: number) => {
+    while (runs < count || busy > 0) await pause(5);
+    assert.equal(runs, count);
+  };
+  await until(2);
   clock.move({ hours: 1 });
-  await pause(30);
-  assert.equal(runs, 3);
+  await until(3);
 });
 
 test('a failing job is tried again after growing pauses, without holding up the others', async () => {
