@@ -1,36 +1,16 @@
 import { Component, computed, inject, input, model, output } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { ChoiceSheetModal, listOf, valuesOf } from './choice-sheet.modal';
+import { ChosenLineComponent } from './chosen-line.component';
 import type { Choices } from './field-rows';
 
 /** A line that shows what is chosen, and opens the choices. Holds one value, or with `several` a list of them. */
 @Component({
   selector: 'app-choice-field',
-  imports: [IonIcon, IonItem, IonLabel],
+  imports: [ChosenLineComponent],
   template: `
-    <ion-item lines="none" button [detail]="false" [disabled]="disabled()" aria-haspopup="dialog" (click)="open()">
-      <ion-label>{{ label() }}</ion-label>
-      <span slot="end" [class.muted]="!chosen()">{{ chosen() || placeholder() }}</span>
-      <ion-icon slot="end" name="chevron-expand" aria-hidden="true" />
-    </ion-item>
-  `,
-  styles: `
-    span {
-      max-width: 50%;
-      font-size: var(--text-16);
-      margin: var(--space-8) 0 var(--space-8) var(--space-12);
-      text-align: end;
-      overflow-wrap: anywhere;
-    }
-    ion-icon {
-      margin-inline-start: var(--space-8);
-      font-size: var(--text-20);
-      color: var(--muted);
-    }
+    <app-chosen-line [label]="label()" [chosen]="chosen()" [placeholder]="placeholder()" [disabled]="disabled()" (press)="open()" />
   `,
 })
 export class ChoiceFieldComponent implements FormValueControl<unknown> {

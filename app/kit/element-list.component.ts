@@ -13,7 +13,10 @@ import { ListRowComponent } from './list-row.component';
 import { ProblemMarkComponent } from './problem-mark.component';
 import { ReorderListComponent, moved } from './reorder-list.component';
 
-/** Holds a list of elements. Staff add, edit, duplicate, delete and reorder them, each in a modal of its kind. */
+/**
+ * Holds a list of elements. Staff add, edit, duplicate, delete and reorder them, each in a modal of its kind. Further buttons
+ * stand beside the one that adds.
+ */
 @Component({
   selector: 'app-element-list',
   imports: [IonButton, IonIcon, IonItem, IonLabel, ListRowComponent, ProblemMarkComponent, ReorderListComponent],
@@ -36,6 +39,7 @@ import { ReorderListComponent, moved } from './reorder-list.component';
       <ion-button slot="end" fill="clear" [attr.aria-label]="'Add ' + of().name" (click)="open(null)">
         <ion-icon slot="icon-only" name="add-circle-outline" aria-hidden="true" />
       </ion-button>
+      <ng-content />
     </ion-item>
     <app-reorder-list [what]="of().name" [items]="value() ?? []" [active]="arranging()" (move)="value.set(moved(value()!, $event))">
       <ng-template let-element let-index="index">
@@ -82,6 +86,8 @@ export class ElementListComponent implements FormValueControl<readonly Data[] | 
 
   readonly value = model<readonly Data[] | null>([]);
   readonly touch = output();
+  /** Somebody has edited an element and is done with it. */
+  readonly edited = output();
   readonly label = input.required<string>();
   readonly of = input.required<ElementKind>();
   /** What is wrong with the list, or with an element in it. */
@@ -101,8 +107,9 @@ export class ElementListComponent implements FormValueControl<readonly Data[] | 
     // At once: by the time the modal is there, the list may have changed
     const edited = elementDraft(kind, this.value, element, injector);
     const modal = await (kind.modal?.() ?? import('./element-modal.component').then((m) => m.ElementModalComponent));
-    await this.overlays.openModal(modal, { element: edited } as object);
+    const { role } = await this.overlays.openModal(modal, { element: edited } as object, { cssClass: 'tall' });
     injector.destroy();
     this.touch.emit();
+    if (role === 'done') this.edited.emit();
   }
 }

@@ -12,6 +12,8 @@ import { ModalHeaderComponent } from './modal-header.component';
  * Edits one element of a list by its rows. A modal that has more to show wraps it around its own content:
  *
  *     <app-element-modal [element]="element()">…</app-element-modal>
+ *
+ * What is marked `top` stays in sight while the rest scrolls.
  */
 @Component({
   selector: 'app-element-modal',
@@ -28,6 +30,7 @@ import { ModalHeaderComponent } from './modal-header.component';
           </ion-button>
         }
       </ng-container>
+      <ng-content select="[top]" />
     </app-modal-header>
     <ion-content>
       <div class="page form">

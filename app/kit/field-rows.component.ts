@@ -22,6 +22,7 @@ import { IconFieldComponent } from './icon-field.component';
 import { LinkFieldComponent } from './links/link-field.component';
 import { ProblemMarkComponent } from './problem-mark.component';
 import { SoundFieldComponent } from './sound-field.component';
+import { StyleFieldComponent } from './styles/style-field.component';
 
 /** A line that the page draws itself: `<ng-template appRow="hours" let-field>`. */
 @Directive({ selector: 'ng-template[appRow]' })
@@ -45,6 +46,7 @@ export class RowDirective {
     MediaFieldComponent,
     ProblemMarkComponent,
     SoundFieldComponent,
+    StyleFieldComponent,
     IonInput,
     IonItem,
     IonLabel,
@@ -153,6 +155,15 @@ export class RowDirective {
                 @case ('list') {
                   <app-element-list [label]="row.label" [problem]="problem" [of]="row.of" [formField]="field" (valueChange)="react(row)" />
                 }
+                @case ('style') {
+                  <app-style-field
+                    [label]="row.label"
+                    [of]="row.style"
+                    [custom]="row.custom ? $any(fieldAt($any(form()), row.custom)) : null"
+                    [formField]="field"
+                    (valueChange)="react(row)"
+                  />
+                }
                 @case ('own') {
                   <div><ng-container *ngTemplateOutlet="templateOf(row.key); context: { $implicit: field }" /></div>
                 }
@@ -254,6 +265,7 @@ export class FieldRowsComponent<T extends Data> {
     return groups.filter(({ rows }) => rows.length);
   });
 
+  protected readonly fieldAt = fieldAt;
   protected readonly fieldOf = (row: FieldRow<T>) => ('key' in row ? fieldAt(this.form() as never, row.key) : null);
   protected readonly problemOf = (row: FieldRow<T>) => problemsOf([row], this.form())[0]?.message;
 

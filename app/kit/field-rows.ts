@@ -6,6 +6,7 @@ import type { Data } from '#domain/documents';
 import { valueAt } from '#domain/queries';
 import { isEmail } from '#domain/users';
 import type { RestrictLine } from './restrict-tab.component';
+import type { StyleName } from './styles/style-selectors';
 
 export interface Choice {
   value: unknown;
@@ -65,6 +66,8 @@ export type FieldRow<T extends Data = Data> =
         | { control: 'image' | 'video' | 'audio' }
         /** A list in the record, whose elements are edited in a modal of their own. */
         | { control: 'list'; of: ElementKind<Any> }
+        /** One style as CSS text. With `custom`, the field that keeps whether it was typed as CSS. */
+        | { control: 'style'; style: StyleName; custom?: KeyOf<T> }
         /** Drawn by the page: `<ng-template appRow="key" let-field>` inside the rows. */
         | { control: 'own' }
       ))

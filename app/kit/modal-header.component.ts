@@ -31,7 +31,7 @@ import { Overlays } from '../platform/overlays/overlays.service';
         <ion-buttons slot="end">
           <ng-content select="[end]" />
           @if (done()) {
-            <ion-button strong (click)="overlays.closeModal()">Done</ion-button>
+            <ion-button strong (click)="overlays.closeModal(undefined, 'done')">Done</ion-button>
           }
         </ion-buttons>
       </ion-toolbar>

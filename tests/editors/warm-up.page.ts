@@ -1,17 +1,8 @@
-import { provideHttpClient, withInterceptors } from '@angular/common/http';
-import { Component, inject, input } from '@angular/core';
+import { Component, input } from '@angular/core';
 import { form } from '@angular/forms/signals';
-import { bootstrapApplication } from '@angular/platform-browser';
-import { provideRouter } from '@angular/router';
-import { IonApp } from '@ionic/angular/ion-app';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
-import { setAssetPath } from '@ionic/core/components';
-import { setAssetPath as setIconPath } from 'ionicons/components';
 import { newId } from '#domain/documents';
-import { AuthService } from '../../app/core/auth.service';
-import { tokenInterceptor } from '../../app/core/cloud-api';
-import { provideControlKit } from '../../app/core/control-kit';
 import { draft } from '../../app/kit/draft';
 import { EditorPageComponent } from '../../app/kit/editor-page.component';
 import type { ElementDraft } from '../../app/kit/element-draft';
@@ -19,6 +10,7 @@ import { ElementModalComponent } from '../../app/kit/element-modal.component';
 import { type EditorTab, type ElementKind, rulesOf } from '../../app/kit/field-rows';
 import { RowDirective } from '../../app/kit/field-rows.component';
 import { restrictLines } from '../../app/kit/restrict-tab.component';
+import { startEditor } from './start-editor';
 
 interface Sound {
   at: number;
@@ -149,6 +141,7 @@ const fresh = (): WarmUp => ({
 /** An editor with a row of every kind, for tests only. */
 @Component({
   selector: 'warm-up-crud',
+  host: { class: 'ion-page' },
   imports: [EditorPageComponent, IonInput, IonItem, RowDirective],
   template: `
     <app-editor-page
@@ -178,26 +171,4 @@ class WarmUpCrud {
   protected readonly form = form(this.draft.record, rulesOf(tabs));
 }
 
-@Component({
-  selector: 'app-root',
-  imports: [IonApp, WarmUpCrud],
-  template: `
-    <ion-app>
-      @if (auth.uid()) {
-        <warm-up-crud class="ion-page" />
-      }
-    </ion-app>
-  `,
-})
-class AppRoot {
-  protected readonly auth = inject(AuthService);
-}
-
-setAssetPath(document.baseURI);
-setIconPath(document.baseURI);
-// The app takes this away itself, with its first page
-document.getElementById('start')?.remove();
-
-bootstrapApplication(AppRoot, {
-  providers: [provideControlKit(), provideRouter([]), provideHttpClient(withInterceptors([tokenInterceptor]))],
-}).catch((error: unknown) => console.error(error));
+startEditor(WarmUpCrud);

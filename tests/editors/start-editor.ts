@@ -1,0 +1,45 @@
+import { NgComponentOutlet } from '@angular/common';
+import { provideHttpClient, withInterceptors } from '@angular/common/http';
+import { Component, InjectionToken, type Type, inject } from '@angular/core';
+import { bootstrapApplication } from '@angular/platform-browser';
+import { provideRouter } from '@angular/router';
+import { IonApp } from '@ionic/angular/ion-app';
+import { setAssetPath } from '@ionic/core/components';
+import { setAssetPath as setIconPath } from 'ionicons/components';
+import { AuthService } from '../../app/core/auth.service';
+import { tokenInterceptor } from '../../app/core/cloud-api';
+import { provideControlKit } from '../../app/core/control-kit';
+
+const EDITOR = new InjectionToken<Type<unknown>>('editor');
+
+@Component({
+  selector: 'app-root',
+  imports: [IonApp, NgComponentOutlet],
+  template: `
+    <ion-app>
+      @if (auth.uid()) {
+        <ng-container *ngComponentOutlet="editor" />
+      }
+    </ion-app>
+  `,
+})
+class AppRoot {
+  protected readonly auth = inject(AuthService);
+  protected readonly editor = inject(EDITOR);
+}
+
+/** Shows an editor that is no page of the app to whoever is signed in. */
+export function startEditor(editor: Type<unknown>) {
+  setAssetPath(document.baseURI);
+  setIconPath(document.baseURI);
+  // The app takes this away itself, with its first page
+  document.getElementById('start')?.remove();
+  bootstrapApplication(AppRoot, {
+    providers: [
+      provideControlKit(),
+      provideRouter([]),
+      provideHttpClient(withInterceptors([tokenInterceptor])),
+      { provide: EDITOR, useValue: editor },
+    ],
+  }).catch((error: unknown) => console.error(error));
+}
