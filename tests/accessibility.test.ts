@@ -14,6 +14,8 @@ const ways: Partial<Record<Who, Record<string, string>>> = {
     '#/controls/tools': 'RELATORS',
     '#/location/manager': 'Studio',
     [`#/location/manager/${firstLocation}`]: 'Display Name',
+    '#/contentContainerManager': 'None',
+    '#/contentManager?collectionId=add': 'Detail',
     '#/controls?demo=quick': 'Get help',
   },
 };

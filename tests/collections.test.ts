@@ -55,12 +55,12 @@ journey('staff put the pages of a collection in order, duplicate one and merge t
   const { documents } = business.business;
   await documents.write([collection('home', 'Home', 0), page('a', 'Welcome', 0), page('b', 'News', 1), page('c', 'Team', 2)]);
   const anna = await person('staff', { at: '#/contentManager?collectionId=home', width: 1280 });
-  await anna.see('section #3');
+  await anna.see('Section #3');
   await anna.tap('Reorder');
   await anna.page.getByRole('button', { name: 'Move page 3 of 3' }).press('ArrowUp');
   // What somebody adds meanwhile doesn't undo the new order
   await documents.write([page('d', 'Prices', 9)]);
-  await anna.see('section #4');
+  await anna.see('Section #4');
   assert.deepEqual(await listed(anna), ['Welcome', 'Team', 'News', 'Prices']);
   await anna.tap('Save the order');
   await anna.see('Reordered');
@@ -80,6 +80,15 @@ journey('staff put the pages of a collection in order, duplicate one and merge t
   await anna.tap('Merge and Delete');
   await anna.see('Merged and deleted');
   assert.deepEqual([documents.read('content/d'), documents.read('content/b')!['heading']], [null, 'News']);
+
+  await anna.page.getByRole('button', { name: 'Upload' }).last().click();
+  await anna.see('Add "content"');
+  await anna.fill('name', 'Greeting');
+  await anna.tap('Create');
+  await anna.isAt('#/controls/import-assets/b');
+  const { agent } = business.maker.read('users/app000000000000000000000000a')!;
+  const { name, type, method, firestorePath, assetId, asset } = business.maker.read(`users/${agent}/assets/b`)!;
+  assert.deepEqual([name, type, method, firestorePath, assetId, asset.heading], ['Greeting', 'content', 'add', 'content', 'b', 'News']);
 });
 
 journey('a collection goes only once it is empty, and its place in the app is added to what others add', async ({ business, person }) => {

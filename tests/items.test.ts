@@ -46,6 +46,10 @@ journey(
         [true, 'Straps', 100],
       ],
     );
+
+    await anna.tap('Delete');
+    await anna.page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
+    await anna.isAt(`#/products/manager?collectionId=${strap!['collection']}`);
   },
   { appDir },
 );

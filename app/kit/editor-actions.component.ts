@@ -101,9 +101,9 @@ export class EditorActionsComponent {
 
   protected async delete() {
     if (this.asksToDelete() && !(await this.overlays.confirm('Delete', '', 'Delete'))) return;
-    const address = this.location.path();
+    const [address, list] = [this.location.path(), this.listRoute()];
     const done = await this.finish(() => this.draft().delete());
-    if (done && this.location.path() === address) await this.navigation.navigateBack(this.listRoute(), { replaceUrl: true });
+    if (done && this.location.path() === address) await this.navigation.navigateBack(list, { replaceUrl: true });
   }
 
   /** One thing at a time: people press twice. */

@@ -84,7 +84,7 @@ interface Product {
   template: `
     <app-editor-page
       heading="Product"
-      listRoute="/products/manager"
+      [listRoute]="draft.listRoute()"
       [draft]="draft"
       [form]="form"
       [texts]="{ added: 'Added product', saved: 'Saved product' }"

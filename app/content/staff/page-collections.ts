@@ -64,7 +64,7 @@ export const pageCollections: CollectionPages<ContentContainerRecord, ContentPag
 
   badge: ({ displayProperty }) => displayProperty ?? '',
   collectionLine: ({ displayProperty }) => displayProperty ?? '',
-  itemLine: (_, place, { displayProperty }) => `${displayProperty === 'stack' ? 'section' : 'page'} #${place + 1}`,
+  itemLine: (_, place, { displayProperty }) => `${displayProperty === 'stack' ? 'Section' : 'Page'} #${place + 1}`,
   memberRoute({ id, displayProperty }, [first]) {
     if (!first) return null;
     return displayProperty === 'stack' ? `/contentdetail/${first.id}?home=${id}` : `/content/${id}`;

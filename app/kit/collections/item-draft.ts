@@ -1,5 +1,5 @@
-import { inject, signal } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { type Signal, computed, inject, signal } from '@angular/core';
+import { ActivatedRoute, Router } from '@angular/router';
 import { byIndex } from '#domain/collections';
 import type { Data } from '#domain/documents';
 import { live } from '../../core/live';
@@ -16,15 +16,18 @@ const another = '+';
 export interface ItemDraft<I extends Data> extends Draft<I> {
   /** Where staff choose the item's collection. For a new item they can name a new one, which is made with it or not at all. */
   readonly collectionRow: FieldRow<I>;
+  /** The page of the item's collection, where its editor leads back to. */
+  readonly listRoute: Signal<string>;
 }
 
 /** The draft of an item's editor. A new item belongs to the collection from which its editor was opened. */
 export function itemDraft<I extends Data>(
-  { belongsTo, collections, items, newCollection }: CollectionPages<Any, Any>,
+  { belongsTo, collections, items, managerRoute, newCollection, queryParams }: CollectionPages<Any, Any>,
   options: Omit<DraftOptions<I>, 'collection'>,
 ): ItemDraft<I> {
   const database = inject(DATABASE);
   const overlays = inject(Overlays);
+  const router = inject(Router);
   const opener = inject(ActivatedRoute).snapshot.queryParamMap.get('collectionId');
   const stored = live(() => database.collection<Stored>(collections.path), []);
   const named = signal<Stored | null>(null);
@@ -72,5 +75,9 @@ export function itemDraft<I extends Data>(
       return { [belongsTo]: opener };
     },
   };
-  return { ...item, collectionRow: row as unknown as FieldRow<I> };
+  const listRoute = computed(() => {
+    const collectionId: string | null = item.record()[belongsTo];
+    return router.serializeUrl(router.createUrlTree([managerRoute], { queryParams: { ...queryParams, collectionId } }));
+  });
+  return { ...item, collectionRow: row as unknown as FieldRow<I>, listRoute };
 }
