@@ -89,6 +89,7 @@ const rows = [
   ['contentcontainers',                            'user',  '',             'ContentContainerIndexPageModule'],
   ['content',                                      'user',  '',             'ContentIndexPageModule'],
   ['content/:ccid',                                'user',  '',             'ContentIndexPageModule'],
+  ['content/publication/:pid',                     'user',  '',             'ContentIndexPageModule'],
   ['content/publication/:pid/:cid',                'user',  '',             'ContentDetailPageModule'],
   ['content/:ccid/:cid',                           'user',  '',             'ContentDetailPageModule'],
   ['contentdetail/:cid',                           'user',  '',             'ContentDetailPageModule'],

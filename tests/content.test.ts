@@ -1,144 +1,163 @@
 import assert from 'node:assert/strict';
 import { newCodeBlock } from '#domain/code-blocks';
-import { newContentPage, type ContentPageRecord } from '#domain/content';
+import { newContentContainer, newContentPage, type ContentPageRecord } from '#domain/content';
 import { newCtaElement } from '#domain/cta-element';
 import { journey } from './browser.ts';
-import { buildPage } from './page-of-ours.ts';
 import type { OpenBusiness, Person } from './person.ts';
-
-const appDir = await buildPage('tests/content/sections.page.ts');
 
 const write = ({ business }: OpenBusiness, records: Record<string, object>) =>
   business.documents.write(Object.entries(records).map(([path, data]) => ({ type: 'set', path, data })));
 
+/** A collection stacked into one page, with these sections. */
 const publish = (business: OpenBusiness, ...sections: Partial<ContentPageRecord>[]) =>
-  write(
-    business,
-    Object.fromEntries(sections.map((own, index) => [`content/s${index}`, newContentPage({ ...own, id: `s${index}`, index })])),
-  );
+  write(business, {
+    'contentContainers/home': newContentContainer({ id: 'home', title: 'Welcome', displayProperty: 'stack' }),
+    ...Object.fromEntries(
+      sections.map((own, index) => [`content/s${index}`, newContentPage({ ...own, id: `s${index}`, topicId: 'home', index })]),
+    ),
+  });
+
+const at = '#/contentdetail/s0?home=home';
 
 const uidOf = ({ business }: OpenBusiness, email: string) =>
   business.documents.query({ collection: 'users', where: [{ field: 'email', op: '==', value: email }], order: [] })[0].id;
 
 const headings = ({ page }: Person) => page.getByRole('region', { name: 'Orders' }).getByRole('heading');
 
-journey(
-  "a member turns the pages of their own orders, and another member's stay closed",
-  async ({ business, person }) => {
-    const anna = await person('member');
-    await business.member();
-    const [own, other] = ['member1@example.com', 'member2@example.com'].map((email) => uidOf(business, email));
-    const order = (place: number) => ({ name: `No. ${place + 10}` });
-    await write(business, Object.fromEntries(Array.from({ length: 12 }, (_, i) => [`users/${own}/orders/o${i + 10}`, order(i)])));
-    await write(business, { [`users/${other}/orders/o1`]: { name: 'A secret' } });
-    await publish(
-      business,
-      {
-        heading: 'Orders',
-        dynamicPath: 'users/${uid}/orders',
-        dynamicLimit: 5,
-        dynamicHeading: '{{name}}',
-        ctas: [newCtaElement({ cta: 'More', dynamicLoadMore: true }), newCtaElement({ cta: 'Back', dynamicPrevious: true })],
-      },
-      { heading: 'Below', ctaDisplayType: 'button', ctas: [newCtaElement({ cta: 'Book a class', route: '/book' })] },
-    );
+journey("a member turns the pages of their own orders, and another member's stay closed", async ({ business, person }) => {
+  const anna = await person('member', { at });
+  await business.member();
+  const [own, other] = ['member1@example.com', 'member2@example.com'].map((email) => uidOf(business, email));
+  const order = (place: number) => ({ name: `No. ${place + 10}` });
+  await write(business, Object.fromEntries(Array.from({ length: 12 }, (_, i) => [`users/${own}/orders/o${i + 10}`, order(i)])));
+  await write(business, { [`users/${other}/orders/o1`]: { name: 'A secret' } });
+  await publish(
+    business,
+    {
+      heading: 'Orders',
+      dynamicPath: 'users/${uid}/orders',
+      dynamicLimit: 5,
+      dynamicHeading: '{{name}}',
+      ctas: [newCtaElement({ cta: 'More', dynamicLoadMore: true }), newCtaElement({ cta: 'Back', dynamicPrevious: true })],
+    },
+    { heading: 'Below', ctaDisplayType: 'button', ctas: [newCtaElement({ cta: 'Book a class', route: '/book' })] },
+  );
 
-    const shown = async (last: string) => {
-      await anna.see(last);
-      return (await headings(anna).allInnerTexts()).join(' ');
-    };
-    const first = 'No. 10 No. 11 No. 12 No. 13 No. 14 More';
-    assert.equal(await shown('No. 14'), first);
-    await anna.tap('More');
-    assert.equal(await shown('No. 19'), 'No. 15 No. 16 No. 17 No. 18 No. 19 Back More');
-    await anna.tap('More');
-    assert.equal(await shown('No. 21'), 'No. 20 No. 21 Back');
-    await anna.tap('Back');
-    assert.equal(await shown('No. 14'), first);
+  const shown = async (last: string) => {
+    await anna.see(last);
+    return (await headings(anna).allInnerTexts()).join(' ');
+  };
+  const first = 'No. 10 No. 11 No. 12 No. 13 No. 14 More';
+  assert.equal(await shown('No. 14'), first);
+  await anna.tap('More');
+  assert.equal(await shown('No. 19'), 'No. 15 No. 16 No. 17 No. 18 No. 19 Back More');
+  await anna.tap('More');
+  assert.equal(await shown('No. 21'), 'No. 20 No. 21 Back');
+  await anna.tap('Back');
+  assert.equal(await shown('No. 14'), first);
 
-    const ben = await person('member', { at: `#/?uid=${own}` });
-    await ben.see('Book a class');
-    await ben.expectProblem(/DocumentError/);
-    assert.equal(await headings(ben).count(), 0);
-  },
-  { appDir },
-);
+  const ben = await person('member', { at: `${at}&uid=${own}` });
+  await ben.see('Book a class');
+  await ben.expectProblem(/DocumentError/);
+  assert.equal(await headings(ben).count(), 0);
+});
 
-journey(
-  'a press completes the page, takes the member into a group, leads on and says so',
-  async ({ business, person }) => {
-    await write(business, { 'groups/groups/groups/regulars': { id: 'regulars', name: 'Regulars', index: 0 } });
-    await publish(business, {
-      ctaDisplayType: 'list',
-      ctas: [
-        newCtaElement({ cta: 'Done', alertMessage: 'See you soon.', showCompleteOnCtaClicked: true, addToGroup: 'regulars' }),
-        newCtaElement({ cta: 'Level two', queryParams: [{ key: 'level', type: 'text', value: '{{next}}' }] }),
-        newCtaElement({ cta: 'On', route: '/lesson?level={{level}}' }),
-      ],
-    });
-    const anna = await person('member', { at: '#/?next=2' });
-    await anna.tap('Done');
-    await anna.see('See you soon.');
-    await anna.see('Complete');
-    await anna.tap('OK');
-    await anna.tap('Level two');
-    await anna.isAt('#/?next=2&level=2');
-    await anna.tap('On');
-    await anna.isAt('#/lesson?level=2');
-    await anna.see('complete, , /lesson?level=2');
-    const groups = `users/${uidOf(business, 'member1@example.com')}/groups`;
-    assert.deepEqual(
-      business.documents.query({ collection: groups, where: [], order: [] }).map(({ id }) => id),
-      ['regulars'],
-    );
-  },
-  { appDir },
-);
+journey('a press completes the page, takes the member into a group, leads on and says so', async ({ business, person }) => {
+  await write(business, { 'groups/groups/groups/regulars': { id: 'regulars', name: 'Regulars', index: 0 } });
+  await publish(business, {
+    ctaDisplayType: 'list',
+    ctas: [
+      newCtaElement({ cta: 'Done', alertMessage: 'See you soon.', showCompleteOnCtaClicked: true, addToGroup: 'regulars' }),
+      newCtaElement({ cta: 'Level two', queryParams: [{ key: 'level', type: 'text', value: '{{next}}' }] }),
+      newCtaElement({ cta: 'On', route: '/location?level={{level}}' }),
+    ],
+  });
+  const anna = await person('member', { at: `${at}&next=2` });
+  await anna.tap('Done');
+  await anna.see('See you soon.');
+  await anna.see('Complete');
+  await anna.tap('OK');
+  await anna.tap('Level two');
+  await anna.isAt(`${at}&next=2&level=2`);
+  await anna.tap('On');
+  await anna.isAt('#/location?level=2');
+  const groups = `users/${uidOf(business, 'member1@example.com')}/groups`;
+  assert.deepEqual(
+    business.documents.query({ collection: groups, where: [], order: [] }).map(({ id }) => id),
+    ['regulars'],
+  );
+});
 
-journey(
-  'a deck is swiped to the right to choose, to the left to go on, and begins again at its end',
-  async ({ business, person }) => {
-    await publish(business, { ctaDisplayType: 'swipe', ctas: ['Yoga', 'Pilates'].map((cta) => newCtaElement({ cta, route: `/${cta}` })) });
-    const anna = await person('member', { width: 900 });
-    const swipe = async (by: number) => {
-      // The card before has glided out by then
-      await anna.page.waitForTimeout(600);
-      const box = (await anna.page.locator('app-cta-tile').boundingBox())!;
-      await anna.page.mouse.move(box.x + 200, box.y + 20);
-      await anna.page.mouse.down();
-      await anna.page.mouse.move(box.x + 200 + by, box.y + 20, { steps: 5 });
-      await anna.page.mouse.up();
-    };
-    await anna.see('Yoga');
-    await swipe(-200);
-    await anna.see('Pilates');
-    await swipe(-200);
-    await anna.see('No more content to load return to start');
-    await anna.see('Yoga');
-    await swipe(200);
-    await anna.isAt('#/Yoga');
-    await anna.see('Pilates');
-  },
-  { appDir },
-);
+journey('a deck is swiped to the right to choose, to the left to go on, and begins again at its end', async ({ business, person }) => {
+  await publish(business, {
+    ctaDisplayType: 'swipe',
+    ctas: ['Yoga', 'Pilates'].map((cta) => newCtaElement({ cta, route: `/location?class=${cta}` })),
+  });
+  const anna = await person('member', { at, width: 900 });
+  const swipe = async (by: number) => {
+    // The card before has glided out by then
+    await anna.page.waitForTimeout(600);
+    const box = (await anna.page.locator('app-cta-tile').boundingBox())!;
+    await anna.page.mouse.move(box.x + 200, box.y + 20);
+    await anna.page.mouse.down();
+    await anna.page.mouse.move(box.x + 200 + by, box.y + 20, { steps: 5 });
+    await anna.page.mouse.up();
+  };
+  await anna.see('Yoga');
+  await swipe(-200);
+  await anna.see('Pilates');
+  await swipe(-200);
+  await anna.see('No more content to load return to start');
+  await anna.see('Yoga');
+  await swipe(200);
+  await anna.isAt('#/location?class=Yoga');
+});
 
-journey(
-  "staff's own block runs with the kit's tags, and starts again when it is saved",
-  async ({ business, person }) => {
-    const block = {
-      ...newCodeBlock(),
-      html: '<ion-button id="go">Go</ion-button><p id="said"></p>',
-      scripts: [{ inline: "document.getElementById('said').textContent = 'Hello ' + !!tuvo.database", attributes: [] }],
-    };
-    await publish(business, { content: [block] });
-    const anna = await person('member');
-    await anna.see('Hello true');
-    assert.ok(await anna.page.locator('#go').evaluate((button) => !!button.shadowRoot));
-    await publish(business, {
-      content: [{ ...block, scripts: [{ inline: block.scripts[0].inline.replace('Hello', 'Bye'), attributes: [] }] }],
-    });
-    await anna.see('Bye true');
-    assert.equal(await anna.page.locator('head script').filter({ hasText: 'Hello' }).count(), 0);
-  },
-  { appDir },
-);
+journey("staff's own block runs with the kit's tags, and starts again when it is saved", async ({ business, person }) => {
+  const block = {
+    ...newCodeBlock(),
+    html: '<ion-button id="go">Go</ion-button><p id="said"></p>',
+    scripts: [{ inline: "document.getElementById('said').textContent = 'Hello ' + !!tuvo.database", attributes: [] }],
+  };
+  await publish(business, { content: [block] });
+  const anna = await person('member', { at });
+  await anna.see('Hello true');
+  assert.ok(await anna.page.locator('#go').evaluate((button) => !!button.shadowRoot));
+  await publish(business, {
+    content: [{ ...block, scripts: [{ inline: block.scripts[0].inline.replace('Hello', 'Bye'), attributes: [] }] }],
+  });
+  await anna.see('Bye true');
+  assert.equal(await anna.page.locator('head script').filter({ hasText: 'Hello' }).count(), 0);
+});
+
+journey('a page that a member completes gets its tick, and staff see how long they stayed', async ({ business, person }) => {
+  await write(business, {
+    'contentContainers/course': newContentContainer({ id: 'course', title: 'Course', displayProperty: 'index' }),
+    'content/welcome': newContentPage({
+      id: 'welcome',
+      heading: 'Welcome',
+      topicId: 'course',
+      ctas: [newCtaElement({ cta: 'Done', showCompleteOnCtaClicked: true, alertMessage: 'Well done' })],
+    }),
+    'content/secret': newContentPage({ id: 'secret', heading: 'Not for members', topicId: 'course', requiredGroups: ['staff'], index: 1 }),
+  });
+  const anna = await person('member', { at: '#/contentcontainers' });
+  await anna.tap('Course');
+  await anna.see('Welcome');
+  await anna.seeNoMore('Not for members');
+  await anna.tap('Welcome');
+  await anna.isAt('#/content/course/welcome');
+  const path = `users/${uidOf(business, 'member1@example.com')}/contentEngagement/welcome`;
+  // From another visit, on another device
+  await write(business, { [path]: { id: 'welcome', title: 'Welcome', time: 60, complete: false, ctaClicked: null, date: new Date() } });
+  await anna.tap('Done');
+  await anna.see('Complete');
+  await anna.tap('OK');
+  await anna.page.waitForTimeout(1100);
+  await anna.page.goBack();
+  await anna.page.getByLabel('Complete').waitFor();
+  for (let tries = 0; business.documents.read(path)!['time'] === 60 && tries < 50; tries++) await anna.page.waitForTimeout(100);
+  const { time, complete, title } = business.documents.read(path)!;
+  assert.ok(time > 60 && time < 75, `${time} seconds`);
+  assert.deepEqual([complete, title], [true, 'Welcome']);
+});

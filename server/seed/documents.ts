@@ -22,7 +22,7 @@ export const businessDocuments = ({ settings }: Business): Records => ({
   'features/features': Object.fromEntries(allFeatures.map((feature) => [feature, true])),
   'profileSettings/profileSettings': { showPhone: true, showPaymentCards: true, showLocation: true, customPages: profileLinks() },
   'contentSettings/contentSettings': {},
-  'contentContainerSettings/contentContainerSettings': { groups: 'either' },
+  'contentContainerSettings/contentContainerSettings': { groups: 'topic' },
   'forms/formSettings': { formStatus: [status('received')] },
   'checkoutSettings/checkoutSettings': checkoutSettings,
   [`${locationsPath}/${firstLocation}`]: {

@@ -49,7 +49,7 @@ export class MemberPageComponent {
 
   /** Null while that isn't known, as of a record that is still to come. */
   readonly named = input.required<PageName | null>();
-  readonly width = input<'form' | 'reading' | 'grid'>('reading');
+  readonly width = input<'form' | 'reading' | 'grid' | 'full'>('reading');
   readonly noTabs = input(false, { transform: booleanAttribute });
 
   constructor() {

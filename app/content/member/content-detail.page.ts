@@ -1,0 +1,89 @@
+import { Component, computed, inject } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute } from '@angular/router';
+import type { ContentContainerRecord, ContentPageRecord } from '#domain/content';
+import { returnBackground, sectionStyle } from '#domain/cta-format';
+import type { VisibilityRule } from '#domain/visibility';
+import { AuthService } from '../../core/auth.service';
+import { live } from '../../core/live';
+import { EmptyComponent } from '../../kit/empty.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { NavbarComponent } from '../../kit/page/navbar.component';
+import { DATABASE } from '../../platform/hosts';
+import { devicePlatforms } from '../../platform/phone/device';
+import { engagement } from '../engagement';
+import { PageBodyComponent } from '../page-body.component';
+
+/** A page that staff composed, or with `home` in its address all pages of a collection, one below the other. */
+@Component({
+  selector: 'app-content-detail',
+  imports: [EmptyComponent, MemberPageComponent, NavbarComponent, PageBodyComponent],
+  template: `
+    <app-member-page [named]="name()" width="full" [style.--page-background]="background()">
+      <app-navbar defaultBack="content" />
+      @if (!shown()) {
+        <app-empty [of]="waiting" icon="document-outline" heading="There is nothing here" />
+      } @else if (passes(shown()!)) {
+        @for (section of sections(); track section.id) {
+          <section [attr.aria-label]="section.heading" [class.single]="!home()" [style]="home() ? sectionStyle(section, isIos) : null">
+            @if (passes(section)) {
+              <app-page-body
+                [page]="section"
+                (engagementCompleted)="engagement.complete()"
+                (engagementCtaClicked)="engagement.click($event)"
+              />
+            }
+          </section>
+        }
+      }
+    </app-member-page>
+  `,
+  styles: `
+    .single {
+      max-width: 1120px;
+      margin: 0 auto;
+      padding: var(--space-16);
+    }
+  `,
+})
+export class ContentDetailPage {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly route = inject(ActivatedRoute);
+  private readonly cid = this.route.snapshot.paramMap.get('cid')!;
+  private readonly query = toSignal(this.route.queryParamMap);
+
+  protected readonly home = computed(() => this.query()?.get('home') ?? null);
+  private readonly page = live(() => this.database.doc<ContentPageRecord>(`content/${this.cid}`));
+  private readonly container = live(() =>
+    this.home() ? this.database.doc<ContentContainerRecord>(`contentContainers/${this.home()}`) : null,
+  );
+  private readonly stacked = live(
+    () =>
+      this.home() ? this.database.collection<ContentPageRecord>('content').where('topicId', '==', this.home()).orderBy('index') : null,
+    [],
+  );
+  protected readonly engagement = engagement(this.cid, () => this.page()?.heading);
+
+  private readonly source = computed(() => (this.home() ? this.container : this.page));
+  protected readonly waiting = { loading: () => this.source().loading(), error: () => this.source().error() };
+  /** The page, or the collection whose pages are its sections. */
+  protected readonly shown = computed<VisibilityRule | null | undefined>(() => this.source()());
+  protected readonly sections = computed(() => {
+    const page = this.page();
+    return this.home() ? this.stacked() : page ? [page] : [];
+  });
+  protected readonly background = computed(() => {
+    const container = this.container();
+    return this.home() && container ? returnBackground(container) : null;
+  });
+  protected readonly name = computed(() => {
+    const [container, page] = [this.container(), this.page()];
+    if (this.home()) return container ? { ...container, name: container.title ?? '', image: container.coverImage } : null;
+    return page ? { ...page, name: page.heading ?? '' } : null;
+  });
+
+  protected readonly passes = (record: VisibilityRule) => this.auth.viewerKnown() && this.auth.checkAssetRestrictedPassed(record);
+  protected readonly sectionStyle = sectionStyle;
+  protected readonly isIos = devicePlatforms().includes('ios');
+}

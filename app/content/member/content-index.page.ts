@@ -1,0 +1,59 @@
+import { Component, computed, inject } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import type { ContentContainerRecord, ContentPageRecord } from '#domain/content';
+import { AuthService } from '../../core/auth.service';
+import { live } from '../../core/live';
+import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { NavbarComponent } from '../../kit/page/navbar.component';
+import { DATABASE } from '../../platform/hosts';
+import type { ContentEngagementRecord } from '../engagement';
+
+/** The pages of a topic or a publication, or all of them, with a tick at those that the member has completed. */
+@Component({
+  selector: 'app-content-index',
+  imports: [MemberListComponent, MemberPageComponent, NavbarComponent],
+  template: `
+    <app-member-page [named]="name()">
+      <app-navbar defaultBack="content" />
+      <app-member-list [of]="pages" [row]="row" />
+    </app-member-page>
+  `,
+})
+export class ContentIndexPage {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly parameters = inject(ActivatedRoute).snapshot.paramMap;
+  private readonly ccid = this.parameters.get('ccid');
+  private readonly pid = this.parameters.get('pid');
+
+  private readonly container = live(() => {
+    const id = this.ccid ?? this.pid;
+    return id ? this.database.doc<ContentContainerRecord>(`contentContainers/${id}`) : null;
+  });
+  protected readonly name = computed(() => {
+    if (!this.ccid && !this.pid) return { name: 'Content', icon: 'list-circle' };
+    const container = this.container();
+    return container ? { ...container, name: container.title ?? '', image: container.coverImage } : null;
+  });
+
+  protected readonly pages = live(() => {
+    const pages = this.database.collection<ContentPageRecord>('content').orderBy('index');
+    if (this.pid) return pages.where('publicationId', '==', this.pid);
+    return this.ccid ? pages.where('topicId', '==', this.ccid) : pages;
+  }, []);
+
+  private readonly completed = live(() => {
+    const uid = this.auth.uid();
+    return uid ? this.database.collection<ContentEngagementRecord>(`users/${uid}/contentEngagement`).where('complete', '==', true) : null;
+  }, []);
+
+  protected readonly row = ({ id, topicId, heading, description, image, icon }: ContentPageRecord): MemberRow => ({
+    heading: heading ?? '',
+    line: description,
+    image,
+    icon,
+    mark: this.completed().some((record) => record.id === id) ? { icon: 'checkmark-circle', label: 'Complete' } : null,
+    link: topicId ? `/content/${topicId}/${id}` : `/contentdetail/${id}`,
+  });
+}
