@@ -21,7 +21,7 @@ journey(
   'staff build an element, see it as members will, and members have it with the save',
   async (start) => {
     const stored = await openSection(start);
-    const [anna, ben] = await Promise.all([start.person('staff'), start.person('member')]);
+    const anna = await start.person('staff');
     await anna.tap('Add Element');
     await anna.see('What members will see');
     await anna.fill('Heading', 'Book a class');
@@ -54,6 +54,7 @@ journey(
     await anna.tap('Done');
     await anna.tap('Add');
     await anna.see('/bookings?day={{day}}');
+    const ben = await start.person('member');
     await anna.tap('Save');
     await ben.see('Every day from seven');
     await ben.see('Now');

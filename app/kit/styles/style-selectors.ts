@@ -8,8 +8,7 @@ import type { Any, Choice, FieldRow } from '../field-rows';
 export interface StyleSelector {
   /** How its controls become a text, and a text its controls. Some can also be typed as CSS. */
   text(custom: boolean): StyleText<Any>;
-  /** The colours are those of the theme. */
-  rows(controls: Any, colours: readonly Choice[]): readonly FieldRow[];
+  rows(controls: Any): readonly FieldRow[];
   /** Its trash button resets the controls only. What is stored stays until the next save. */
   keepsValue?: true;
 }
@@ -72,11 +71,10 @@ export const styleSelectors: Record<StyleName, StyleSelector> = {
   },
   border: {
     text: border,
-    rows: (controls, colours) =>
+    rows: (controls) =>
       orCustom(controls, [
         ...length('Width', units.border),
         { label: 'Style', key: 'style', control: 'choice', choices: borderStyles },
-        { label: 'Theme color', key: 'color', control: 'choice', choices: colours, placeholder: 'other' },
         { label: 'Color', key: 'color', control: 'colour' },
       ]),
   },

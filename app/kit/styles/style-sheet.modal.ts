@@ -3,13 +3,10 @@ import type { FieldTree } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { Data } from '#domain/documents';
-import { ThemeService } from '../../core/theme.service';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { FieldRowsComponent } from '../field-rows.component';
 import { ModalHeaderComponent } from '../modal-header.component';
 import type { StyleSelector } from './style-selectors';
-
-const themeColours = ['primary', 'secondary', 'light', 'medium', 'dark'] as const;
 
 /** The controls of one style. What is set here counts once it is saved. */
 @Component({
@@ -45,7 +42,6 @@ const themeColours = ['primary', 'secondary', 'light', 'medium', 'dark'] as cons
   `,
 })
 export class StyleSheetModal {
-  private readonly theme = inject(ThemeService);
   protected readonly overlays = inject(Overlays);
 
   readonly heading = input.required<string>();
@@ -54,10 +50,5 @@ export class StyleSheetModal {
 
   private readonly controls = computed(() => this.form()().value());
   protected readonly locked = computed(() => this.controls()['lockValues'] as boolean | undefined);
-  private readonly colours = computed(() => {
-    const { defaults } = this.theme;
-    const named = themeColours.map((name) => ({ value: defaults()[`app${name}`], label: name.charAt(0).toUpperCase() + name.slice(1) }));
-    return [...named, { value: null, label: 'None' }];
-  });
-  protected readonly rows = computed(() => this.selector().rows(this.controls(), this.colours()));
+  protected readonly rows = computed(() => this.selector().rows(this.controls()));
 }
