@@ -1,26 +1,35 @@
 import { Component, input, output } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 
 /** A line that says what is chosen, and opens what there is to choose from. */
 @Component({
   selector: 'app-chosen-line',
-  imports: [IonIcon, IonItem, IonLabel],
+  imports: [IonIcon, IonItem],
   template: `
     <ion-item lines="none" button [detail]="false" [disabled]="disabled()" aria-haspopup="dialog" (click)="press.emit()">
-      <ion-label>{{ label() }}</ion-label>
-      <span slot="end" [class.muted]="!chosen()">{{ chosen() || placeholder() }}</span>
+      <div>
+        <span>{{ label() }}</span>
+        <span [class.muted]="!chosen()">{{ chosen() || placeholder() }}</span>
+      </div>
       <ion-icon slot="end" name="chevron-expand" aria-hidden="true" />
     </ion-item>
   `,
   styles: `
-    span {
-      max-width: 50%;
-      font-size: var(--text-16);
-      margin: var(--space-8) 0 var(--space-8) var(--space-12);
-      text-align: end;
+    /* What finds no room beside the label stands below it */
+    div {
+      display: flex;
+      flex: 1;
+      flex-wrap: wrap;
+      justify-content: space-between;
+      gap: 0 var(--space-12);
+      min-width: 0;
+      padding-block: var(--space-8);
       overflow-wrap: anywhere;
+    }
+    span + span {
+      margin-inline-start: auto;
+      text-align: end;
     }
     ion-icon {
       margin-inline-start: var(--space-8);

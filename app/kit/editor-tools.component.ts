@@ -22,7 +22,7 @@ const notices = {
   imports: [IonFab, IonFabButton, IonFabList, IonIcon],
   template: `
     <ion-fab vertical="bottom" horizontal="end">
-      <ion-fab-button aria-label="Tools"><ion-icon name="sparkles" aria-hidden="true" /></ion-fab-button>
+      <ion-fab-button color="light" aria-label="Tools"><ion-icon name="sparkles" aria-hidden="true" /></ion-fab-button>
       <ion-fab-list side="top">
         @if (route(); as route) {
           <ion-fab-button

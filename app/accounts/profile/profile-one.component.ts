@@ -34,7 +34,7 @@ import { ProfileRowsComponent } from './profile-rows.component';
             </ion-button>
           </header>
           <div class="ways">
-            <ion-button fill="outline" (click)="profile.deleteAccount()">
+            <ion-button fill="outline" color="danger" (click)="profile.deleteAccount()">
               <ion-icon slot="start" name="trash" aria-hidden="true" />Delete
             </ion-button>
             <ion-button fill="outline" (click)="profile.logout()">

@@ -33,10 +33,10 @@ import { ProfileRowsComponent } from './profile-rows.component';
     <ion-footer>
       <ion-toolbar>
         <div class="foot">
-          <ion-button expand="block" fill="outline" (click)="profile.deleteAccount()">
+          <ion-button expand="block" fill="outline" color="danger" (click)="profile.deleteAccount()">
             <ion-icon slot="start" name="trash" aria-hidden="true" />Delete
           </ion-button>
-          <ion-button expand="block" (click)="profile.logout()">
+          <ion-button expand="block" fill="outline" (click)="profile.logout()">
             <ion-icon slot="start" name="log-out" aria-hidden="true" />Logout
           </ion-button>
         </div>

@@ -60,8 +60,8 @@ import type { RowAction, Stored } from './row-actions';
       min-width: 0;
     }
     ion-button {
-      --padding-start: 10px;
-      --padding-end: 10px;
+      --padding-start: var(--space-8);
+      --padding-end: var(--space-8);
     }
     /* Nobody pulls a row aside with a mouse */
     @media (hover: none), (max-width: 767px) {

@@ -70,34 +70,42 @@ interface Row {
       </ion-toolbar>
     </app-modal-header>
     <ion-content>
-      @if (foundCategory().length) {
-        <div class="chips">
-          @for (row of foundCategory(); track row.title) {
-            <ion-chip role="button" tabindex="0" (click)="scrollIntoView(row.title)" (keydown.enter)="scrollIntoView(row.title)">
-              {{ row.title }}
-            </ion-chip>
-          }
-        </div>
-      }
-      @for (entry of foundSpecific(); track entry.key) {
-        <ng-container *ngTemplateOutlet="line; context: { $implicit: entry }" />
-      }
-      @for (row of rows(); track row.title) {
-        <h2 [attr.data-row]="row.title">
-          <button type="button" [attr.aria-expanded]="row.open" (click)="toggleShowMore(row.title)">
-            {{ row.title }}
-            <ion-icon [name]="row.open ? 'chevron-up-outline' : 'chevron-down-outline'" aria-hidden="true" />
-          </button>
-        </h2>
-        @if (row.failed) {
-          <p class="muted">These can't be shown at the moment.</p>
+      <div class="page">
+        @if (foundCategory().length) {
+          <div class="chips">
+            @for (row of foundCategory(); track row.title) {
+              <ion-chip role="button" tabindex="0" (click)="scrollIntoView(row.title)" (keydown.enter)="scrollIntoView(row.title)">
+                {{ row.title }}
+              </ion-chip>
+            }
+          </div>
         }
-        @if (row.open) {
-          @for (entry of row.entries; track entry.key) {
-            <ng-container *ngTemplateOutlet="line; context: { $implicit: entry }" />
-          }
+        @if (foundSpecific().length) {
+          <div class="list">
+            @for (entry of foundSpecific(); track entry.key) {
+              <ng-container *ngTemplateOutlet="line; context: { $implicit: entry }" />
+            }
+          </div>
         }
-      }
+        @for (row of rows(); track row.title) {
+          <div class="list">
+            <h2 [attr.data-row]="row.title">
+              <button type="button" [attr.aria-expanded]="row.open" (click)="toggleShowMore(row.title)">
+                {{ row.title }}
+                <ion-icon [name]="row.open ? 'chevron-up-outline' : 'chevron-down-outline'" aria-hidden="true" />
+              </button>
+            </h2>
+            @if (row.failed) {
+              <p class="muted">These can't be shown at the moment.</p>
+            }
+            @if (row.open) {
+              @for (entry of row.entries; track entry.key) {
+                <ng-container *ngTemplateOutlet="line; context: { $implicit: entry }" />
+              }
+            }
+          </div>
+        }
+      </div>
     </ion-content>
 
     <ng-template #line let-entry>
@@ -120,15 +128,9 @@ interface Row {
     </ng-template>
   `,
   styles: `
-    ion-content {
-      --background: var(--surface);
-    }
     /* Beside a button it stands in the middle */
     ion-searchbar {
-      padding-block: 8px;
-    }
-    .chips {
-      padding: 8px 12px 0;
+      padding-block: var(--space-8);
     }
     h2 {
       margin: 0;
@@ -136,12 +138,11 @@ interface Row {
     button {
       display: flex;
       align-items: center;
-      gap: 12px;
+      gap: var(--space-12);
       width: 100%;
       min-height: 52px;
-      padding: 6px 20px;
-      border: 0;
-      border-bottom: 1px solid var(--ion-border-color);
+      padding: var(--space-8) var(--space-16);
+      border: 0 solid var(--ion-border-color);
       background: none;
       color: inherit;
       font: inherit;
@@ -150,9 +151,11 @@ interface Row {
     }
     h2 button {
       justify-content: space-between;
-      background: var(--ground);
-      font-size: 1rem;
+      font-size: var(--text-16);
       font-weight: 700;
+    }
+    * + .entry {
+      border-top-width: 1px;
     }
     button:focus-visible {
       outline-offset: -3px;
@@ -167,17 +170,18 @@ interface Row {
     }
     .entry small {
       display: block;
+      font-size: var(--text-14);
       color: var(--muted);
     }
     .entry ion-icon {
       flex: none;
-      font-size: 24px;
+      font-size: var(--text-24);
     }
     img {
       object-fit: cover;
     }
     p {
-      padding: 0 20px;
+      padding: 0 var(--space-16);
     }
   `,
 })
