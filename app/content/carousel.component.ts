@@ -63,7 +63,7 @@ import type { SwiperContainer } from 'swiper/element';
       min-width: 0;
     }
     .dots swiper-slide {
-      padding-bottom: 28px;
+      padding-bottom: var(--space-24);
     }
   `,
 })

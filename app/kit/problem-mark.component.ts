@@ -13,7 +13,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
   styles: `
     :host {
       flex: none;
-      font-size: 20px;
+      font-size: var(--text-20);
     }
     ion-icon {
       display: block;

@@ -88,7 +88,7 @@ export interface Tab {
   styles: `
     app-problem-mark {
       display: inline-block;
-      font-size: 14px;
+      font-size: var(--text-14);
       vertical-align: -2px;
     }
     :host {

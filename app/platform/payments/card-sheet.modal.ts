@@ -11,31 +11,37 @@ import {
   viewChild,
 } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Payments } from './payments';
 import type { CardElement, SheetKind, SheetRequest } from './payments';
 
 /** Pays or saves one card in a browser. It stays open when a card is refused, so that another can be tried. */
 @Component({
   selector: 'app-card-sheet',
-  imports: [IonButton, IonIcon, IonSpinner],
+  imports: [IonButton, IonButtons, IonHeader, IonIcon, IonSpinner, IonTitle, IonToolbar],
   encapsulation: ViewEncapsulation.None,
   styleUrl: './card-sheet.modal.css',
   template: `
     <form novalidate (submit)="$event.preventDefault(); send()">
       <!-- takes the Enter key, also for an entry that still has to be marked as incomplete -->
       <button type="submit" hidden></button>
-      <header>
-        <div>
-          <p>{{ request().merchantName }}</p>
-          <h1>{{ title() }}</h1>
-        </div>
-        <ion-button fill="clear" color="dark" aria-label="Close" [disabled]="sending()" (click)="close('cancelled')">
-          <ion-icon slot="icon-only" name="close" aria-hidden="true" />
-        </ion-button>
-      </header>
+      <ion-header>
+        <ion-toolbar>
+          <ion-buttons slot="start">
+            <ion-button aria-label="Close" [disabled]="sending()" (click)="close('cancelled')">
+              <ion-icon slot="icon-only" name="close" aria-hidden="true" />
+            </ion-button>
+          </ion-buttons>
+          <ion-title>{{ title() }}</ion-title>
+        </ion-toolbar>
+      </ion-header>
       <div class="card-sheet-body">
+        <p class="muted">{{ request().merchantName }}</p>
         @if (!element()) {
           <ion-spinner aria-label="Loading" />
         }
