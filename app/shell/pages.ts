@@ -18,6 +18,8 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   DetailsLocationPageModule: () => import('../locations/member/details-location.page').then((m) => m.DetailsLocationPage),
   LocationsManagerPageModule: () => import('../locations/staff/locations-manager.page').then((m) => m.LocationsManagerPage),
   LocationCrudModule: () => import('../locations/staff/location-crud.page').then((m) => m.LocationCrud),
+  MediaIndexModule: () => import('../media/media-index.page').then((m) => m.MediaIndex),
+  MediaManagerModule: () => import('../media/media-manager.page').then((m) => m.MediaManager),
   SubcontrolsModule: () => import('./dashboard/subcontrols.page').then((m) => m.Subcontrols),
 };
 

@@ -60,6 +60,9 @@ export class MediaUploadService {
     return this.otherFiles.follow((report) => this.files.upload(path, data, report));
   }
 
+  /** The picture at the size at which this business keeps them, at most. */
+  resizeToLimit = (picture: string) => this.resizeImage(picture, this.theme.returnMaxImageSize());
+
   /** Scales a picture down, if nothing else is said to the size at which this business keeps them, and uploads it. */
   async uploadPicture(picture: string, path: string, maxHeight = this.theme.returnMaxImageSize()): Promise<string> {
     return this.uploadMedia(await this.resizeImage(picture, maxHeight), path);

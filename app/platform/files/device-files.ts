@@ -1,15 +1,20 @@
 /** Lets the person choose a file of this device, or take a picture; null when they think better of it. */
-export function chooseFile(accept: string, source: 'library' | 'camera' = 'library'): Promise<File | null> {
+export async function chooseFile(accept: string, source: 'library' | 'camera' = 'library'): Promise<File | null> {
+  return (await chooseFiles(accept, source, false))[0] ?? null;
+}
+
+export function chooseFiles(accept = '', source: 'library' | 'camera' = 'library', multiple = true): Promise<File[]> {
   const chooser = document.createElement('input');
   chooser.type = 'file';
   chooser.accept = accept;
+  chooser.multiple = multiple;
   if (source === 'camera') chooser.capture = 'environment';
   // Some phones only answer a chooser that is in the page
   chooser.hidden = true;
   document.body.append(chooser);
-  return new Promise<File | null>((done) => {
-    chooser.onchange = () => done(chooser.files?.[0] ?? null);
-    chooser.oncancel = () => done(null);
+  return new Promise<File[]>((done) => {
+    chooser.onchange = () => done([...(chooser.files ?? [])]);
+    chooser.oncancel = () => done([]);
     chooser.click();
   }).finally(() => chooser.remove());
 }

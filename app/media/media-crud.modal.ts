@@ -1,0 +1,134 @@
+import { Component, computed, inject, input, linkedSignal } from '@angular/core';
+import { form, required } from '@angular/forms/signals';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { newId } from '#domain/documents';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import type { FieldRow } from '../kit/field-rows';
+import { FieldRowsComponent } from '../kit/field-rows.component';
+import { ImageCropperPage } from '../kit/media/image-cropper.modal';
+import { MediaPreviewModal } from '../kit/media/media-preview.modal';
+import { MediaUploadService } from '../kit/media/media-upload.service';
+import { type MediaRecord, MediaService } from '../kit/media/media.service';
+import { ModalHeaderComponent } from '../kit/modal-header.component';
+import { readDataUrl } from '../platform/files/device-files';
+import { Overlays } from '../platform/overlays/overlays.service';
+
+export type MediaDraft = Pick<MediaRecord, 'type' | 'title' | 'group' | 'fileExtension' | 'url'>;
+
+const extensions: Record<string, string[]> = {
+  audio: ['mp3', 'wav', 'flac'],
+  file: ['docx', 'xlsx', 'pdf', 'epub', 'psd', 'ai'],
+};
+
+/** Describes a new item of the library, or a stored one. Closes with the description; the library does the rest. */
+@Component({
+  selector: 'media-crud',
+  imports: [FieldRowsComponent, IonButton, IonContent, IonIcon, IonItem, IonLabel, IonList, ModalHeaderComponent],
+  template: `
+    <app-modal-header [heading]="heading()">
+      <ng-container end>
+        @if (mode() === 'edit') {
+          <ion-button color="danger" aria-label="Delete" (click)="close('delete')">
+            <ion-icon slot="icon-only" name="trash" aria-hidden="true" />
+          </ion-button>
+        }
+        <ion-button
+          [attr.aria-label]="mode() === 'add' ? 'Add' : 'Save'"
+          [disabled]="form().invalid()"
+          (click)="close(mode() === 'add' ? 'select' : 'edit')"
+        >
+          <ion-icon slot="icon-only" [name]="mode() === 'add' ? 'add-circle' : 'save'" aria-hidden="true" />
+        </ion-button>
+      </ng-container>
+    </app-modal-header>
+    <ion-content>
+      <div class="page form">
+        <app-field-rows [rows]="rows" [form]="form" />
+        <ion-list>
+          <ion-item button [detail]="false" (click)="presentAlertRadio()">
+            <ion-icon slot="start" name="folder-outline" aria-hidden="true" />
+            <ion-label>Existing Folders</ion-label>
+          </ion-item>
+          @if (record().url) {
+            @if (record().type === 'image') {
+              <ion-item button [detail]="false" (click)="cropImage()">
+                <ion-icon slot="start" name="crop" aria-hidden="true" /><ion-label>Crop Image</ion-label>
+              </ion-item>
+            }
+            <ion-item button [detail]="false" (click)="preview()">
+              <ion-icon slot="start" name="eye" aria-hidden="true" /><ion-label>Preview</ion-label>
+            </ion-item>
+          }
+        </ion-list>
+      </div>
+    </ion-content>
+  `,
+})
+export class MediaCrud {
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly library = inject(MediaService);
+  private readonly overlays = inject(Overlays);
+  private readonly uploads = inject(MediaUploadService);
+
+  readonly mode = input<'add' | 'edit'>('add');
+  readonly item = input.required<MediaDraft>();
+
+  protected readonly record = linkedSignal(() => ({ ...this.item() }));
+  protected readonly form = form(this.record, (item) => required(item.title, { message: 'Name is missing' }));
+  protected readonly heading = computed(
+    () => `${this.mode() === 'add' ? 'Add' : 'Edit'} ${this.item().type.replace(/^./, (letter) => letter.toUpperCase())}`,
+  );
+  protected readonly rows: FieldRow<MediaDraft>[] = [
+    { label: 'Name', key: 'title', control: 'text', required: true },
+    {
+      label: 'Extension',
+      key: 'fileExtension',
+      control: 'choice',
+      choices: () => (extensions[this.item().type] ?? []).map((value) => ({ value, label: value })),
+      when: ({ type }) => type in extensions && this.mode() === 'add',
+    },
+    { label: 'Folder', key: 'group', control: 'text' },
+  ];
+
+  protected close(role: string) {
+    const { title, group, ...item } = this.record();
+    return this.overlays.closeModal({ ...item, title, group: group || null }, role);
+  }
+
+  protected preview() {
+    const { url, type } = this.record();
+    return this.overlays.openModal(MediaPreviewModal, { url, type });
+  }
+
+  protected async presentAlertRadio() {
+    const { data, role } = await this.overlays.ask({
+      header: 'Existing Folders',
+      inputs: this.library.folders().map((name) => ({ type: 'radio', label: name, value: name, checked: name === this.record().group })),
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'Ok', role: 'ok' },
+      ],
+    });
+    if (role === 'ok') this.record.update((item) => ({ ...item, group: (data?.values as unknown as string) ?? null }));
+  }
+
+  /** The cut is a file of its own, so the stored picture stays until this is saved. */
+  protected async cropImage() {
+    try {
+      const stored = await this.overlays.busy(async () => (await fetch(this.record().url)).blob());
+      const image = new File([stored], 'image', { type: stored.type });
+      const { data: cut } = await this.overlays.openModal<ImageCropperPage, File>(ImageCropperPage, { image });
+      if (!cut || !(await this.uploads.checkFile(cut))) return;
+      const url = await this.overlays.busy(async () => this.uploads.uploadMedia(await readDataUrl(cut), `media/${newId()}`));
+      this.record.update((item) => ({ ...item, url }));
+    } catch (error) {
+      console.error(error);
+      await this.feedback.presentToast('Media failed to upload.', 2000);
+    }
+  }
+}

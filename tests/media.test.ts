@@ -1,0 +1,75 @@
+import assert from 'node:assert/strict';
+import { journey } from './browser.ts';
+import type { OpenBusiness, Person } from './person.ts';
+
+const picture = ({ page }: Person) =>
+  page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 900, height: 600 });
+    canvas.getContext('2d')!.fillRect(0, 0, 400, 400);
+    return canvas.toDataURL('image/png').split(',')[1]!;
+  });
+
+/** Does what opens the browser's own window, and chooses a picture there. */
+async function choose(person: Person, open: () => Promise<void>) {
+  const buffer = Buffer.from(await picture(person), 'base64');
+  const chooser = person.page.waitForEvent('filechooser');
+  await open();
+  await (await chooser).setFiles({ name: 'beach.day.png', mimeType: 'image/png', buffer });
+}
+
+const all = ({ business }: OpenBusiness, collection: string) => business.documents.query({ collection, where: [], order: [] });
+
+journey('staff cut a picture to size, keep it in a folder, and cut it again without losing the first', async ({ business, person }) => {
+  const anna = await person('staff', { at: '#/mediaUploader' });
+  await anna.see('No "image" Media');
+  await anna.tap('Add');
+  await anna.fill('Name', 'Beach');
+  await anna.fill('Folder', 'Summer');
+  const dialog = anna.page.locator('media-crud');
+  await choose(anna, () => dialog.getByRole('button', { name: 'Add', exact: true }).click());
+  await anna.tap('16:9');
+  await anna.page.waitForTimeout(500);
+  await anna.page.locator('app-image-cropper').getByRole('button', { name: 'Save' }).click();
+  await anna.tap('Beach');
+  const [first] = all(business, 'media');
+  assert.deepEqual([first!['type'], first!['title'], first!['group']], ['image', 'Beach', 'Summer']);
+  const size = (url: string) =>
+    anna.page.evaluate(async (src) => {
+      const image = Object.assign(new Image(), { src });
+      await image.decode();
+      return image.naturalWidth / image.naturalHeight;
+    }, url);
+  assert.ok(Math.abs((await size(first!['url'])) - 16 / 9) < 0.02);
+
+  await anna.tap('Crop Image');
+  await anna.page.waitForTimeout(500);
+  await anna.page.locator('app-image-cropper').getByRole('button', { name: 'Save' }).click();
+  await dialog.getByRole('button', { name: 'Save' }).click();
+  await anna.see('Edited media item');
+  const [second] = all(business, 'media');
+  assert.notEqual(second!['url'], first!['url']);
+  assert.ok(Math.abs((await size(second!['url'])) - 1) < 0.02);
+  assert.equal((await fetch(first!['url'])).status, 200);
+});
+
+journey('a member keeps pictures, renames and deletes them', async ({ business, person }) => {
+  const anna = await person('member', { at: '#/mymedia', width: 1280 });
+  await anna.see('None');
+  await anna.tap('Add a picture');
+  await anna.page.getByPlaceholder('name').fill('My Mat');
+  await choose(anna, () => anna.tap('Select'));
+  await anna.see('my mat');
+  const [{ id: uid }] = business.business.documents.query({
+    collection: 'users',
+    where: [{ field: 'email', op: '==', value: 'member1@example.com' }],
+    order: [],
+  });
+  const [record] = all(business, `users/${uid}/media`);
+  assert.equal(record!['type'], 'image');
+  await anna.tap('Rename my mat');
+  await anna.page.getByPlaceholder('my mat').fill('Green mat');
+  await anna.tap('Ok');
+  await anna.tap('Delete Green mat');
+  await anna.page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await anna.see('None');
+});
