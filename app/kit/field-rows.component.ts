@@ -4,7 +4,6 @@ import { FieldTree, FormField } from '@angular/forms/signals';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
 import { IonNote } from '@ionic/angular/ion-note';
 import { IonRange } from '@ionic/angular/ion-range';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
@@ -50,7 +49,6 @@ export class RowDirective {
     IonInput,
     IonItem,
     IonLabel,
-    IonList,
     IonNote,
     IonRange,
     IonTextarea,
@@ -62,7 +60,7 @@ export class RowDirective {
       @if (group.heading) {
         <h2 class="section">{{ group.heading }}</h2>
       }
-      <ion-list>
+      <div class="list">
         @for (row of group.rows; track row.label + $any(row).key) {
           @let field = $any(fieldOf(row));
           @let problem = problemOf(row);
@@ -206,7 +204,7 @@ export class RowDirective {
             }
           </div>
         }
-      </ion-list>
+      </div>
     }
   `,
   styles: `

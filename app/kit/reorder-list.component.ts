@@ -1,5 +1,16 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, ElementRef, TemplateRef, afterNextRender, contentChild, inject, input, output, Injector } from '@angular/core';
+import {
+  Component,
+  ElementRef,
+  TemplateRef,
+  afterNextRender,
+  computed,
+  contentChild,
+  inject,
+  input,
+  output,
+  Injector,
+} from '@angular/core';
 import { IonReorder } from '@ionic/angular/ion-reorder';
 import { IonReorderGroup } from '@ionic/angular/ion-reorder-group';
 
@@ -19,7 +30,7 @@ export const moved = <T>(items: readonly T[], { from, to }: Move): T[] => items.
   imports: [IonReorder, IonReorderGroup, NgTemplateOutlet],
   template: `
     <ion-reorder-group [disabled]="!handles()" (ionReorderEnd)="dropped($event.detail)">
-      @for (item of items(); track $any(item)?.id ?? $index; let index = $index) {
+      @for (item of items(); track ids() ? $any(item).id : $index; let index = $index) {
         <div class="line">
           <div><ng-container *ngTemplateOutlet="line(); context: { $implicit: item, index }" /></div>
           @if (handles()) {
@@ -70,6 +81,11 @@ export class ReorderListComponent<T> {
   readonly move = output<Move>();
 
   protected readonly line = contentChild.required(TemplateRef);
+  /** Copies may share an id, and some lines have none. */
+  protected readonly ids = computed(() => {
+    const ids = new Set(this.items().map((item) => (item as { id?: unknown } | null)?.id ?? null));
+    return ids.size === this.items().length && !ids.has(null);
+  });
   protected readonly handles = () => this.active() && this.items().length > 1;
 
   protected dropped({ from, to, complete }: Move & { complete: (reorder: boolean) => void }) {
