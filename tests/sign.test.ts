@@ -59,7 +59,8 @@ journey('a new account whose details get lost leads to the profile', async ({ bu
   await anna.fill('Confirm Password', 'secret');
   await anna.tap('Signup');
   await anna.page.locator('ion-loading').waitFor();
-  while (!anna.page.url().endsWith('#/profile')) await anna.page.clock.runFor(1000);
+  // No faster than the real connection can follow, or the app takes it for a dead one, again and again
+  for (; !anna.page.url().endsWith('#/profile'); await pause(100)) await anna.page.clock.runFor(1000);
   await anna.see(/Your account has been created. Your name & location failed to save/);
   await anna.expectProblem(/^Error/);
 });
