@@ -24,6 +24,8 @@ export function openDatabase(dataDir: string | null): { db: DatabaseSync; close(
     // A new business would take its place, and throw away what the log still holds.
     if (sizeOf(file) === 0 && (log || existsSync(join(dataDir, 'files')))) throw new StartError(damaged(file, 'it is empty'));
     const db = new DatabaseSync(file);
+    // Most records fill a good part of such a page, so that little is left empty. Only a new file takes it over.
+    db.exec('PRAGMA page_size = 8192');
     // The log makes commits quick; full sync makes an acknowledged one outlive a power cut.
     db.exec('PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON');
     // Another program may be in the middle of writing.

@@ -30,10 +30,10 @@ const mostSilent = 3;
 /** For guards, which take nobody for the backend itself. */
 const guest: Writer = { uid: null, roles: [] };
 
-/** What one message may hold: little until somebody has signed in, as nobody knows who it is. Staff bring in whole lists. */
+/** What one message may hold: little until somebody has signed in, as nobody knows who it is. Staff bring in whole lists, in parts that keep nobody waiting. */
 function limitsOf(caller: Caller | null) {
   if (!caller) return { size: 64 * 1024, writes: 20 };
-  return worksHere(caller.roles) ? { size: largestMessage, writes: 5000 } : { size: 4 * 1024 * 1024, writes: 500 };
+  return worksHere(caller.roles) ? { size: largestMessage, writes: 1000 } : { size: 4 * 1024 * 1024, writes: 500 };
 }
 
 export type Databases = Record<DatabaseName, { store: Store; live: Live; gate: Gate }>;

@@ -10,6 +10,7 @@ import type { Change, Clock, Documents, Guarded, Writer } from '../business.ts';
 import { Storage } from '../storage.ts';
 import { Commits } from './commits.ts';
 import type { View } from './gate.ts';
+import { expected } from './expected.ts';
 import { Guards } from './guards.ts';
 import { indexTables, Indexes } from './indexes.ts';
 import { Reactions } from './reactions.ts';
@@ -36,7 +37,10 @@ export function openDocuments(
     documents,
     maker,
     /** Reactions run from now on. */
-    start: () => stores.forEach((store) => store.reactions.start()),
+    start() {
+      documents.expect(expected);
+      for (const store of stores) store.reactions.start();
+    },
     /** Puts everything on disk. What is left to react to waits for the next start. */
     async close() {
       for (const store of stores) store.reactions.stop();
@@ -119,7 +123,13 @@ export class Store implements Documents {
     const { done, value } = search.next();
     if (done) return this.learn(spec, value);
     search.return(undefined as never);
+    // Even if most of it is wanted now, its changes will ask for a few records at its end.
+    if (spec.limit !== undefined) this.indexes.learn(spec, Infinity, 0);
     return null;
+  }
+
+  expect(queries: QuerySpec[]) {
+    this.indexes.expect(queries);
   }
 
   /** The next one like it may need an index. */

@@ -19,6 +19,8 @@ interface Index {
   fields: Field[];
   ready: boolean;
   used: number;
+  /** Makes room for no other. */
+  stays: boolean;
   /** Rows that have changed since the entries were listed that are being stored. */
   touched: Set<number>;
 }
@@ -76,11 +78,21 @@ export class Indexes {
     if (looked > manyRows && looked > 2 * found) this.make(spec);
   }
 
-  private make(spec: QuerySpec) {
+  /** For queries that are known before they come. */
+  expect(specs: QuerySpec[]) {
+    for (const spec of specs) {
+      const index = this.make(spec);
+      if (index) index.stays = true;
+    }
+  }
+
+  private make(spec: QuerySpec): Index | null {
     const plan = planFor(spec);
     const place = placeOf(spec);
-    if (!plan || this.commits.closed || this.find(place, plan.fields)) return;
-    const others = this.byPlace.get(place) ?? [];
+    if (!plan || this.commits.closed) return null;
+    const known = this.find(place, plan.fields);
+    if (known) return known;
+    const others = (this.byPlace.get(place) ?? []).filter(({ stays }) => !stays);
     if (others.length >= mostPerPlace) this.forget(others.reduce((a, b) => (a.used <= b.used ? a : b)));
     const index = { ...newIndex(++this.count, place, plan.fields), used: ++this.uses };
     this.remember(index);
@@ -90,6 +102,7 @@ export class Indexes {
         throw error;
       }),
     );
+    return index;
   }
 
   /** Part of the transaction that makes the change. */
@@ -190,6 +203,6 @@ export class Indexes {
 }
 
 const newIndex = (number: number, place: string, fields: Field[]): Index => ({
-  ...{ number, place, fields, ready: false, used: 0 },
+  ...{ number, place, fields, ready: false, used: 0, stays: false },
   touched: new Set(),
 });

@@ -11,6 +11,7 @@ import { systemClock } from '../clock.ts';
 import { openDatabase } from '../database.ts';
 import { openDocuments, type Store } from './documents.ts';
 import { Live } from './live.ts';
+import { QueryStream } from './query-stream.ts';
 
 const random = (sides: number) => Math.floor(Math.random() * sides);
 
@@ -46,13 +47,19 @@ for (const [where, records, rounds] of [
     const change = (): Write => {
       const path = `content/c${random(records)}`;
       if (random(5) === 0) return { type: 'delete', path };
-      return { type: 'set', path, data: { a: random(5), b: random(1000), text: 'x'.repeat(folder ? 3000 : 0) } };
+      return { type: 'set', path, data: { a: random(5), b: random(1000), c: [random(2), 2], text: 'x'.repeat(folder ? 3000 : 0) } };
     };
     await documents.write(Array.from({ length: records }, change));
     for (let round = 0; round < rounds; round++) {
       const order = [[], [{ field: 'b', direction: 'asc' as const }], [{ field: 'a', direction: 'desc' as const }]][random(3)]!;
+      const where = [
+        [],
+        [{ field: 'a', op: '<', value: 4 }],
+        [{ field: 'a', op: 'in', value: [0, 2, 3] }],
+        [{ field: 'c', op: 'array-contains', value: 1 }],
+      ];
       const what: QuerySpec = {
-        ...{ collection: 'content', where: random(2) ? [{ field: 'a', op: '<', value: 4 }] : [], order },
+        ...{ collection: 'content', where: where[random(4)] as QuerySpec['where'], order },
         ...(random(4) > 0 && { limit: random(records / 3), fromEnd: random(2) === 0 }),
       };
       const followers = [];
@@ -69,3 +76,34 @@ for (const [where, records, rounds] of [
     if (folder) rmSync(folder, { recursive: true });
   });
 }
+
+test('a change costs what it changes: it looks for no more, and disturbs nobody else', async (t) => {
+  const database = openDatabase(null);
+  const { documents, close } = openDocuments(database.db, systemClock);
+  const live = new Live(documents);
+  const note = (n: number): Write => ({ type: 'set', path: `content/${n}`, data: { uid: `u${n % 50}`, status: 'open', n } });
+  await documents.write(Array.from({ length: 500 }, (_, n) => note(n)));
+  const latest = { collection: 'content', where: [], order: [{ field: 'n', direction: 'desc' as const }], limit: 400 };
+  const limited = follow(documents, live, latest);
+  const same = (field: string, value: string) => ({ field, op: '==' as const, value });
+  const own = Array.from({ length: 50 }, (_, n) =>
+    follow(documents, live, { collection: 'content', where: [same('status', 'open'), same('uid', `u${n}`)], order: [] }),
+  );
+
+  const searches = t.mock.method(documents, 'glance').mock;
+  const visits = t.mock.method(QueryStream.prototype, 'catchUp').mock;
+  await documents.write([note(1001)]);
+  await documents.write([
+    { type: 'delete', path: 'content/499' },
+    { type: 'delete', path: 'content/498' },
+  ]);
+  assert.deepEqual(
+    searches.calls.map(({ arguments: [{ limit }] }) => limit),
+    [2, 2],
+  );
+  const visited = visits.callCount();
+  assert.ok(visited < 10, `${visited} queries were visited`);
+  for (const { check } of [limited, ...own]) await check();
+  await close();
+  database.close();
+});

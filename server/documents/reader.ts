@@ -10,6 +10,8 @@ export const tables: Record<DatabaseName, string> = { business: 'documents', mak
 
 /** A search stops after so many milliseconds, so that others can go first. */
 export const moment = 5;
+/** Before it has read so many characters it is never too slow: then it's the machine that has too much to do. */
+const little = 200_000;
 /** Of all records in one answer. */
 const largestAnswer = 48 * 1024 * 1024;
 const entriesAtOnce = 100_000;
@@ -91,17 +93,14 @@ export class Reader {
     const rules = queryRules(spec);
     let found = new Map<string, Stored>();
     const inOrder = () => limited([...found.values()].sort(rules.compare), spec);
+    const pause = new Pause();
     let looked = 0;
     let size = 0;
-    let began = performance.now();
     for (const { rows, past } of this.scans(spec, index)) {
       let count = 0;
       let edge: Row | null = null;
       for (const row of rows()) {
-        if (performance.now() - began > moment) {
-          yield;
-          began = performance.now();
-        }
+        if (pause.isDue(row)) yield pause.begin();
         if (edge && past(edge, row)) break;
         looked++;
         const entry = new Stored(row);
@@ -121,16 +120,14 @@ export class Reader {
     const statement = group ? this.sql.afterInGroup : this.sql.afterInCollection;
     const found: { key: string; line: string }[] = [];
     let next: string | number | null = null;
-    let began = performance.now();
+    const pause = new Pause();
     for (const row of statement.iterate(group ? place.slice(2) : place, from) as unknown as Iterable<Row>) {
       for (const key of keysFor(fields, new Stored(row))) found.push({ key, line: JSON.stringify([key, row.id, row.row]) });
       if (found.length > entriesAtOnce) {
         next = group ? row.row : row.id;
         break;
       }
-      if (performance.now() - began < moment) continue;
-      yield;
-      began = performance.now();
+      if (pause.isDue(row)) yield pause.begin();
     }
     found.sort((a, b) => (a.key < b.key ? -1 : 1));
     return { lines: toBytes(found.map(({ line }) => line).join('\n')), next };
@@ -159,3 +156,19 @@ export class Reader {
 }
 
 const tooMuch = () => new DocumentError('invalid', 'This is too much to be read at once. Please ask for a part of it.');
+
+/** Tells when it is others' turn. */
+class Pause {
+  private began = performance.now();
+  private read = 0;
+
+  isDue({ data }: Row): boolean {
+    this.read += data.length + 200;
+    return this.read > little && performance.now() - this.began > moment;
+  }
+
+  begin() {
+    this.began = performance.now();
+    this.read = 0;
+  }
+}

@@ -17,7 +17,10 @@ export interface Database {
   collectionGroup<T = Data>(name: string): Query<T>;
   doc<T = Data>(path: string): Doc<T>;
   newId(): string;
-  /** Several writes that happen together or not at all, up to 5,000. */
+  /**
+   * Several writes that happen together or not at all: up to 500, or 1,000 by staff.
+   * More go in several batches, so that everybody else has their turn.
+   */
   batch(): Batch;
   /** Runs `work` again when something it read was changed by somebody else meanwhile. */
   transaction<R>(work: (transaction: Transaction) => Promise<R>): Promise<R>;

@@ -1,0 +1,24 @@
+import type { QuerySpec } from '#domain/documents';
+
+const ask = (collection: string, same: string[], order?: string): QuerySpec => ({
+  collection,
+  where: same.map((field) => ({ field, op: '==', value: '' })),
+  order: order ? [{ field: order, direction: 'desc' }] : [],
+  limit: 1,
+});
+
+/**
+ * What the app asks of records that grow for ever. The indexes for it are there from the first day and stay.
+ * All others are made when a query has taken long.
+ */
+export const expected: QuerySpec[] = [
+  ask('trackedChanges', [], 'date'),
+  ask('trackedChanges', ['path'], 'date'),
+  // Members find what is theirs.
+  ask('bookings', ['uid']),
+  ask('orders', ['uid']),
+  ask('subscriptions', ['uid']),
+  ask('subscriptionPayments', ['uid']),
+  ask('formSubmissions', ['uid']),
+  ask('interactions', ['interactorId']),
+];
