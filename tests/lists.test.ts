@@ -45,6 +45,8 @@ journey(
     await anna.page.locator('app-editor-actions').click();
     await anna.see('Step: Step name is missing');
     await anna.tap('Step 2');
+    // The page has a button of this name, too
+    await anna.see('Edit Step');
     await anna.tap('Delete');
 
     await anna.tap('Reorder and duplicate Steps');

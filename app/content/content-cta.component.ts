@@ -61,6 +61,8 @@ import { Templates } from './templates.service';
 })
 export class ContentCtaComponent {
   readonly content = input.required<ContentPageRecord>();
+  /** Of the screen to show it for, where that isn't this one. */
+  readonly screenWidth = input<number>();
   readonly engagementCompleted = output<true>();
   /** The address that was followed. */
   readonly engagementCtaClicked = output<string | null>();
@@ -78,7 +80,7 @@ export class ContentCtaComponent {
   protected readonly elements = this.section.elements;
   protected readonly display = computed(() => displayOf(this.content()));
   protected readonly lines = computed(() => this.elements().map((element) => ({ element, look: lineLook(element, this.content()) })));
-  protected readonly perView = computed(() => slidesPerView(this.content(), windowWidth()));
+  protected readonly perView = computed(() => slidesPerView(this.content(), this.screenWidth() ?? windowWidth()));
   protected readonly dots = computed(() => !this.content().ctaSlidesHidePager && this.elements().length > this.perView());
   /** Other elements begin with the first slide. */
   protected readonly slide = linkedSignal({ source: this.elements, computation: () => 0 });

@@ -23,6 +23,15 @@ export interface SectionElements {
   turn(direction: 'next' | 'first'): Promise<void>;
 }
 
+/** Who asks, with the parameters of the page around the caller, which may be covered by one with another address. */
+export function askingHere(): Signal<Asking> {
+  const auth = inject(AuthService);
+  const query = toSignal(inject(ActivatedRoute).queryParamMap, { requireSync: true });
+  return computed(() => ({ uid: auth.uid(), parameters: Object.fromEntries(query().keys.map((key) => [key, query().get(key) ?? ''])) }), {
+    equal,
+  });
+}
+
 /**
  * The elements of a section: those that staff placed, or those that its query finds. They are read again when the section,
  * the person or the page's address changes. What is read stays here; the stored section isn't touched.
@@ -30,14 +39,9 @@ export interface SectionElements {
 export function sectionElements(content: () => ContentPageRecord): SectionElements {
   const auth = inject(AuthService);
   const helpers = inject(DynamicCtaHelpersService);
-  // Of the page around the caller, which may be covered by one with another address
-  const query = toSignal(inject(ActivatedRoute).queryParamMap, { requireSync: true });
 
   const section = computed(content, { equal });
-  const asking = computed(
-    (): Asking => ({ uid: auth.uid(), parameters: Object.fromEntries(query().keys.map((key) => [key, query().get(key) ?? ''])) }),
-    { equal },
-  );
+  const asking = askingHere();
   const page = signal<DynamicPage | null>(null);
   const loading = signal(false);
   let turns = 0;

@@ -30,11 +30,11 @@ export class ChoiceFieldComponent implements FormValueControl<unknown> {
   protected readonly chosen = computed(() => {
     const choices = valuesOf(this.choices());
     if (!choices) return '';
-    const labels = new Map(choices.map(({ value, label, short = label }) => [value, short]));
+    const labels = new Map(choices.map(({ value, label, short = label }) => [String(value), short]));
     const value = this.value() ?? null;
-    if (!this.several()) return labels.get(value) ?? (value === null ? '' : String(value));
+    if (!this.several()) return labels.get(String(value)) ?? (value === null ? '' : String(value));
     return listOf(value)
-      .map((entry) => labels.get(entry) ?? 'deleted')
+      .map((entry) => labels.get(String(entry)) ?? 'deleted')
       .join(', ');
   });
 

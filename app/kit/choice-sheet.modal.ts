@@ -105,7 +105,7 @@ export class ChoiceSheetModal {
     const choices = this.offered();
     if (!choices) return [];
     // What was chosen once and is no longer offered can still be taken out
-    const lost = this.listed().filter((value) => !choices.some((choice) => choice.value === value));
+    const lost = this.listed().filter((value) => !choices.some((choice) => isSame(choice.value, value)));
     return [...choices, ...lost.map((value) => ({ value, label: 'deleted' }))];
   });
   protected readonly found = computed(() => {
@@ -124,7 +124,7 @@ export class ChoiceSheetModal {
   }
 
   protected isChosen({ value }: Choice): boolean {
-    return this.several() ? this.listed().includes(value) : (this.chosen()() ?? null) === value;
+    return this.several() ? this.listed().includes(value) : isSame(this.chosen()(), value);
   }
 
   protected step(event: Event, towards: 'nextElementSibling' | 'previousElementSibling') {
@@ -142,6 +142,9 @@ export class ChoiceSheetModal {
     return undefined;
   }
 }
+
+/** Some records hold a number as text, or the other way round. */
+export const isSame = (a: unknown, b: unknown) => String(a ?? null) === String(b ?? null);
 
 export const valuesOf = (choices: Choices) => (typeof choices === 'function' ? choices() : choices);
 

@@ -13,7 +13,7 @@ const kinds = {
   time: { type: 'time', pattern: '' },
 } as const;
 
-/** Holds a `Date`, or for a time of day a text such as "9:0". The device's own control asks for it. */
+/** Holds a `Date`, or with `asText` what was typed, or for a time of day a text such as "9:0". The device's own control asks for it. */
 @Component({
   selector: 'app-date-field',
   imports: [IonInput, IonItem],
@@ -40,6 +40,7 @@ export class DateFieldComponent implements FormValueControl<Value> {
   readonly kind = input<keyof typeof kinds>('datetime');
   /** On whose clock; without one, on this device's. */
   readonly zone = input<string | null>();
+  readonly asText = input(false);
 
   private readonly shown = computed(() => this.textOf(this.value()));
   /** What is typed stays as it is while it means the value: the year 2030 begins as the year 2. */
@@ -62,6 +63,7 @@ export class DateFieldComponent implements FormValueControl<Value> {
 
   private valueOf(text: string): Value {
     if (!text) return null;
+    if (this.asText()) return text;
     if (this.kind() === 'time') return splitTime(...(text.split(':').map(Number) as [number, number]));
     return (this.zone() ? dayjs.tz(text, this.zone()!) : dayjs(text)).toDate();
   }

@@ -30,6 +30,8 @@ export type DraftState = 'loading' | 'new' | 'ready' | 'missing' | 'deleted' | '
 export interface Draft<T extends Data = Data> {
   /** The working copy. Forms are made over it: `form(draft.record)`. */
   readonly record: WritableSignal<T>;
+  /** What is stored by now, as it is; null for a new record. */
+  readonly stored: Signal<T | null>;
   readonly id: Signal<string | null>;
   /** The record's document; null while it is new. */
   readonly path: Signal<string | null>;
@@ -108,6 +110,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
 
   return {
     record,
+    stored: stored.asReadonly(),
     id: id.asReadonly(),
     path,
     state,

@@ -1,9 +1,10 @@
-import { Component, computed, contentChildren, input, model } from '@angular/core';
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, computed, contentChildren, input, model, viewChild } from '@angular/core';
 import type { AnyDraft } from './draft';
 import { type AnyForm, EditorActionsComponent } from './editor-actions.component';
 import type { Help } from './editor-help.modal';
 import { type Any, type EditorTab, problemsOf } from './field-rows';
-import { FieldRowsComponent, RowDirective } from './field-rows.component';
+import { FieldRowsComponent, RowDirective, topOf } from './field-rows.component';
 import { EmptyComponent } from './empty.component';
 import { HistoryTab } from './history-tab.component';
 import { RestrictTab } from './restrict-tab.component';
@@ -18,7 +19,7 @@ const historyTab: EditorTab = { value: 'history', label: 'History' };
 @Component({
   selector: 'app-editor-page',
   host: { class: 'form' },
-  imports: [EditorActionsComponent, EmptyComponent, FieldRowsComponent, HistoryTab, RestrictTab, StaffPageComponent],
+  imports: [EditorActionsComponent, EmptyComponent, FieldRowsComponent, HistoryTab, NgTemplateOutlet, RestrictTab, StaffPageComponent],
   template: `
     <app-staff-page
       [heading]="heading()"
@@ -40,6 +41,7 @@ const historyTab: EditorTab = { value: 'history', label: 'History' };
         [afterSave]="afterSave()"
       />
       <ng-content select="[slot=fixed]" ngProjectAs="[slot=fixed]" />
+      <div top><ng-container *ngTemplateOutlet="top()" /></div>
       @switch (draft().state()) {
         @case ('loading') {
           <app-empty loading />
@@ -99,13 +101,20 @@ export class EditorPageComponent {
   readonly tabs = input<readonly EditorTab<Any>[]>([]);
   readonly tab = model<string>();
 
+  private readonly actions = viewChild.required(EditorActionsComponent);
   protected readonly templates = contentChildren(RowDirective);
+  protected readonly top = topOf(this.templates);
   protected readonly allTabs = computed(() => {
     const record = this.form()().value() as Any;
     const tabs = this.tabs()
       .filter(({ when }) => !when || when(record))
-      .map((tab) => ({ ...tab, incomplete: problemsOf([tab], this.form() as never).length > 0 }));
+      .map((tab) => ({ ...tab, incomplete: !!tab.lacks?.(record) || problemsOf([tab], this.form() as never).length > 0 }));
     return this.draft().id() && this.history() ? [...tabs, historyTab] : tabs;
   });
   protected readonly shown = computed(() => this.allTabs().find(({ value }) => value === this.tab()) ?? this.allTabs()[0]);
+
+  /** As the button does, for what is to be stored at once. A new record waits until it is added. */
+  async save() {
+    if (this.draft().id()) await this.actions().save();
+  }
 }

@@ -16,7 +16,7 @@ import { ChoiceFieldComponent } from './choice-field.component';
 import { ColourFieldComponent } from './colour-field.component';
 import { DateFieldComponent } from './date-field.component';
 import { ElementListComponent } from './element-list.component';
-import { FieldRow, fieldAt, problemsOf } from './field-rows';
+import { FieldRow, expectedIn, fieldAt, problemsOf } from './field-rows';
 import { IconFieldComponent } from './icon-field.component';
 import { LinkFieldComponent } from './links/link-field.component';
 import { ProblemMarkComponent } from './problem-mark.component';
@@ -29,6 +29,9 @@ export class RowDirective {
   readonly key = input.required<string>({ alias: 'appRow' });
   readonly template = inject<TemplateRef<{ $implicit: FieldTree<unknown> }>>(TemplateRef);
 }
+
+/** What stays in sight above an editor's lines, also in the sheets that they open: `<ng-template appRow="top">`. */
+export const topOf = (rows: () => readonly RowDirective[]) => computed(() => rows().find(({ key }) => key() === 'top')?.template ?? null);
 
 /** Draws the lines of an editor over a form. */
 @Component({
@@ -80,7 +83,7 @@ export class RowDirective {
                   </ion-item>
                 }
                 @case ('sheet') {
-                  <ion-item button detail (click)="open(row.label, row.rows)">
+                  <ion-item button detail (click)="open(row.heading ?? row.label, row.rows)">
                     <ion-label>{{ row.label }}</ion-label>
                   </ion-item>
                 }
@@ -107,6 +110,7 @@ export class RowDirective {
                     [kind]="row.control"
                     [label]="row.label"
                     [zone]="row.zone?.()"
+                    [asText]="!!row.asText"
                     [formField]="field"
                     (valueChange)="react(row)"
                   />
@@ -265,7 +269,7 @@ export class FieldRowsComponent<T extends Data> {
 
   protected readonly fieldAt = fieldAt;
   protected readonly fieldOf = (row: FieldRow<T>) => ('key' in row ? fieldAt(this.form() as never, row.key) : null);
-  protected readonly problemOf = (row: FieldRow<T>) => problemsOf([row], this.form())[0]?.message;
+  protected readonly problemOf = (row: FieldRow<T>) => problemsOf([row], this.form())[0]?.message ?? expectedIn(row, this.form());
 
   /** Once the field itself has its new value. */
   protected react(row: FieldRow<T>) {

@@ -37,6 +37,8 @@ interface Line<T extends Data> {
 interface Field<T extends Data> extends Line<T> {
   key: KeyOf<T>;
   required?: boolean;
+  /** Marked while it is empty. The record can be stored without it. */
+  expected?: boolean;
   /** Can be read, but not changed, while this holds. */
   locked?(record: T): boolean;
   /** What else changes in the record when somebody changes this. */
@@ -51,8 +53,8 @@ export type FieldRow<T extends Data = Data> =
         | { control: 'toggle' }
         /** One of a few, or with `several` any of them. With `search` for long lists. */
         | { control: 'choice'; choices: Choices; heading?: string; several?: boolean; search?: boolean; placeholder?: string }
-        /** A `Date`, on the clock of `zone` or of this device. */
-        | { control: 'date' | 'datetime'; zone?(): string | null | undefined }
+        /** A `Date`, on the clock of `zone` or of this device; `asText` keeps what was typed, as "2030-12-31". */
+        | { control: 'date' | 'datetime'; zone?(): string | null | undefined; asText?: boolean }
         /** "18:30", "9:0": hour and minute on nobody's clock in particular. */
         | { control: 'time' }
         /** `words` say what some of its values mean. */
@@ -79,7 +81,7 @@ export type FieldRow<T extends Data = Data> =
         /** To be read only. */
         | { control: 'reading'; text(record: T): string | null }
         /** Further lines, in a sheet that this one opens. */
-        | { control: 'sheet'; rows: readonly FieldRow<T>[] }
+        | { control: 'sheet'; heading?: string; rows: readonly FieldRow<T>[] }
       ));
 
 /** A tab of an editor, marked while a rule of its rows is broken. What else is on it is the page's own content. */
@@ -90,6 +92,8 @@ export interface EditorTab<T extends Data = Data> {
   rows?: readonly FieldRow<T>[];
   /** Lines about who sees the record. */
   restrict?: readonly RestrictLine[];
+  /** Whether something is missing here without which the record can be stored all the same. */
+  lacks?(record: T): boolean;
 }
 
 /** What the elements of a list are, and how they are edited. */
@@ -152,6 +156,12 @@ function problemIn<T extends Data>(row: FieldOf<T>, record: T): string | null {
 export function problemsOf<T extends Data>(rows: Rows<T>, form: FieldTree<T>) {
   const record = form().value() as T;
   return fieldsOf(rows).flatMap(({ row, shown }) => (shown(record) ? fieldAt(form as never, row.key)().errors() : []));
+}
+
+/** What a row expects though the record can be stored without it. */
+export function expectedIn<T extends Data>(row: FieldRow<T>, form: FieldTree<T>): string | undefined {
+  if (!('key' in row) || !row.expected) return undefined;
+  return isEmpty(fieldAt(form as never, row.key)().value()) ? `${row.label} is missing` : undefined;
 }
 
 export function elementProblem(kind: ElementKind, element: Data): string | null {

@@ -24,7 +24,7 @@ export interface Tab {
 
 /**
  * The frame of a staff page: back, logo, help, title, tabs, and the content in its column.
- * What is marked `actions` stands beside the title; what has `slot="fixed"` stays in its corner while the page scrolls.
+ * What is marked `actions` stands beside the title, and `top` below the tabs, where it stays while the page scrolls; what has `slot="fixed"` stays in its corner while the page scrolls.
  */
 @Component({
   selector: 'app-staff-page',
@@ -79,6 +79,7 @@ export interface Tab {
           </ion-segment>
         </ion-toolbar>
       }
+      <ng-content select="[top]" />
     </ion-header>
     <ion-content>
       <ng-content select="[slot=fixed]" />

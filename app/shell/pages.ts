@@ -13,6 +13,7 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   ContentContainerIndexPageModule: () => import('../content/member/content-container-index.page').then((m) => m.ContentContainerIndexPage),
   ContentDetailPageModule: () => import('../content/member/content-detail.page').then((m) => m.ContentDetailPage),
   ContentIndexPageModule: () => import('../content/member/content-index.page').then((m) => m.ContentIndexPage),
+  ContentCrudModule: () => import('../content/staff/content-crud.page').then((m) => m.ContentCrud),
   ContentManagerModule: () => import('../content/staff/content-manager.page').then((m) => m.ContentManager),
   ControlsModule: () => import('./dashboard/controls.page').then((m) => m.Controls),
   DetailsLocationPageModule: () => import('../locations/member/details-location.page').then((m) => m.DetailsLocationPage),

@@ -6,21 +6,19 @@ import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { newContentPage } from '#domain/content';
 import type { CtaElement } from '#domain/cta-element';
-import { returnBackground } from '#domain/cta-format';
 import { GroupsService } from '../../core/groups.service';
 import type { ElementDraft } from '../../kit/element-draft';
 import { ElementModalComponent } from '../../kit/element-modal.component';
 import { FieldRowsComponent } from '../../kit/field-rows.component';
 import { RestrictTab } from '../../kit/restrict-tab.component';
-import { ContentCtaComponent } from '../content-cta.component';
 import type { CtaKind } from './cta-list.component';
 import { ctaTabs } from './cta-rows';
+import { SectionPreviewComponent } from './section-preview.component';
 
 /** Edits something to tap, and shows it as members will see it. */
 @Component({
   selector: 'app-content-cta-crud',
   imports: [
-    ContentCtaComponent,
     ElementModalComponent,
     FieldRowsComponent,
     IonLabel,
@@ -28,19 +26,12 @@ import { ctaTabs } from './cta-rows';
     IonSegmentButton,
     IonToolbar,
     RestrictTab,
+    SectionPreviewComponent,
   ],
   template: `
     <app-element-modal [element]="$any(element())">
       <ng-container top>
-        <div class="preview" [style.background]="background()">
-          <div inert>
-            @if (isEmpty()) {
-              <p class="muted">What members will see</p>
-            } @else {
-              <app-content-cta [content]="preview()" />
-            }
-          </div>
-        </div>
+        <app-section-preview [section]="preview()" />
         <ion-toolbar>
           <ion-segment scrollable [value]="shown().value" (ionChange)="tab.set($any($event.detail.value))">
             @for (choice of tabs(); track choice.value) {
@@ -60,21 +51,6 @@ import { ctaTabs } from './cta-rows';
     </app-element-modal>
   `,
   styles: `
-    .preview {
-      overflow: hidden auto;
-      max-height: 34vh;
-      padding: var(--space-12) var(--space-16);
-      background: var(--ground);
-    }
-    /* As on a phone, and small enough to leave room for the fields */
-    .preview > div {
-      width: 360px;
-      margin: auto;
-      zoom: 0.75;
-    }
-    p {
-      text-align: center;
-    }
     app-element-modal {
       display: contents;
     }
@@ -88,17 +64,10 @@ export class ContentCtaCrudModal {
   protected readonly form = computed(() => this.element().form as FieldTree<CtaElement>);
   protected readonly section = computed(() => (this.element().kind as CtaKind).section());
   private readonly display = computed(() => this.section() && (this.section()!.ctaDisplayType || 'button'));
-  /** Alone, and as those see it who may see it. */
-  protected readonly preview = computed(() => {
-    const element = this.form()().value();
-    const everybody = { requiredGroups: [], restrictedGroups: [], platforms: [], authStates: [], availableAt: [] };
-    return newContentPage({ ctaDisplayType: 'button', ...this.section(), dynamicPath: null, ctas: [{ ...element, ...everybody }] });
-  });
-  protected readonly background = computed(() => returnBackground(this.preview()));
-  protected readonly isEmpty = computed(() => {
-    const { cta, description, icon, image, audio, video } = this.form()().value();
-    return ![cta, description, icon, image, audio, video].some(Boolean);
-  });
+  /** Alone in its section. */
+  protected readonly preview = computed(() =>
+    newContentPage({ ctaDisplayType: 'button', ...this.section(), dynamicPath: null, ctas: [this.form()().value()] }),
+  );
   protected readonly tab = signal('element');
   protected readonly tabs = computed(() =>
     ctaTabs({

@@ -15,7 +15,7 @@ export interface CtaRowsOptions {
 type Row = FieldRow<CtaElement>;
 
 /** "none" stands for nothing chosen. */
-const choices = (names: string[], none?: string): Choice[] => [
+export const choices = (names: string[], none?: string): Choice[] => [
   ...names.map((label) => ({ value: label.toLowerCase(), label })),
   ...(none ? [{ value: null, label: none }] : []),
 ];

@@ -3,6 +3,7 @@ import { type ContentContainerRecord, type ContentPageRecord, newContentContaine
 import { collectionHelp } from '../../kit/collections/collection-help';
 import { type CollectionPages, aboutRows } from '../../kit/collections/collection-pages';
 import { restrictLines } from '../../kit/restrict-tab.component';
+import { backgroundRows } from './background-rows';
 
 const [title, ...about] = aboutRows<ContentContainerRecord>({ name: 'title', label: 'Title', picture: 'coverImage' });
 
@@ -41,22 +42,7 @@ export const pageCollections: CollectionPages<ContentContainerRecord, ContentPag
       value: 'stacked',
       label: 'Background',
       when: ({ displayProperty }) => displayProperty === 'stack',
-      rows: [
-        { key: 'backgroundColorOne', label: 'Background Color 1', control: 'colour' },
-        { key: 'backgroundColorTwo', label: 'Background Color 2', control: 'colour' },
-        {
-          key: 'backgroundOpacity',
-          label: 'Color Opacity',
-          control: 'slider',
-          ...{ min: 0, max: 1, step: 0.05, words: { 0: '0 (transparent)', 1: '1 (solid)' } },
-        },
-        { key: 'backgroundImage', label: 'Background Image', control: 'image' },
-        {
-          label: 'Background Colors are set to solid, Background Image will not be visible. Reduce Opacity!',
-          control: 'warning',
-          when: ({ backgroundImage, backgroundOpacity }) => !!backgroundImage && Number(backgroundOpacity) === 1,
-        },
-      ],
+      rows: backgroundRows({ top: 'Background Color 1', bottom: 'Background Color 2', image: 'Background Image' }),
     },
     { value: 'restrict', label: 'Restrict', restrict: restrictLines },
   ],

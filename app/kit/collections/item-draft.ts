@@ -13,9 +13,13 @@ import type { Stored } from './row-actions';
 /** In the place of a collection's id: one that doesn't exist yet. */
 const another = '+';
 
+type ChoiceRow<I extends Data> = Extract<FieldRow<I>, { control: 'choice' }>;
+
 export interface ItemDraft<I extends Data> extends Draft<I> {
   /** Where staff choose the item's collection. For a new item they can name a new one, which is made with it or not at all. */
-  readonly collectionRow: FieldRow<I>;
+  readonly collectionRow: ChoiceRow<I>;
+  /** The collection that holds the item by now, or will hold a new one. */
+  readonly itsCollection: Signal<Data | undefined>;
   /** The page of the item's collection, where its editor leads back to. */
   readonly listRoute: Signal<string>;
 }
@@ -79,5 +83,9 @@ export function itemDraft<I extends Data>(
     const collectionId: string | null = item.record()[belongsTo];
     return router.serializeUrl(router.createUrlTree([managerRoute], { queryParams: { ...queryParams, collectionId } }));
   });
-  return { ...item, collectionRow: row as unknown as FieldRow<I>, listRoute };
+  const itsCollection = computed(() => {
+    const { [belongsTo]: id } = item.stored() ?? item.record();
+    return [...stored(), named()].find((collection) => collection?.id === id) ?? undefined;
+  });
+  return { ...item, collectionRow: row as unknown as ChoiceRow<I>, itsCollection, listRoute };
 }

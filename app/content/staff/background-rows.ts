@@ -1,0 +1,23 @@
+import type { Background } from '#domain/content';
+import type { FieldRow } from '../../kit/field-rows';
+
+/** What lies behind a section, or behind all sections of a stacked collection. */
+export function backgroundRows<T extends Background>(labels: { top: string; bottom: string; image: string }): readonly FieldRow<T>[] {
+  const rows: readonly FieldRow<Background>[] = [
+    { key: 'backgroundColorOne', label: labels.top, control: 'colour' },
+    { key: 'backgroundColorTwo', label: labels.bottom, control: 'colour' },
+    {
+      key: 'backgroundOpacity',
+      label: 'Color Opacity',
+      control: 'slider',
+      ...{ min: 0, max: 1, step: 0.05, words: { 0: '0 (transparent)', 1: '1 (solid)' } },
+    },
+    { key: 'backgroundImage', label: labels.image, control: 'image' },
+    {
+      label: 'Background Colors are set to solid, Background Image will not be visible. Reduce Opacity!',
+      control: 'warning',
+      when: ({ backgroundImage, backgroundOpacity }) => !!backgroundImage && Number(backgroundOpacity) === 1,
+    },
+  ];
+  return rows as readonly unknown[] as readonly FieldRow<T>[];
+}

@@ -1,0 +1,38 @@
+import type { ContentPageRecord } from '#domain/content';
+import type { Help } from '../../kit/editor-help.modal';
+import type { FieldRow } from '../../kit/field-rows';
+import { choices } from './cta-rows';
+
+export const detailRows: readonly FieldRow<ContentPageRecord>[] = [
+  { label: 'Heading', key: 'heading', control: 'text', placeholder: '...', expected: true },
+  { label: 'Description', key: 'description', control: 'text', placeholder: '...' },
+  { label: 'Image', key: 'image', control: 'image' },
+  { label: 'Icon', key: 'icon', control: 'icon' },
+  {
+    label: 'Layout',
+    key: 'ctaDisplayType',
+    control: 'choice',
+    choices: choices(['Grid', 'Slide']),
+    help: 'How the elements stand on the page: beside and below each other, or as slides.',
+  },
+];
+
+export const help: Help = {
+  heading: 'Page',
+  paragraphs: [
+    'Welcome to the Page editor.',
+    'This page allows you to create and customize pages (or sections of pages in a stacked container) you want in your app.',
+    'You can click on the tabs at the top of the page to expose various controls for your page.',
+    'The Details tab allows you to add in the basic info for your page to get it up and running.',
+    'The Elements tab allows you to manage elements on the page. Elements can contain text, images, videos, audio and more. ' +
+      'They can link to other features in your app and can be used to create almost any User Interface / User Experience (UI/UX)',
+    'The Display tab allows you to edit how your page (or page section) looks.',
+    'The Dynamics tab allows you to fetch data from the database and automatically create elements in the page (or page section) ' +
+      'representing that data.',
+    'The Code tab allows you to add a custom code to your content. Meaning what you can create is virtually unlimited. ' +
+      'This code can also be used as a template for dynamic elements.',
+    'The Restrict tab allows you to limit the access of the content for certain users.',
+    'If you have any questions, click below to watch extensive video lessons on Page Editor.',
+  ],
+  lessons: 'contents',
+};

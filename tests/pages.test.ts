@@ -1,0 +1,130 @@
+import assert from 'node:assert/strict';
+import { type ContentPageRecord, newContentContainer, newContentPage } from '#domain/content';
+import { newCtaElement } from '#domain/cta-element';
+import type { Data } from '#domain/documents';
+import { journey, type Start } from './browser.ts';
+
+const stored = ({ business }: Start, collection: string): Data[] => business.business.documents.query({ collection, where: [], order: [] });
+const segments = 'groups/groups/groups';
+
+async function withHome(start: Start, ...pages: ContentPageRecord[]) {
+  const { documents } = start.business.business;
+  await documents.write([
+    { type: 'set', path: 'contentContainers/home', data: newContentContainer({ id: 'home', title: 'Home', displayProperty: 'stack' }) },
+    { type: 'set', path: 'contentContainers/news', data: newContentContainer({ id: 'news', title: 'News', index: 1 }) },
+    ...pages.map((data) => ({ type: 'set', path: `content/${data.id}`, data }) as const),
+  ]);
+  return documents;
+}
+
+journey('staff make a section with elements, and go on with it where it is stored', async (start) => {
+  await withHome(start);
+  const anna = await start.person('staff', { at: '#/contentManager?collectionId=home' });
+  await anna.tap('Add');
+  await anna.see('Page Section');
+  await anna.fill('Heading', 'Classes');
+  await anna.tap('Elements');
+  for (const name of ['Yoga', 'Dance']) {
+    await anna.tap('Add Element');
+    await anna.fill('Heading', name);
+    await anna.tap('Advanced');
+    await anna.fill('New segment', `${name} fans`);
+    await anna.tap('Add');
+    await anna.see(name);
+  }
+  await anna.tap('Display');
+  await anna.tap('Grid');
+  await anna.tap('Columns (Phone)');
+  await anna.tap('2 Columns Per Row');
+  await anna.tap('Done');
+  await anna.tap('Add');
+  await anna.see('Added content');
+
+  const [page] = stored(start, 'content') as ContentPageRecord[];
+  await anna.isAt(`#/contentManager/${page!.id}`);
+  const ben = await start.person('member', { at: `#/contentdetail/${page!.id}?home=home` });
+  await ben.see('Dance');
+  const { topicId, topicTitle, heading, index, ctaDefaultColWidthSm } = page!;
+  assert.deepEqual([topicId, topicTitle, heading, index, ctaDefaultColWidthSm], ['home', null, 'Classes', 999, '6']);
+  const made = stored(start, segments).filter(({ name }) => name.endsWith(' fans'));
+  assert.deepEqual(
+    page!.ctas.map(({ addToGroup }) => made.find(({ id }) => id === addToGroup)?.['name']),
+    ['Yoga fans', 'Dance fans'],
+  );
+  assert.equal(made[0]!['description'], 'Group to manage users who complete content. (Classes)');
+
+  // What is edited now belongs to the stored page
+  await anna.tap('Elements');
+  await anna.tap('Yoga');
+  await anna.fill('Description', 'Every morning');
+  await anna.tap('Done');
+  await anna.see('Saved content');
+  await ben.see('Every morning');
+  assert.deepEqual(
+    stored(start, 'content').map(({ ctas }) => ctas.map((cta: Data) => cta['description'])),
+    [['Every morning', null]],
+  );
+});
+
+journey('a segment is made with the save that first stores its element, and never again', async (start) => {
+  const old = newCtaElement({ cta: 'Old', newUserGroupName: 'Nobody' });
+  const documents = await withHome(start, newContentPage({ id: 'a', heading: 'Classes', topicId: 'home', ctas: [old] }));
+  const before = stored(start, segments).length;
+  const anna = await start.person('staff', { at: '#/contentManager/a' });
+  await anna.tap('Elements');
+  await anna.tap('Add Element');
+  await anna.fill('Heading', 'New');
+  await anna.tap('Advanced');
+  await anna.fill('New segment', 'Fans');
+  await anna.tap('Add');
+  await anna.tap('Save');
+  await anna.see('Saved content');
+  const added = () => (documents.read('content/a') as ContentPageRecord).ctas.map(({ addToGroup }) => addToGroup);
+  const [fans] = stored(start, segments).filter(({ name }) => name === 'Fans');
+  assert.deepEqual([added(), stored(start, segments).length], [[null, fans!['id']], before + 1]);
+
+  await anna.seeNoMore('Saved content');
+  await anna.tap('New');
+  await anna.tap('Advanced');
+  await anna.tap('Segment');
+  await anna.tap('None');
+  await anna.tap('Done');
+  await anna.see('Saved content');
+  assert.deepEqual([added(), stored(start, segments).length], [[null, null], before + 1]);
+});
+
+journey('staff bind a page to records, and move it to another collection', async (start) => {
+  const page = newContentPage({ id: 'a', heading: 'Team', topicId: 'home', topicTitle: 'Home' });
+  const documents = await withHome(start, page);
+  await documents.write([
+    { type: 'set', path: 'products/x', data: { id: 'x', title: 'Breathing', level: 1 } },
+    { type: 'set', path: 'products/y', data: { id: 'y', title: 'Headstand', level: 5 } },
+  ]);
+  const anna = await start.person('staff', { at: '#/contentManager/a', width: 1280 });
+  await anna.tap('Dynamics');
+  await anna.fill('Data Path', '${rid}');
+  await anna.fill('Rid', 'products');
+  await anna.tap('Add Filter');
+  await anna.fill('Property (static)', 'level');
+  await anna.tap('Operator');
+  await anna.tap('>');
+  await anna.tap('Value Type');
+  await anna.tap('Number');
+  await anna.fill('Value (static)', '2');
+  await anna.tap('Add');
+  await anna.tap('Fetch Demo Data');
+  await anna.see('Data returned');
+  await anna.tap('Add data to Heading');
+  await anna.tap('title');
+  const preview = anna.page.locator('app-section-preview');
+  await preview.getByRole('heading', { name: 'Headstand', includeHidden: true }).waitFor();
+  assert.equal(await preview.getByText('Breathing').count(), 0);
+
+  await anna.tap('Restrict');
+  await anna.tap('Switch Collection');
+  await anna.tap('None');
+  await anna.tap('Save');
+  await anna.see('Saved content');
+  const { dynamicHeading, dynamicWheres, topicId, topicTitle } = documents.read('content/a') as ContentPageRecord;
+  assert.deepEqual([dynamicHeading, dynamicWheres[0]!.staticValue, topicId, topicTitle], ['{{title}}', 2, null, null]);
+});
