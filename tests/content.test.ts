@@ -38,7 +38,7 @@ journey("a member turns the pages of their own orders, and another member's stay
       dynamicPath: 'users/${uid}/orders',
       dynamicLimit: 5,
       dynamicHeading: '{{name}}',
-      ctas: [newCtaElement({ cta: 'More', dynamicLoadMore: true }), newCtaElement({ cta: 'Back', dynamicPrevious: true })],
+      ctas: [newCtaElement({ cta: 'More', dynamicLoadMore: true }), newCtaElement({ cta: 'Again', dynamicPrevious: true })],
     },
     { heading: 'Below', ctaDisplayType: 'button', ctas: [newCtaElement({ cta: 'Book a class', route: '/book' })] },
   );
@@ -50,10 +50,10 @@ journey("a member turns the pages of their own orders, and another member's stay
   const first = 'No. 10 No. 11 No. 12 No. 13 No. 14 More';
   assert.equal(await shown('No. 14'), first);
   await anna.tap('More');
-  assert.equal(await shown('No. 19'), 'No. 15 No. 16 No. 17 No. 18 No. 19 Back More');
+  assert.equal(await shown('No. 19'), 'No. 15 No. 16 No. 17 No. 18 No. 19 Again More');
   await anna.tap('More');
-  assert.equal(await shown('No. 21'), 'No. 20 No. 21 Back');
-  await anna.tap('Back');
+  assert.equal(await shown('No. 21'), 'No. 20 No. 21 Again');
+  await anna.tap('Again');
   assert.equal(await shown('No. 14'), first);
 
   const ben = await person('member', { at: `${at}&uid=${own}` });
