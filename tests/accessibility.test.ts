@@ -14,7 +14,7 @@ const ways: Partial<Record<Who, Record<string, string>>> = {
     '#/controls/tools': 'RELATORS',
     '#/location/manager': 'Studio',
     [`#/location/manager/${firstLocation}`]: 'Display Name',
-    '#/contentContainerManager': 'None',
+    '#/contentContainerManager': 'Page Collections',
     '#/contentManager?collectionId=add': 'Detail',
     '#/controls?demo=quick': 'Get help',
   },
