@@ -45,16 +45,16 @@ test('what somebody may not write is not worked out first, and what they may is 
   const guest = await attacker(business);
   const member = await attacker(business, anna);
   const began = performance.now();
-  const refused = await guest.ask(1, write([update('pages/p', 4000)]));
+  const refused = await guest.ask(1, write([update('pages/p', 100)]));
   assert.match(refused['error'].message, /Only staff may write "pages\/p"\. Sign in first/);
   const own = await member.ask(1, write([update(`users/${anna.uid}/customerNotes/n`, 1)]));
   assert.equal(own['error'].code, 'missing');
-  const many = await member.ask(2, write([update(`users/${anna.uid}`, 9000)]));
+  const many = await member.ask(2, write([update(`users/${anna.uid}`, 1000)]));
   assert.ok(many['done']);
   assert.ok(performance.now() - began < 10_000, `everybody had to wait for ${performance.now() - began} ms`);
 
   const tooMuch: [string, object[]][] = [
-    ['changes', [update(`users/${anna.uid}`, 10_001)]],
+    ['changes', [update(`users/${anna.uid}`, 1001)]],
     ['writes', Array.from({ length: 501 }, (_, n) => ({ type: 'set', path: `users/${anna.uid}/cart/c${n}`, data: {} }))],
     ['text', [{ type: 'set', path: `users/${anna.uid}/cart/c`, data: { text: 'x'.repeat(5_000_000) } }]],
   ];
@@ -62,13 +62,13 @@ test('what somebody may not write is not worked out first, and what they may is 
     const answer = await member.ask(n + 10, write(writes));
     assert.match(answer['error'].message, /too many|too large/, what);
   }
-  const list = Array.from({ length: 300_000 }, (_, n) => n);
+  const list = Array.from({ length: 100_000 }, (_, n) => n);
   const path = `users/${anna.uid}/cart/list`;
   assert.ok((await member.ask(20, write([{ type: 'set', path, data: { list } }])))['done']);
   const adds = Array.from({ length: 50 }, (_, n) => ({ type: 'merge', path, data: { list: `\x7fu["${n}"]` } }));
   assert.match((await member.ask(21, write(adds)))['error'].message, /too much to be changed at once/);
 
-  guest.send({ type: 'get', n: 2, db: 'business', what: 'x'.repeat(200_000) });
+  guest.send({ type: 'get', n: 2, db: 'business', what: 'x'.repeat(600_000) });
   const [code] = await once(guest.socket, 'close');
   assert.equal(code, 1009, 'large messages of strangers are not even taken in');
   member.socket.terminate();

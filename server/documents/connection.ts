@@ -23,7 +23,6 @@ const mostAsked = 20;
 const mostWaiting = 4 * 1024 * 1024;
 /** Of one message. */
 const mostReads = 200;
-const mostChanges = 10_000;
 /** Each one takes a copy of the document. */
 const mostToOneDocument = 100;
 const mostSilent = 3;
@@ -32,8 +31,9 @@ const guest: Writer = { uid: null, roles: [] };
 
 /** What one message may hold: little until somebody has signed in, as nobody knows who it is. Staff bring in whole lists, in parts that keep nobody waiting. */
 function limitsOf(caller: Caller | null) {
-  if (!caller) return { size: 64 * 1024, writes: 20 };
-  return worksHere(caller.roles) ? { size: largestMessage, writes: 1000 } : { size: 4 * 1024 * 1024, writes: 500 };
+  if (!caller) return { size: 64 * 1024, writes: 10, fields: 100 };
+  if (!worksHere(caller.roles)) return { size: 1024 * 1024, writes: 500, fields: 1000 };
+  return { size: largestMessage, writes: 1000, fields: 20_000 };
 }
 
 export type Databases = Record<DatabaseName, { store: Store; live: Live; gate: Gate }>;
@@ -66,11 +66,9 @@ export class Connection {
   private readonly refused = new Set<number>();
   /** Who is signed in here at this moment, also long after the token itself has run out. */
   private holder: () => Caller | null = () => null;
-  private seenAs = encode(null);
+  /** The same as of the last look, which is taken whenever it may have changed. */
+  caller: Caller | null = null;
   private limits = limitsOf(null);
-  uid: string | null = null;
-  /** The same for those who don't work here. */
-  member: string | null = null;
   private readonly onSignIn: () => void;
   private drain: NodeJS.Timeout | null = null;
 
@@ -91,7 +89,7 @@ export class Connection {
     this.outgoing = new Outgoing(socket);
     this.inbox = new Inbox(
       socket,
-      () => this.uid ?? from,
+      () => this.caller?.uid ?? from,
       () => this.outgoing.waiting > mostWaiting || this.asked.size > mostAsked,
       (text) => this.receive(text),
     );
@@ -104,21 +102,18 @@ export class Connection {
   /** Looks again at what is followed, when the person or their roles are no longer the same. */
   recheck() {
     const caller = this.holder();
-    const now = encode(caller);
-    if (now === this.seenAs) return;
-    this.seenAs = now;
+    if (encode(caller) === encode(this.caller)) return;
     this.limit(caller);
     this.onSignIn();
     for (const [n, followed] of this.followed) this.show(n, followed);
   }
 
   private limit(caller: Caller | null) {
-    this.uid = caller?.uid ?? null;
-    this.member = caller && !worksHere(caller.roles) ? caller.uid : null;
+    this.caller = caller;
     this.limits = limitsOf(caller);
     // What is much too large isn't even taken in. There is no other way to tell this to a socket that is open.
     const { _receiver: receiver } = this.socket as unknown as { _receiver: { _maxPayload: number } };
-    receiver._maxPayload = Math.min(2 * this.limits.size, largestMessage);
+    receiver._maxPayload = Math.min(8 * this.limits.size, largestMessage);
   }
 
   ping() {
@@ -136,6 +131,8 @@ export class Connection {
   }
 
   private end() {
+    // What nobody has confirmed is sent again by a client that comes back.
+    this.inbox.close();
     if (this.drain) clearInterval(this.drain);
     for (const { current } of this.followed.values()) current?.stop();
     this.followed.clear();
@@ -192,7 +189,7 @@ export class Connection {
 
   private get({ n, db, what }: Request & { type: 'get' }) {
     const { store, gate } = this.database(db);
-    const view = gate.view(this.holder(), checkFollowable(what));
+    const view = gate.view(this.caller, checkFollowable(what));
     const found =
       typeof view.what === 'string' ? [store.find(view.what)].filter((record) => record !== null) : store.glance(view.what, view.allows);
     if (found) return this.outgoing.send(`{"n":${n},"records":${recordList(found, view)},"version":${found[0]?.version ?? 0}}`);
@@ -222,7 +219,7 @@ export class Connection {
     // Rights that have just changed are dealt with before and not in the middle of this.
     store.commit();
     try {
-      const view = gate.view(this.holder(), followed.what);
+      const view = gate.view(this.caller, followed.what);
       const key = streamKey(view);
       if (followed.current?.key === key) return;
       followed.current?.stop();
@@ -275,13 +272,12 @@ export class Connection {
 
   private write({ n, db, writes, read }: Request & { type: 'write' }) {
     const { store, gate } = this.database(db);
-    const client = this.client;
-    const caller = this.holder();
+    const { client, caller } = this;
     let made = false;
     const make = async () => {
       // What another connection of this client has begun may not be on disk yet.
       if (client !== null && (made = this.received.has(client, n))) return store.write([]);
-      const wanted = checkWrites(writes, this.limits.writes);
+      const wanted = checkWrites(writes, this.limits);
       gate.expect(caller, wanted);
       for (const [path, version] of checkReads(read)) {
         // Whether it has changed is told to those who may read it.
@@ -335,12 +331,12 @@ export class Connection {
 
 const checkFollowable = (what: Followable): Followable => (typeof what === 'string' ? checkDocumentPath(what) : checkQuery(what));
 
-function checkWrites(writes: unknown, most: number): Write[] {
+function checkWrites(writes: unknown, most: ReturnType<typeof limitsOf>): Write[] {
   if (!Array.isArray(writes)) throw new DocumentError('invalid', 'There is nothing to write.');
-  const checked = writes.slice(0, most + 1).map(checkWrite);
-  const changes = checked.reduce((sum, write) => sum + (write.type === 'update' ? write.changes.length : 1), 0);
+  const checked = writes.slice(0, most.writes + 1).map(checkWrite);
+  const fields = checked.reduce((sum, write) => sum + (write.type === 'update' ? write.changes.length : 0), 0);
   const documents = new Set(checked.map(({ path }) => path)).size;
-  if (changes <= mostChanges && checked.length <= Math.min(most, documents + mostToOneDocument)) return checked;
+  if (fields <= most.fields && checked.length <= Math.min(most.writes, documents + mostToOneDocument)) return checked;
   throw new DocumentError('invalid', 'These are too many writes at once. Please make them in parts.');
 }
 

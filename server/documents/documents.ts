@@ -19,7 +19,7 @@ import { Searcher, type Asked, type Finding } from './searcher.ts';
 import { Stored, type Changed } from './stored.ts';
 
 /** What a member's write may look through. It is worked out while everybody else waits. */
-const mostEffort = 8_000_000;
+const mostEffort = 4_000_000;
 
 /** The business's documents and the maker's, in one file. */
 export function openDocuments(

@@ -4,51 +4,65 @@ import { Turns } from '../turns.ts';
 /** What a client may have waiting here, before it has to keep the rest to itself. */
 const mostHeld = 256 * 1024;
 /** After so many milliseconds of work for clients, everything else in this process has its turn. */
-const longestRound = 20;
+const longestRound = 10;
+/** Whose message took longer than this rests for as long, so that a half of the time is for the others, if there are any. */
+const longWork = 10;
+const othersStay = 500;
+/** What is written goes to the disk a little later, for which everybody waits, too: so many characters in a millisecond. */
+const diskSpeed = 20_000;
 
-/** Everybody's work that had to wait. */
-const turns = new Turns<() => void>();
+/** Those whose messages had to wait. */
+const turns = new Turns<Inbox>();
 let waiting = 0;
 /** In this round. */
 let spent = 0;
-let isSet = false;
+let roundIsSet = false;
+const rests = new Map<string, number>();
+let lastWho = '';
+/** When somebody else asked for something than just before. */
+let changedAt = -Infinity;
 
-function work(who: string, job: () => void) {
-  const began = performance.now();
-  job();
-  const took = performance.now() - began;
+function account(who: string, took: number, cost: number) {
   spent += took;
-  turns.charge(who, took);
-  setRound();
-}
-
-function wait(who: string, job: () => void) {
-  waiting++;
-  turns.add(who, job);
+  if (who !== lastWho) changedAt = performance.now();
+  lastWho = who;
+  turns.charge(who, cost);
+  if (cost > longWork) rests.set(who, performance.now() + cost);
   setRound();
 }
 
 function setRound() {
-  if (!isSet) setImmediate(goRound);
-  isSet = true;
+  if (!roundIsSet) setImmediate(goRound);
+  roundIsSet = true;
 }
 
 function goRound() {
-  isSet = false;
+  roundIsSet = false;
   spent = 0;
   while (spent < longestRound) {
     const next = turns.next();
-    if (!next) return;
+    if (!next) {
+      if (rests.size > 1000) for (const who of rests.keys()) isResting(who);
+      return;
+    }
     waiting--;
-    work(next.who, next.job);
+    next.job.goOn();
   }
+}
+
+function isResting(who: string): boolean {
+  const until = rests.get(who);
+  if (until === undefined) return false;
+  const now = performance.now();
+  if (until < now) rests.delete(who);
+  return until > now && now - changedAt < othersStay;
 }
 
 /** Hands over a client's messages in their order. Who asks for a lot waits for those who ask for less. */
 export class Inbox {
   private readonly socket: WebSocket;
-  private readonly isBehind: () => boolean;
   private readonly who: () => string;
+  private readonly isBehind: () => boolean;
   private readonly receive: (text: string) => void;
   private held: string[] = [];
   private size = 0;
@@ -57,8 +71,8 @@ export class Inbox {
   /** `isBehind` tells that the client has to wait for earlier answers first. */
   constructor(socket: WebSocket, who: () => string, isBehind: () => boolean, receive: (text: string) => void) {
     this.socket = socket;
-    this.isBehind = isBehind;
     this.who = who;
+    this.isBehind = isBehind;
     this.receive = receive;
     socket.on('message', (message: Buffer) => this.take(message.toString()));
   }
@@ -69,12 +83,22 @@ export class Inbox {
     this.held = [];
   }
 
+  /** The client's turn has come. */
+  goOn() {
+    const text = this.held.shift();
+    if (text === undefined) return;
+    this.size -= text.length;
+    if (this.socket.isPaused && this.size <= mostHeld) this.socket.resume();
+    this.handOver(text);
+    if (this.held.length > 0) this.queue();
+  }
+
   private take(text: string) {
     const isFree = this.held.length === 0 && waiting === 0 && spent < longestRound && !this.mustWait();
     // The first message tells who is here, and with it how large the next one may be.
     if (isFree || !this.greeted) {
       this.greeted = true;
-      return work(this.who(), () => this.receive(text));
+      return this.handOver(text);
     }
     this.held.push(text);
     this.size += text.length;
@@ -82,21 +106,23 @@ export class Inbox {
     if (this.held.length === 1) this.queue();
   }
 
-  private queue() {
-    if (this.mustWait()) return void setTimeout(() => this.queue(), 20);
-    wait(this.who(), () => this.next());
+  private handOver(text: string) {
+    const who = this.who();
+    const began = performance.now();
+    this.receive(text);
+    const took = performance.now() - began;
+    account(who, took, took + text.length / diskSpeed);
   }
 
-  private next() {
-    const text = this.held.shift();
-    if (text === undefined) return;
-    this.size -= text.length;
-    if (this.socket.isPaused && this.size <= mostHeld) this.socket.resume();
-    this.receive(text);
-    if (this.held.length > 0) this.queue();
+  private queue() {
+    if (this.held.length === 0) return;
+    if (this.mustWait()) return void setTimeout(() => this.queue(), 20);
+    waiting++;
+    turns.add(this.who(), this);
+    setRound();
   }
 
   private mustWait() {
-    return this.socket.readyState === this.socket.OPEN && this.isBehind();
+    return isResting(this.who()) || this.isBehind();
   }
 }

@@ -1,7 +1,7 @@
 import websocket from '@fastify/websocket';
 import type { FastifyRequest } from 'fastify';
 import { largestMessage } from '#domain/messages';
-import { roleIds } from '#domain/roles';
+import { roleIds, worksHere } from '#domain/roles';
 import { addressRange, Limits } from '../accounts/limits.ts';
 import { CallError, type Business, type Documents } from '../business.ts';
 import { inPortions } from '../portions.ts';
@@ -37,7 +37,9 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
   http.get('/documents', { websocket: true, onRequest }, (socket, { ip }) => {
     const connection = new Connection(socket, addressRange(ip), databases, received, accounts, () => {
       // The oldest may be what a phone has left behind.
-      const [oldest, ...others] = [...connections].filter(({ member }) => member !== null && member === connection.member);
+      const { caller } = connection;
+      if (!caller || worksHere(caller.roles)) return;
+      const [oldest, ...others] = [...connections].filter((other) => other.caller?.uid === caller.uid);
       if (others.length >= mostOfMember) oldest?.close();
     });
     connections.add(connection);
@@ -45,7 +47,7 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
   });
 
   const recheck = (people: Set<string>) => {
-    for (const connection of connections) if (connection.uid !== null && people.has(connection.uid)) connection.recheck();
+    for (const connection of connections) if (connection.caller && people.has(connection.caller.uid)) connection.recheck();
   };
   // A role counts from the moment it is given until it is taken, and a session until it is ended.
   databases.business.store.onCommit((changes) =>

@@ -1,0 +1,211 @@
+import { fork, type ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { WebSocket } from 'ws';
+import { createDatabase } from '../../app/platform/documents/client.ts';
+import type { BusinessAccounts } from '../../server/accounts/accounts.ts';
+import { systemClock } from '../../server/clock.ts';
+import { testBusiness, type Person } from '../business.ts';
+import { figure } from './figure.ts';
+
+/** How long members wait while one client does its worst: the backend, the members and that client are a process each. */
+
+const members = 100;
+const seconds = 4;
+
+/** What a client can try, with as many connections as it likes. */
+const attacks: Record<string, (url: string, person: Person) => Promise<unknown>> = {
+  'does nothing': async () => {},
+  'asks for small records without an end': (url, person) =>
+    flood(url, 30, person, (n) => ({ type: 'get', n, what: `content/c${n % 300}` })),
+  'asks what nobody has asked before': (url, person) =>
+    flood(url, 30, person, (n) => ({ type: 'get', n, what: query('content', [{ field: `f${n}`, op: '!=', value: n }]) })),
+  'looks for orders as a guest': (url) => flood(url, 100, null, (n) => ({ type: 'get', n, what: { ...query('orders'), group: true } })),
+  'writes large records': (url, person) =>
+    flood(url, 10, person, (n) =>
+      write(n, { type: 'set', path: `users/${person.uid}/cart/c${n % 50}`, data: { n, text: 'x'.repeat(990_000) } }),
+    ),
+  'writes small records': (url, person) =>
+    flood(url, 30, person, (n) => write(n, { type: 'set', path: `users/${person.uid}/cart/c${n}`, data: { n } })),
+  'changes thousands of fields': (url, person) =>
+    flood(url, 30, person, (n) =>
+      write(n, { type: 'update', path: `users/${person.uid}`, changes: Array.from({ length: 1000 }, (_, i) => [`f${i}`, n]) }),
+    ),
+  'writes what is refused': (url, person) =>
+    flood(url, 30, person, (n) => write(n, { type: 'set', path: `pages/${'x'.repeat(1000)}${n}`, data: {} })),
+  'never reads what it asked for': (url, person) =>
+    flood(
+      url,
+      200,
+      person,
+      (n) => ({ type: 'get', n, what: query('content') }),
+      (socket) => socket.pause(),
+    ),
+  'follows 2000 queries and changes what they find': async (url, person) => {
+    const path = `users/${person.uid}/cart`;
+    await flood(
+      url,
+      1,
+      person,
+      (n) => ({ type: 'follow', n, what: { ...query(path, [{ field: 'n', op: '>=', value: -n }]), limit: 1000 } }),
+      undefined,
+      2000,
+    );
+    await flood(url, 5, person, (n) => write(n, { type: 'set', path: `${path}/c${n % 1500}`, data: { n } }));
+  },
+  'opens connections without an end': async (url) => {
+    for (;;) await Promise.all(Array.from({ length: 100 }, () => open(url, null).then((socket) => socket.terminate())));
+  },
+  'signs in with wrong passwords': (url) =>
+    requests(100, (n) =>
+      fetch(`${url}/accounts/sign-in`, {
+        method: 'POST',
+        headers: { 'content-type': 'application/json' },
+        body: JSON.stringify({ email: `somebody${n}@example.com`, password: 'a guess' }),
+      }),
+    ),
+  'fetches the app without an end': (url) => requests(200, () => fetch(url)),
+  'uploads large files': (url, person) =>
+    requests(20, (n) =>
+      fetch(`${url}/files?path=users/${person.uid}/f${n}`, {
+        method: 'POST',
+        headers: { authorization: `Bearer ${person.token}` },
+        body: new Uint8Array(49_000_000),
+      }),
+    ),
+};
+
+const query = (collection: string, where: object[] = []) => ({ collection, where, order: [] });
+const write = (n: number, ...writes: object[]) => ({ type: 'write', n, writes });
+
+async function open(url: string, person: Person | null): Promise<WebSocket> {
+  const socket = new WebSocket(`${url.replace('http', 'ws')}/documents`);
+  socket.on('error', () => {});
+  await once(socket, 'open');
+  socket.send(JSON.stringify({ type: 'hello', client: `worst${Math.random()}`, token: person?.token ?? null }));
+  return socket;
+}
+
+async function flood(
+  url: string,
+  connections: number,
+  person: Person | null,
+  message: (n: number) => object,
+  prepare: (socket: WebSocket) => void = () => {},
+  most = Infinity,
+) {
+  let n = 0;
+  await Promise.all(
+    Array.from({ length: connections }, async () => {
+      while (n < most) {
+        const socket = await open(url, person).catch(() => null);
+        if (!socket) await pause(100);
+        else prepare(socket);
+        while (socket?.readyState === WebSocket.OPEN && n < most) {
+          socket.send(JSON.stringify({ db: 'business', ...message(++n) }));
+          if (socket.bufferedAmount > 1_000_000 || n % 100 === 0) await pause(1);
+        }
+      }
+    }),
+  );
+}
+
+async function requests(atOnce: number, request: (n: number) => Promise<Response>) {
+  let n = 0;
+  const go = async () => {
+    for (;;)
+      await request(++n)
+        .then((response) => response.arrayBuffer())
+        .catch(() => pause(10));
+  };
+  await Promise.all(Array.from({ length: atOnce }, go));
+}
+
+const [, , part, url = '', people = '[]'] = process.argv;
+if (part === 'members') await useTheApp(JSON.parse(people) as Person[]);
+else if (part) await attacks[part]!(url, (JSON.parse(people) as Person[])[0]!);
+else await serve();
+
+async function serve() {
+  const dataDir = mkdtempSync(join(tmpdir(), 'bench-'));
+  {
+    await using business = await testBusiness({ dataDir }, systemClock);
+    const fill = async (collection: string, count: number, record: (n: number) => object) => {
+      for (let start = 0; start < count; start += 1000) {
+        const length = Math.min(1000, count - start);
+        await business.documents.write(
+          Array.from({ length }, (_, i) => ({ type: 'set', path: `${collection}/c${start + i}`, data: record(start + i) })),
+        );
+      }
+    };
+    const text = 'Slow and quiet. ';
+    await fill('orders', 50_000, (n) => ({ uid: `user${n % 5000}`, price: n % 50, text: text.repeat(40) }));
+    await fill('content', 300, (n) => ({ index: n, html: text.repeat(200) }));
+    const persons: Person[] = [];
+    const accounts = business.accounts as BusinessAccounts;
+    for (let n = 0; n <= members; n++) {
+      // Without a password, which takes longer to make than all the rest.
+      const email = `somebody${n}@example.com`;
+      const uid = await accounts.create({ email });
+      persons.push({ uid, email, password: '', token: (await accounts.sessions.start(uid)).token });
+    }
+    const crowd = fork(import.meta.filename, ['members', business.url, JSON.stringify(persons.slice(1))]);
+    await once(crowd, 'message');
+    for (const name of Object.keys(attacks)) {
+      const worst = fork(import.meta.filename, [name, business.url, JSON.stringify([persons[0]])], { silent: true });
+      await pause(1000);
+      const waits = await measure(crowd);
+      worst.kill('SIGKILL');
+      figure(`99 of 100 answers to ${members} members, while somebody ${name}`, waits[Math.floor(0.99 * (waits.length - 1))]!, 'ms');
+      await pause(1000);
+    }
+    crowd.kill();
+  }
+  rmSync(dataDir, { recursive: true });
+}
+
+async function measure(crowd: ChildProcess): Promise<number[]> {
+  crowd.send('begin');
+  await pause(seconds * 1000);
+  crowd.send('end');
+  const [waits] = (await once(crowd, 'message')) as [number[]];
+  return waits.sort((a, b) => a - b);
+}
+
+/** Everybody looks at something twice a second, and changes something. */
+async function useTheApp(persons: Person[]) {
+  let waits: number[] = [];
+  const timed = async (work: () => Promise<unknown>) => {
+    const began = performance.now();
+    await work().catch((error: unknown) => console.error(String(error)));
+    waits.push(performance.now() - began);
+  };
+  const use = async ({ uid, token }: Person, n: number) => {
+    const { business: documents } = createDatabase({ url, token: () => token });
+    await new Promise<void>(
+      (resolve) =>
+        void documents
+          .collection('content')
+          .orderBy('index')
+          .limit(20)
+          .follow(() => resolve()),
+    );
+    void (async () => {
+      await pause(Math.random() * 500);
+      for (let turn = 0; ; turn++) {
+        await timed(() => documents.doc(`content/c${(n * 7 + turn) % 300}`).get());
+        await timed(() => documents.doc(`users/${uid}/cart/c`).merge({ turn }));
+        await pause(500);
+      }
+    })();
+  };
+  await Promise.all(persons.map(use));
+  process.on('message', (message) => {
+    if (message === 'begin') waits = [];
+    else process.send!(waits);
+  });
+  process.send!('ready');
+}
