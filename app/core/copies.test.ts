@@ -22,7 +22,12 @@ test('both copies of a record change together, and only one of them goes into th
   assert.deepEqual(copies(), [order, order, null]);
 
   const seen: unknown[] = [];
-  const stop = followCopies(asSam, 'orders', order).follow((record) => seen.push([record?.['status'], record?.['archived']]));
+  const { promise: known, resolve } = Promise.withResolvers<void>();
+  const stop = followCopies(asSam, 'orders', order).follow((record) => {
+    seen.push([record?.['status'], record?.['archived']]);
+    resolve();
+  });
+  await known;
   await updateCopies(asAnna, 'orders', order, { status: 'cancelled' });
   const cancelled = { ...order, status: 'cancelled' };
   assert.deepEqual(copies(), [cancelled, cancelled, null]);
