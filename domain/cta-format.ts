@@ -299,6 +299,10 @@ export const sectionStyle = (section: Section, isIos: boolean) => ({
   'min-height': first(isIos ? section.minimumHeightIos : section.minimumHeightMd),
 });
 
+/** The colour that text stands on there. Null: what shines through decides. */
+export const groundOf = ({ backgroundColorOne, backgroundOpacity }: Partial<Background>): string | null =>
+  Number(backgroundOpacity) >= 0.5 ? (backgroundColorOne ?? null) : null;
+
 /** Of a section or a stacked collection. Solid colours hide the picture. */
 export function returnBackground(record: Partial<Background>): string | null {
   const { backgroundColorOne: top, backgroundColorTwo: bottom, backgroundOpacity, backgroundImage } = record;

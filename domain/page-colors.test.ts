@@ -40,8 +40,8 @@ test('each kind paints what it is named after', () => {
 });
 
 test('cards of the colour of their ground get an edge', () => {
-  assert.match(colorsOn({}, '#336699', { surface: '#336699' }), /--shadow/);
-  assert.doesNotMatch(colorsOn({}, '#f6f7f7', { surface: '#ffffff' }), /--shadow/);
+  assert.ok(colorsOn({}, '#336699', { surface: '#336699' })['--shadow']);
+  assert.equal(colorsOn({}, '#f6f7f7', { surface: '#ffffff' })['--shadow'], undefined);
 });
 
 test('what is no colour changes nothing', () => {

@@ -1,5 +1,16 @@
 import { TinyColor, readability } from '@ctrl/tinycolor';
-import { type ColorFamily, type ThemeVariables, asColor, colorFamilies, familyCss, featureOn, legible, readableOn } from './theme.ts';
+import {
+  type ColorFamily,
+  type Styles,
+  type ThemeVariables,
+  asColor,
+  colorFamilies,
+  cssOf,
+  familyStyles,
+  featureOn,
+  legible,
+  readableOn,
+} from './theme.ts';
 
 /** The app's own text, where the ground lets it be read with ease. */
 const ownText = '#1f2328';
@@ -22,7 +33,7 @@ interface Wishes {
  * Everything that depends on the ground below it: text, lines, marks, buttons. Staff choose each colour for itself, and
  * many go badly together, so each becomes the nearest tone that can be seen there.
  */
-export function colorsOn(variables: ThemeVariables, ground: string, wishes: Wishes = {}): string {
+export function colorsOn(variables: ThemeVariables, ground: string, wishes: Wishes = {}): Styles {
   const text = readability(ownText, ground) >= 7 ? ownText : legible(readableOn(ground), ground);
   const heading = legible(wishes.heading ?? text, ground);
   const quiet = legible(wishes.quiet ?? mixed(text, ground, 25), ground);
@@ -30,28 +41,29 @@ export function colorsOn(variables: ThemeVariables, ground: string, wishes: Wish
   const danger = legible('#b3261e', ground);
   const surface = wishes.surface ?? ground;
   const { r, g, b } = new TinyColor(text).toRgb();
-  const css: Record<string, string> = {
-    ground,
-    surface,
-    heading,
-    muted: quiet,
-    good: legible('#17693c', ground),
-    'ion-background-color': ground,
-    'ion-toolbar-background': ground,
-    'ion-text-color': text,
-    'ion-text-color-rgb': `${r}, ${g}, ${b}`,
-    'ion-border-color': line,
-    'ion-color-danger': danger,
-    'ion-color-danger-contrast': readableOn(danger),
+  const styles: Styles = {
+    color: text,
+    '--ground': ground,
+    '--surface': surface,
+    '--heading': heading,
+    '--muted': quiet,
+    '--good': legible('#17693c', ground),
+    '--ion-background-color': ground,
+    '--ion-toolbar-background': ground,
+    '--ion-text-color': text,
+    '--ion-text-color-rgb': `${r}, ${g}, ${b}`,
+    '--ion-border-color': line,
+    '--ion-color-danger': danger,
+    '--ion-color-danger-contrast': readableOn(danger),
   };
   // Cards of the ground's own colour have no other edge
-  if (wishes.surface && readability(surface, ground) < 1.03) css['shadow'] = `0 0 0 1px ${line}`;
-  const families = colorFamilies.map((family) => {
+  if (wishes.surface && readability(surface, ground) < 1.03) styles['--shadow'] = `0 0 0 1px ${line}`;
+  for (const family of colorFamilies) {
     const chosen = featureOn(variables, (family === 'primary' && wishes.feature) || family, ground);
     const ink = family === 'primary' && wishes.icon ? legible(wishes.icon, ground) : chosen?.ink;
-    return chosen ? familyCss(family, { ...chosen, ink: ink! }) : '';
-  });
-  return [...Object.entries(css).map(([name, value]) => `--${name}: ${value};`), 'color: var(--ion-text-color);', ...families].join(' ');
+    if (chosen) Object.assign(styles, familyStyles(family, { ...chosen, ink: ink! }));
+  }
+  return styles;
 }
 
 /** How members' pages are painted: their ground, what lies on it, and the headings between. Empty where staff chose nothing. */
@@ -59,14 +71,16 @@ export function pageColors(variables: ThemeVariables): { ground: string; items: 
   const content = asColor(variables.contentbackground);
   const items = asColor(variables.itembackground);
   return {
-    ground: content ? `${colorsOn(variables, content, { surface: items })} ${headingCss(variables, content)}` : '',
+    ground: content ? cssOf({ ...colorsOn(variables, content, { surface: items }), ...headingStyles(variables, content) }) : '',
     items: items
-      ? colorsOn(variables, items, {
-          heading: asColor(variables.itemheading),
-          quiet: asColor(variables.itemsubheading),
-          line: asColor(variables.itemborder),
-          icon: asColor(variables.itemicon),
-        })
+      ? cssOf(
+          colorsOn(variables, items, {
+            heading: asColor(variables.itemheading),
+            quiet: asColor(variables.itemsubheading),
+            line: asColor(variables.itemborder),
+            icon: asColor(variables.itemicon),
+          }),
+        )
       : '',
   };
 }
@@ -74,17 +88,17 @@ export function pageColors(variables: ThemeVariables): { ground: string; items: 
 const pixels = (size: string | undefined, otherwise: number) => `${Number.parseFloat(size ?? '') || otherwise}px`;
 
 /** A heading has a box of its own only where that can be seen. */
-function headingCss(variables: ThemeVariables, ground: string): string {
+function headingStyles(variables: ThemeVariables, ground: string): Styles {
   const background = asColor(variables.headingbackground) ?? ground;
   const border = asColor(variables.headingbordercolor) ?? background;
   const text = legible(asColor(variables.headingcontent) ?? readableOn(background), background);
   const stands = (color: string) => readability(color, ground) > 1.1;
-  if (!stands(background) && !stands(border)) return `--heading-text: ${text};`;
-  return [
-    `--heading-text: ${text};`,
-    `--heading-background: ${background};`,
-    `--heading-border: ${pixels(variables.headingborderwidth, 1)} solid ${border};`,
-    `--heading-radius: ${pixels(variables.headingborderradius, 10)};`,
-    '--heading-padding: 8px 12px;',
-  ].join(' ');
+  if (!stands(background) && !stands(border)) return { '--heading-text': text };
+  return {
+    '--heading-text': text,
+    '--heading-background': background,
+    '--heading-border': `${pixels(variables.headingborderwidth, 1)} solid ${border}`,
+    '--heading-radius': pixels(variables.headingborderradius, 10),
+    '--heading-padding': '8px 12px',
+  };
 }

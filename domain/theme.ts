@@ -230,21 +230,28 @@ export function signinBackground(variables: ThemeVariables, image: string | null
 export const gradientOver = (image: string | null | undefined, top: string, bottom: string) =>
   `linear-gradient(${top}, ${bottom})${image ? `, url(${JSON.stringify(image)}) center center / cover no-repeat` : ''}`;
 
+export type Styles = Record<string, string>;
+
+export const cssOf = (styles: Styles): string =>
+  Object.entries(styles)
+    .map(([name, value]) => `${name}: ${value};`)
+    .join(' ');
+
 /** The control kit's variables of one family. */
-export function familyCss(family: ColorFamily, { color, contrast, ink }: { color: string; contrast: string; ink: string }): string {
+export function familyStyles(family: ColorFamily, { color, contrast, ink }: { color: string; contrast: string; ink: string }): Styles {
   const triple = (color: string) => {
     const { r, g, b } = new TinyColor(color).toRgb();
     return `${r}, ${g}, ${b}`;
   };
-  return [
-    `--ion-color-${family}: ${color};`,
-    `--ion-color-${family}-rgb: ${triple(color)};`,
-    `--ion-color-${family}-contrast: ${contrast};`,
-    `--ion-color-${family}-contrast-rgb: ${triple(contrast)};`,
-    `--ion-color-${family}-shade: ${darken(color, 0.5).toUpperCase()};`,
-    `--ion-color-${family}-tint: ${lighten(color, 0.5).toUpperCase()};`,
-    `--ink-${family}: ${ink};`,
-  ].join(' ');
+  return {
+    [`--ion-color-${family}`]: color,
+    [`--ion-color-${family}-rgb`]: triple(color),
+    [`--ion-color-${family}-contrast`]: contrast,
+    [`--ion-color-${family}-contrast-rgb`]: triple(contrast),
+    [`--ion-color-${family}-shade`]: darken(color, 0.5).toUpperCase(),
+    [`--ion-color-${family}-tint`]: lighten(color, 0.5).toUpperCase(),
+    [`--ink-${family}`]: ink,
+  };
 }
 
 /** Room that a screenshot's frame covers, in pixels. */
@@ -265,7 +272,7 @@ export function themeCss(variables: ThemeVariables, safeArea?: SafeArea | null):
   for (const family of colorFamilies) {
     const color = familyColor(variables, family);
     const contrast = familyContrast(variables, family);
-    if (color && contrast) css.push(familyCss(family, { color, contrast, ink: legible(color, plainGround) }));
+    if (color && contrast) css.push(cssOf(familyStyles(family, { color, contrast, ink: legible(color, plainGround) })));
   }
   // How a header bar looks that has no colour of its own
   const bar = asColor(variables.navbarbackground);

@@ -2,11 +2,12 @@ import { Component, computed, inject } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute } from '@angular/router';
 import type { ContentContainerRecord, ContentPageRecord } from '#domain/content';
-import { returnBackground, sectionStyle } from '#domain/cta-format';
+import { groundOf, returnBackground, sectionStyle } from '#domain/cta-format';
 import type { VisibilityRule } from '#domain/visibility';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { EmptyComponent } from '../../kit/empty.component';
+import { GroundDirective } from '../../kit/page/ground.directive';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { DATABASE } from '../../platform/hosts';
@@ -17,25 +18,32 @@ import { PageBodyComponent } from '../page-body.component';
 /** A page that staff composed, or with `home` in its address all pages of a collection, one below the other. */
 @Component({
   selector: 'app-content-detail',
-  imports: [EmptyComponent, MemberPageComponent, NavbarComponent, PageBodyComponent],
+  imports: [EmptyComponent, GroundDirective, MemberPageComponent, NavbarComponent, PageBodyComponent],
   template: `
     <app-member-page [named]="name()" width="full" [style.--page-background]="background()">
       <app-navbar defaultBack="content" />
-      @if (!shown()) {
-        <app-empty [of]="waiting" icon="document-outline" heading="There is nothing here" />
-      } @else if (passes(shown()!)) {
-        @for (section of sections(); track section.id) {
-          <section [attr.aria-label]="section.heading" [class.single]="!home()" [style]="home() ? sectionStyle(section, isIos) : null">
-            @if (passes(section)) {
-              <app-page-body
-                [page]="section"
-                (engagementCompleted)="engagement.complete()"
-                (engagementCtaClicked)="engagement.click($event)"
-              />
-            }
-          </section>
+      <div [appGround]="ground()">
+        @if (!shown()) {
+          <app-empty [of]="waiting" icon="document-outline" heading="There is nothing here" />
+        } @else if (passes(shown()!)) {
+          @for (section of sections(); track section.id) {
+            <section
+              [attr.aria-label]="section.heading"
+              [class.single]="!home()"
+              [appGround]="home() ? groundOf(section) : null"
+              [style]="home() ? sectionStyle(section, isIos) : null"
+            >
+              @if (passes(section)) {
+                <app-page-body
+                  [page]="section"
+                  (engagementCompleted)="engagement.complete()"
+                  (engagementCtaClicked)="engagement.click($event)"
+                />
+              }
+            </section>
+          }
         }
-      }
+      </div>
     </app-member-page>
   `,
   styles: `
@@ -84,6 +92,8 @@ export class ContentDetailPage {
   });
 
   protected readonly passes = (record: VisibilityRule) => this.auth.viewerKnown() && this.auth.checkAssetRestrictedPassed(record);
+  protected readonly ground = computed(() => (this.background() ? groundOf(this.container()!) : null));
+  protected readonly groundOf = groundOf;
   protected readonly sectionStyle = sectionStyle;
   protected readonly isIos = devicePlatforms().includes('ios');
 }
