@@ -51,6 +51,31 @@ export const newCodeBlock = (): CodeBlock => ({
 export const returnCombinedContent = ({ markdown, html, styles, links }: Partial<CodeBlock>): string =>
   [markdown, html, styles && `<style>${styles}</style>`, links].filter(Boolean).join('');
 
+/** A code page as it is shown: its own id stands in the place of "{{id}}", but for the footer. */
+export interface ShownPage {
+  title: string;
+  headingIcon: string | null;
+  header: string;
+  body: string;
+  footer: string;
+  scripts: CodeScript[];
+  tags: string[];
+}
+
+export function shownPage(page: Partial<CodePageRecord>, id: string): ShownPage {
+  const { title, headingIcon, header, html, styles, links, markdown, footer, scripts, meta } = page;
+  const withId = (text: string | null | undefined) => (text ?? '').replaceAll('{{id}}', () => id);
+  return {
+    title: title ?? '',
+    headingIcon: headingIcon ?? null,
+    header: withId(header),
+    body: withId([html, styles && `<style>${styles}</style>`, links, markdown].filter(Boolean).join('')),
+    footer: footer ?? '',
+    scripts: (scripts ?? []).map((script) => ({ ...script, inline: withId(script.inline) })),
+    tags: meta ?? [],
+  };
+}
+
 /** How a list of blocks is laid out, as their tags say. */
 export interface BlocksLayout {
   /** One below the other, instead of as slides. */

@@ -115,3 +115,24 @@ test('whatever people do to a list, nothing is lost, and joining twice changes n
       assert.ok(there.includes(written), about);
   }
 });
+
+test('texts are joined line by line, and joining twice changes nothing', () => {
+  const cases: [what: string, read: string, mine: string, stored: string, result: string][] = [
+    ['far from each other', 'a b c d e', 'm a b c d', 'a b t d e', 'm a b t d'],
+    ['two lines next to each other', 'a b c', 'a m c', 't b c', 't m c'],
+    ['the same line', 'a b c', 'a m c', 'a t c', 'a t m c'],
+    ['both at the start', 'a', 'm a', 't a', 't m a'],
+    ['the same change', 'a b', 'a m', 'a m', 'a m'],
+    ['lines that look alike', '{ a } { b }', '{ a } { m } { b }', '{ a } { b t }', '{ a } { m } { b t }'],
+    ['one takes out what the other leaves', 'a b c d', 'a d', 'a b c d t', 'a d t'],
+  ];
+  for (const [what, ...texts] of cases) {
+    const [read, mine, stored, result] = texts.map((text) => text.replaceAll(' ', '\n'));
+    assert.equal(joined(read, mine, stored), result, what);
+    assert.equal(joined(read, mine, result), result, `${what}, again`);
+  }
+  assert.equal(joined('one line', 'mine', 'theirs'), 'mine');
+
+  const long = (end: string) => Array.from({ length: 30_000 }, (_, i) => `${i % 7}${end}`).join('\n');
+  assert.equal(joined(long(''), long('m'), long('t')), long('m'));
+});

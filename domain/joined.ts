@@ -1,4 +1,5 @@
 import type { Data } from './documents.ts';
+import { joinedLines } from './joined-lines.ts';
 import { compareValues } from './queries.ts';
 import { isMap, put, textOf } from './values.ts';
 
@@ -12,6 +13,7 @@ const deepest = 12;
  * - Maps are joined field by field. A field that is missing and one that holds null are the same.
  * - Elements of lists are known by their `id`; copies that share one, and elements without any, by what they held when
  *   they were read; plain values by themselves. The fields named in `byPlace` hold lists with fixed places, as weekdays do.
+ * - Texts with several lines, such as code, are joined line by line. Of a line that both changed, both versions stay.
  * - An element that others deleted stays if this edit changed it. One that this edit deletes goes with all that it holds.
  *
  * What is still as in `mine` is the same object, so that a form over it goes on where it was.
@@ -35,9 +37,16 @@ function join(read: unknown, mine: unknown, stored: unknown, at: At): unknown {
     const result = (at.places ? joinPlaces : joinElements)(Array.isArray(read) ? read : [], mine, stored, { ...at, places: false });
     return result.length === mine.length && result.every((item, i) => item === mine[i]) ? mine : result;
   }
-  if (!same(mine, read)) return mine;
+  if (!same(mine, read)) {
+    const isText = typeof read === 'string' && typeof mine === 'string' && typeof stored === 'string';
+    // One line is a word or a name, of which the later one stands
+    return isText && /\n/.test(read + mine + stored) ? joinedLines(read, mine, stored, joinLines) : mine;
+  }
   return mine !== undefined && stored !== undefined && same(mine, stored) ? mine : stored;
 }
+
+const joinLines = (read: string[], mine: string[], stored: string[]) =>
+  joinElements(read, mine, stored, { byPlace: [], places: false, depth: deepest }) as string[];
 
 function joinMaps(read: Data, mine: Data, stored: Data, at: At): Data {
   const own = (map: Data, key: string): unknown => (Object.hasOwn(map, key) ? map[key] : undefined);

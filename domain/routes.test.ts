@@ -27,11 +27,11 @@ test('no page, status bar type or guard got lost', () => {
         .entries()
         .map(([k, v]) => [k, v.length]),
     );
-  assert.equal(routeTable.length, 251);
-  assert.equal(new Set(pageRoutes.map(({ path }) => path)).size, 247);
-  assert.equal(new Set(pageRoutes.map(({ page }) => page)).size, 190);
-  assert.deepEqual(count(pageRoutes.map((route) => route.statusbarType)), { staff: 118, user: 109, sign: 3, '': 17 });
-  assert.deepEqual(count(pageRoutes.map((route) => route.guard)), { GuardGuard: 24, ManagerGuard: 3, StaffGuard: 134, '': 86 });
+  assert.equal(routeTable.length, 252);
+  assert.equal(new Set(pageRoutes.map(({ path }) => path)).size, 248);
+  assert.equal(new Set(pageRoutes.map(({ page }) => page)).size, 191);
+  assert.deepEqual(count(pageRoutes.map((route) => route.statusbarType)), { staff: 119, user: 109, sign: 3, '': 17 });
+  assert.deepEqual(count(pageRoutes.map((route) => route.guard)), { GuardGuard: 24, ManagerGuard: 3, StaffGuard: 135, '': 86 });
 });
 
 test('staff pages are for staff, but for the exporter, which takes what members export from their own pages', () => {

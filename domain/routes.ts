@@ -253,6 +253,7 @@ const rows = [
   ['theme/manager',                                'staff', 'StaffGuard',   'ThemeVariablesManagerModule'],
   ['mediaUploader',                                'staff', 'StaffGuard',   'MediaManagerModule'],
   ['pages-manager',                                'staff', 'StaffGuard',   'PagesManagerPageModule'],
+  ['pages-manager/:pid',                           'staff', 'StaffGuard',   'CodeEditorModule'],
 
   // Business set-up
   ['controls/autoprocess-manager',                 'staff', 'StaffGuard',   'AutoprocessManagerModule'],

@@ -127,7 +127,7 @@ journey("staff's own block runs with the kit's tags, and starts again when it is
     content: [{ ...block, scripts: [{ inline: block.scripts[0].inline.replace('Hello', 'Bye'), attributes: [] }] }],
   });
   await anna.see('Bye true');
-  assert.equal(await anna.page.locator('head script').filter({ hasText: 'Hello' }).count(), 0);
+  assert.equal(await anna.page.evaluate(() => [...document.scripts].filter(({ text }) => /Hello|Bye/.test(text)).length), 1);
 });
 
 journey('a page that a member completes gets its tick, and staff see how long they stayed', async ({ business, person }) => {

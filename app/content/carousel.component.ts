@@ -86,7 +86,14 @@ export class CarouselComponent<T> {
       register();
       const deck = this.deck().nativeElement;
       // Its events would be taken for the page's own otherwise: it sends one named "click", too
-      Object.assign(deck, { eventsPrefix: 'swiper', speed: 400, keyboard: true, autoHeight: this.autoHeight(), ...this.options() });
+      Object.assign(deck, {
+        eventsPrefix: 'swiper',
+        speed: 400,
+        keyboard: true,
+        initialSlide: this.active(),
+        autoHeight: this.autoHeight(),
+        ...this.options(),
+      });
       if (deck.isConnected) deck.initialize();
     });
     effect(() => void Object.assign(this.deck().nativeElement, this.options()));

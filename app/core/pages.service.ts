@@ -57,6 +57,7 @@ export class PagesService {
     effect(() => (this.helpers['authState'] = this.auth.account() ?? null));
     effect(() => (this.helpers['userObject'] = this.auth.userObject()));
     effect(() => (this.helpers['theme'] = this.theme.stored()));
+    effect(() => (this.helpers['groups'] = this.auth.myMemberships()));
     this.document.addEventListener('routeTo', (event) => {
       event.preventDefault();
       void this.routeTo(String((event as CustomEvent).detail ?? ''));
@@ -90,8 +91,8 @@ export class PagesService {
     this.scripts.remove(page);
   }
 
-  /** Only pages with scripts have a use for these. */
-  private async loadLibraries(): Promise<void> {
+  /** What `tuvo` has besides. Only pages with scripts, or with markup that names it, have a use for these. */
+  async loadLibraries(): Promise<void> {
     if (this.helpers['utils']) return;
     const [utils, colors] = await Promise.all([import('es-toolkit'), import('@ctrl/tinycolor')]);
     Object.assign(this.helpers, { utils, colors });

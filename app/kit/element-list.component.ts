@@ -107,7 +107,7 @@ export class ElementListComponent implements FormValueControl<readonly Data[] | 
     // At once: by the time the modal is there, the list may have changed
     const edited = elementDraft(kind, this.value, element, injector);
     const modal = await (kind.modal?.() ?? import('./element-modal.component').then((m) => m.ElementModalComponent));
-    const { role } = await this.overlays.openModal(modal, { element: edited } as object, { cssClass: 'tall' });
+    const { role } = await this.overlays.openModal(modal, { element: edited } as object, { cssClass: kind.large ? 'full' : 'tall' });
     injector.destroy();
     this.touch.emit();
     if (role === 'done') this.edited.emit();

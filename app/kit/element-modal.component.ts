@@ -2,9 +2,10 @@ import { Component, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { UiFeedbackService } from '../core/ui-feedback.service';
 import { Overlays } from '../platform/overlays/overlays.service';
 import type { ElementDraft } from './element-draft';
-import type { Any } from './field-rows';
+import type { Any, FieldRow } from './field-rows';
 import { FieldRowsComponent } from './field-rows.component';
 import { ModalHeaderComponent } from './modal-header.component';
 
@@ -13,7 +14,7 @@ import { ModalHeaderComponent } from './modal-header.component';
  *
  *     <app-element-modal [element]="element()">…</app-element-modal>
  *
- * What is marked `top` stays in sight while the rest scrolls.
+ * What is marked `top` stays in sight while the rest scrolls. With tabs it says itself which rows stand above its content.
  */
 @Component({
   selector: 'app-element-modal',
@@ -33,11 +34,11 @@ import { ModalHeaderComponent } from './modal-header.component';
       <ng-content select="[top]" />
     </app-modal-header>
     <ion-content>
-      <div class="page form">
+      <div class="page" [class]="width()">
         @if (its.gone()) {
           <p class="card" role="status">Somebody has changed or deleted this meanwhile. If you go on editing, yours is kept as well.</p>
         }
-        <app-field-rows [rows]="its.kind.rows" [form]="its.form" />
+        <app-field-rows [rows]="rows() ?? its.kind.rows" [form]="its.form" />
         <ng-content />
       </div>
     </ion-content>
@@ -45,7 +46,10 @@ import { ModalHeaderComponent } from './modal-header.component';
 })
 export class ElementModalComponent {
   private readonly overlays = inject(Overlays);
+  private readonly feedback = inject(UiFeedbackService);
   readonly element = input.required<ElementDraft<Any>>();
+  readonly rows = input<readonly FieldRow<Any>[]>();
+  readonly width = input<'form' | 'grid'>('form');
 
   /** Only what has all that it needs joins the list. Else people are led to what is missing. */
   protected add() {
@@ -53,7 +57,9 @@ export class ElementModalComponent {
     const [problem] = form().errorSummary();
     if (problem) {
       form().markAsTouched();
-      return problem.fieldTree().focusBoundControl();
+      problem.fieldTree().focusBoundControl();
+      // It may stand on another tab
+      return this.feedback.presentToast(problem.message ?? 'Something is missing', 2000);
     }
     add();
     return this.overlays.closeModal();

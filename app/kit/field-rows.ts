@@ -111,6 +111,8 @@ export interface ElementKind<E extends Data = Data> {
   /** What else is wrong with it, beside what its rows ask. */
   problem?(element: E): string | null;
   deletable?(element: E): boolean;
+  /** Its modal takes the whole window. */
+  large?: true;
   /** A modal with more in it than the rows. It gets `element`, and hands it to `<app-element-modal>`. */
   modal?(): Promise<Type<unknown>>;
 }

@@ -4,6 +4,13 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { PickerFieldComponent } from './picker-field.component';
 
+/** Has staff choose an icon. Null when they think better of it. */
+export async function pickIcon(overlays: Overlays): Promise<string | null> {
+  const { IconSelectorModal } = await import('./icon-selector.modal');
+  const { data, role } = await overlays.openModal<object, string>(IconSelectorModal);
+  return role === 'set' && data ? data : null;
+}
+
 /** Holds the name of an icon. */
 @Component({
   selector: 'app-icon-field',
@@ -26,9 +33,8 @@ export class IconFieldComponent implements FormValueControl<string | null> {
   readonly label = input('Icon');
 
   protected async pick() {
-    const { IconSelectorModal } = await import('./icon-selector.modal');
-    const { data, role } = await this.overlays.openModal<object, string>(IconSelectorModal);
-    if (role === 'set' && data) this.value.set(data);
+    const name = await pickIcon(this.overlays);
+    if (name) this.value.set(name);
     this.touch.emit();
   }
 }

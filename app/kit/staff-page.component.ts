@@ -6,21 +6,11 @@ import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonSegment } from '@ionic/angular/ion-segment';
-import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Overlays } from '../platform/overlays/overlays.service';
 import type { Help } from './editor-help.modal';
-import { ProblemMarkComponent } from './problem-mark.component';
-
-export interface Tab {
-  value: string;
-  label: string;
-  /** Something on it keeps the record from being stored. */
-  incomplete?: boolean;
-}
+import { type Tab, TabStripComponent } from './tab-strip.component';
 
 /**
  * The frame of a staff page: back, logo, help, title, tabs, and the content in its column.
@@ -28,21 +18,7 @@ export interface Tab {
  */
 @Component({
   selector: 'app-staff-page',
-  imports: [
-    IonBackButton,
-    IonBadge,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonIcon,
-    IonLabel,
-    IonSegment,
-    IonSegmentButton,
-    IonTitle,
-    IonToolbar,
-    ProblemMarkComponent,
-  ],
+  imports: [IonBackButton, IonBadge, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonTitle, IonToolbar, TabStripComponent],
   template: `
     <ion-header>
       <ion-toolbar>
@@ -66,18 +42,7 @@ export interface Tab {
         <ion-buttons slot="end"><ng-content select="[actions]" /></ion-buttons>
       </ion-toolbar>
       @if (tabs().length) {
-        <ion-toolbar>
-          <ion-segment scrollable [value]="tab()" (ionChange)="tab.set($any($event.detail.value))">
-            @for (choice of tabs(); track choice.value) {
-              <ion-segment-button [value]="choice.value">
-                <ion-label>
-                  {{ choice.label }}
-                  <app-problem-mark [problem]="choice.incomplete ? 'incomplete' : null" />
-                </ion-label>
-              </ion-segment-button>
-            }
-          </ion-segment>
-        </ion-toolbar>
+        <app-tab-strip [tabs]="tabs()" [(tab)]="tab" />
       }
       <ng-content select="[top]" />
     </ion-header>
@@ -87,11 +52,6 @@ export interface Tab {
     </ion-content>
   `,
   styles: `
-    app-problem-mark {
-      display: inline-block;
-      font-size: var(--text-14);
-      vertical-align: -2px;
-    }
     :host {
       display: contents;
     }

@@ -6,6 +6,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import { addressOf, features } from '#domain/collections';
 import { type ContentPageRecord, newContentPage } from '#domain/content';
+import { codeBlock } from '../../code/code-block';
 import { valuesOf } from '../../kit/choice-sheet.modal';
 import { itemDraft } from '../../kit/collections/item-draft';
 import { EditorPageComponent } from '../../kit/editor-page.component';
@@ -15,8 +16,7 @@ import { type EditorTab, type FieldRow, rulesOf } from '../../kit/field-rows';
 import { RowDirective } from '../../kit/field-rows.component';
 import { restrictLines } from '../../kit/restrict-tab.component';
 import { Overlays } from '../../platform/overlays/overlays.service';
-import { codeBlock, codeHelp } from './code-block-kind';
-import { detailRows, help } from './content-crud.rows';
+import { codeHelp, detailRows, help } from './content-crud.rows';
 import { CtaListComponent } from './cta-list.component';
 import { displayRows } from './display-rows';
 import { DynamicsTabComponent } from './dynamics-tab.component';
@@ -75,7 +75,7 @@ import { SectionPreviewComponent } from './section-preview.component';
         }
         @case ('item') {
           <ion-list>
-            <app-element-list label="Blocks" [of]="$any(codeBlock)" [formField]="$any(form.content)" (edited)="page.save()">
+            <app-element-list label="Blocks" [of]="codeBlock" [formField]="$any(form.content)" (edited)="page.save()">
               <ion-button slot="end" fill="clear" color="medium" aria-label="About code" (click)="explainCode()">
                 <ion-icon slot="icon-only" name="help-circle-outline" aria-hidden="true" />
               </ion-button>

@@ -36,3 +36,17 @@ export const help: Help = {
   ],
   lessons: 'contents',
 };
+
+export const codeHelp: Help = {
+  heading: 'Content Code',
+  paragraphs: [
+    'Custom code can also be added into your content. This code can be used as a template for static or dynamics elements by setting ' +
+      'the property at the bottom of the "display" tab. It can also be placed immediately before or after your elements. By default a ' +
+      'custom code block will be placed before your elements. You can position it after your elements by setting a meta tag on the code ' +
+      'block to the value "position-after-elements".',
+    'If you are using a VueJs app in your template you need to ensure the app and loading element ids are individualized in the html and ' +
+      'the javascript. Aswell as the script id. Ie add string interpolated value to each of those and it will be substituted from the ' +
+      'dynamic properties at runtime.',
+  ],
+  lessons: 'contents',
+};

@@ -1,9 +1,5 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import type { FieldTree } from '@angular/forms/signals';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonSegment } from '@ionic/angular/ion-segment';
-import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { newContentPage } from '#domain/content';
 import type { CtaElement } from '#domain/cta-element';
 import { GroupsService } from '../../core/groups.service';
@@ -11,6 +7,7 @@ import type { ElementDraft } from '../../kit/element-draft';
 import { ElementModalComponent } from '../../kit/element-modal.component';
 import { FieldRowsComponent } from '../../kit/field-rows.component';
 import { RestrictTab } from '../../kit/restrict-tab.component';
+import { TabStripComponent } from '../../kit/tab-strip.component';
 import type { CtaKind } from './cta-list.component';
 import { ctaTabs } from './cta-rows';
 import { SectionPreviewComponent } from './section-preview.component';
@@ -18,29 +15,12 @@ import { SectionPreviewComponent } from './section-preview.component';
 /** Edits something to tap, and shows it as members will see it. */
 @Component({
   selector: 'app-content-cta-crud',
-  imports: [
-    ElementModalComponent,
-    FieldRowsComponent,
-    IonLabel,
-    IonSegment,
-    IonSegmentButton,
-    IonToolbar,
-    RestrictTab,
-    SectionPreviewComponent,
-  ],
+  imports: [ElementModalComponent, FieldRowsComponent, RestrictTab, SectionPreviewComponent, TabStripComponent],
   template: `
     <app-element-modal [element]="$any(element())">
       <ng-container top>
         <app-section-preview [section]="preview()" />
-        <ion-toolbar>
-          <ion-segment scrollable [value]="shown().value" (ionChange)="tab.set($any($event.detail.value))">
-            @for (choice of tabs(); track choice.value) {
-              <ion-segment-button [value]="choice.value">
-                <ion-label>{{ choice.label }}</ion-label>
-              </ion-segment-button>
-            }
-          </ion-segment>
-        </ion-toolbar>
+        <app-tab-strip [tabs]="tabs()" [tab]="shown().value" (tabChange)="tab.set($event!)" />
       </ng-container>
       @if (shown().rows; as rows) {
         <app-field-rows [rows]="rows" [form]="form()" />

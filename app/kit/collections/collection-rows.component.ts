@@ -31,7 +31,7 @@ import type { RowAction, Stored } from './row-actions';
                 }
               </ion-item-options>
             }
-            <app-list-row opens [heading]="record[nameField()] || 'unnamed'" [line]="line()(record, place)" (press)="opened.emit(record)" />
+            <app-list-row opens [heading]="record[nameField()] || unnamed()" [line]="line()(record, place)" (press)="opened.emit(record)" />
           </ion-item-sliding>
           @if (order().active()) {
             @for (action of rowActions(); track action.label) {
@@ -74,6 +74,8 @@ import type { RowAction, Stored } from './row-actions';
 export class CollectionRowsComponent {
   readonly order = input.required<Reordering<Stored>>();
   readonly nameField = input.required<string>();
+  /** What stands for a name that is missing. */
+  readonly unnamed = input('unnamed');
   readonly line = input<(record: Stored, place: number) => string | undefined>(() => undefined);
   /** What one of them is, for those who hear the page. */
   readonly what = input.required<string>();

@@ -1,15 +1,9 @@
-import { Component, booleanAttribute, computed, effect, inject, input, untracked } from '@angular/core';
-import { Router } from '@angular/router';
+import { Component, booleanAttribute, inject, input } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import type { PageMeta } from '#domain/header-bars';
-import { AnalyticsService } from '../../core/analytics.service';
-import { onScreen } from '../../core/live';
 import { ThemeService } from '../../core/theme.service';
 import { NavbarComponent } from './navbar.component';
+import { type PageName, namePage } from './page-name';
 import { TabbarComponent } from './tabbar.component';
-
-/** What a page calls itself, in its header bar and in the trail of pages. */
-export type PageName = Pick<PageMeta, 'name'> & Partial<PageMeta>;
 
 /**
  * The frame of a member's page: header bar, the content in its column, tab bar.
@@ -53,18 +47,6 @@ export class MemberPageComponent {
   readonly noTabs = input(false, { transform: booleanAttribute });
 
   constructor() {
-    const analytics = inject(AnalyticsService);
-    const router = inject(Router);
-    const shown = onScreen();
-    // A name that comes late belongs to the page, wherever the person has gone meanwhile
-    const address = computed(() => (shown() ? untracked(() => router.url) : null));
-    const name = computed(this.named, { equal: (a, b) => JSON.stringify(a) === JSON.stringify(b) });
-    effect(() => {
-      const route = address();
-      const page = name();
-      if (!route || !page) return;
-      const { name: title, description = null, icon = null, image = null } = page;
-      untracked(() => analytics.logPage(title, description, icon, image, route));
-    });
+    namePage(this.named);
   }
 }

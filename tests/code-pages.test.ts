@@ -1,0 +1,145 @@
+import assert from 'node:assert/strict';
+import { type CodePageRecord, newCodeBlock } from '#domain/code-blocks';
+import * as markup from '../app/code/markup.ts';
+import { scriptSnippets } from '../app/code/script-snippets.ts';
+import { journey, type Start } from './browser.ts';
+
+async function write({ business }: Start, own: Partial<CodePageRecord>) {
+  const page = { ...newCodeBlock(), id: 'prices', title: 'Prices', ...own };
+  await business.documents.write([{ type: 'set', path: 'pages/prices', data: page }]);
+  return () => business.documents.read('pages/prices') as CodePageRecord;
+}
+
+const script = (inline: string, ...attributes: [string, string][]) => ({
+  inline,
+  attributes: attributes.map(([attribute, value]) => ({ attribute, value })),
+});
+
+journey('a code page reads the database and draws, starts again after a save, and ends with its page', async (start) => {
+  const { business, person } = start;
+  await business.documents.write(
+    [1, 2, 3].map((n) => ({ type: 'set', path: `products/p${n}`, data: { id: `p${n}`, title: `Tea ${n}`, price: n } })),
+  );
+  const main = (word: string) => `
+    async function main() {
+      const products = await tuvo.database.collection('products').get();
+      document.getElementById('{{id}}-said').textContent = '${word} ' + products.length;
+      createBarChart('{{id}}-chart', products, 'title', 'price');
+    }
+    main();`;
+  const chart = scriptSnippets.find(({ name }) => name === 'Create Bar Chart')!.text;
+  const own = {
+    html: '<p id="{{id}}-said"></p><canvas id="{{id}}-chart"></canvas>',
+    scripts: [script(chart, ['preload', 'true']), script(main('Sold'))],
+  };
+  await write(start, own);
+  const anna = await person('member', { at: '#/pages/prices/whatever' });
+  const drawn = () =>
+    anna.page.waitForFunction(() => {
+      const canvas = document.querySelector<HTMLCanvasElement>('#prices-chart')!;
+      return canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height).data.some(Boolean);
+    });
+  await anna.see('Sold 3');
+  await drawn();
+
+  await write(start, { ...own, scripts: [own.scripts[0]!, script(main('Left'))] });
+  await anna.see('Left 3');
+  await drawn();
+  const running = () => anna.page.evaluate(() => [...document.scripts].filter(({ text }) => text.includes('createBarChart')).length);
+  assert.equal(await running(), 2);
+  await anna.open('#/location');
+  await anna.isAt('#/location');
+  await anna.seeNoMore('Left 3');
+  assert.equal(await running(), 0);
+});
+
+journey('every snippet works as it is inserted, from the app itself', async (start) => {
+  const { business, person } = start;
+  await business.documents.write([
+    { type: 'set', path: 'products/tea', data: { id: 'tea', title: 'Tea', price: 4, sold: new Date(2030, 1, 3) } },
+  ]);
+  const uses = `
+    async function tryAll() {
+      const say = (text) => document.getElementById('said').append(text + '; ');
+      const products = await fetchCollection('products');
+      say(products[0].title + ' ' + (await fetchDoc('products/tea')).price);
+      say(returnUid() + ' ' + returnTimeRange().start.getFullYear() + ' ' + returnTimeRange().end);
+      say([isUserInGroup('staff'), isUserInGroup('other')]);
+      say(JSON.stringify(submissionToJson([{ form: { items: [{ name: 'age', value: 7 }] } }], 'name')));
+      tableHandler(['Name', 'Price'], ['title', 'price'], products);
+      document.getElementById('said').after(createCard(products[0], 'title', 'price', 'Ours'));
+      toggleSpinner();
+      createBarChart('bars', products, 'title', 'price');
+      createTimeChart('times', products, 'sold', 'price');
+      createPieChart('pie', products, 'price', 'title');
+      say(tuvo.utils.sum([1, 2]) + new tuvo.colors.TinyColor('red').toHexString());
+    }
+    tryAll().catch((error) => console.error(error));`;
+  await write(start, {
+    html: [
+      '<p id="said"></p><ion-spinner></ion-spinner>',
+      ...['bars', 'times', 'pie'].map(markup.chart),
+      markup.table.html,
+      markup.button({ title: 'Our <studio>', route: "/location?from='here'", icon: 'home', image: null } as never),
+      markup.card('Yoga', 'Mondays', 'With Anna', 'assets/samples/1.svg'),
+      markup.vueApp.html,
+    ].join('\n'),
+    styles: markup.table.styles,
+    scripts: [...scriptSnippets.map(({ text }) => script(text)), ...markup.vueApp.scripts, script(uses)],
+  });
+
+  const anna = await person('staff', { at: '#/pages/prices?uid=me&startTime=2030-05-01' });
+  const outside: string[] = [];
+  anna.page.on('request', (request) => request.url().startsWith(business.url) || outside.push(request.url()));
+  await anna.see('Tea 4; me 2030 null; true,false; [{"age":7}]; 3#ff0000');
+  assert.equal(await anna.page.locator('table').innerText(), 'Name\tPrice\nTea\t4');
+  assert.equal(await anna.page.locator('ion-spinner').first().isVisible(), false);
+  await anna.page.waitForFunction(() =>
+    [...document.querySelectorAll('canvas')].every((canvas) =>
+      canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height).data.some(Boolean),
+    ),
+  );
+  await anna.see('Item 5');
+  await anna.page.getByText('⭐ 0').first().click();
+  await anna.see('⭐ 1');
+
+  const run = (code: string) => anna.page.evaluate(code);
+  await run('void presentAlertConfirm()');
+  await anna.tap('Okay');
+  await run('void presentActionSheet()');
+  await anna.tap('Cancel');
+  await run('void presentModal()');
+  await anna.see('What the modal says.');
+  await anna.tap('Close');
+  await anna.seeNoMore('What the modal says.');
+  await anna.tap('Our <studio>');
+  await anna.isAt("#/location?from='here'");
+  assert.deepEqual(outside, []);
+});
+
+journey('two staff write one page at the same time and lose nothing, and a member reads it at once', async (start) => {
+  const stored = await write(start, { html: '<h1>Prices</h1>\n<p>Yoga</p>\n<p>Pilates</p>', index: 3 });
+  const at = '#/pages-manager/prices';
+  const [anna, ben, carl] = await Promise.all([
+    start.person('staff', { at }),
+    start.person('staff', { at, width: 1280 }),
+    start.person('member', { at: '#/pages/prices' }),
+  ]);
+  const type = async ({ page }: typeof anna, line: string, text: string) => {
+    await page.locator('.cm-line').filter({ hasText: line }).click();
+    await page.keyboard.press('End');
+    // At once, so that the editor closes no tags
+    await page.keyboard.insertText(text);
+  };
+  for (const person of [anna, ben]) await person.tap('Body');
+  await type(anna, 'Prices', '\n<p>From May</p>');
+  await type(ben, 'Pilates', ' <b>new</b>');
+  await ben.tap('Save');
+  await carl.see('new');
+  await anna.see(/<b>new/);
+  await type(anna, 'From May', '<hr>');
+  await anna.tap('Save');
+  await carl.see('From May');
+  assert.equal(stored().html, '<h1>Prices</h1>\n<p>From May</p><hr>\n<p>Yoga</p>\n<p>Pilates</p> <b>new</b>');
+  assert.equal(stored().index, 99);
+});
