@@ -25,7 +25,7 @@ const uidOf = ({ business }: OpenBusiness, email: string) =>
 const headings = ({ page }: Person) => page.getByRole('region', { name: 'Orders' }).getByRole('heading');
 
 journey("a member turns the pages of their own orders, and another member's stay closed", async ({ business, person }) => {
-  const anna = await person('member', { at });
+  const anna = await person('member');
   await business.member();
   const [own, other] = ['member1@example.com', 'member2@example.com'].map((email) => uidOf(business, email));
   const order = (place: number) => ({ name: `No. ${place + 10}` });
@@ -42,6 +42,7 @@ journey("a member turns the pages of their own orders, and another member's stay
     },
     { heading: 'Below', ctaDisplayType: 'button', ctas: [newCtaElement({ cta: 'Book a class', route: '/book' })] },
   );
+  await anna.open(at);
 
   const shown = async (last: string) => {
     await anna.see(last);
