@@ -2,7 +2,7 @@ import { DocumentError, FieldChange, type Data, type FieldPath, type Write } fro
 import { joined } from './joined.ts';
 import { checkDocumentPath } from './paths.ts';
 import { keysOf } from './queries.ts';
-import { isMap, put, textOf } from './values.ts';
+import { encode, isMap, put, textOf } from './values.ts';
 
 /** How many characters a writer may still have looked through. Each change to a list looks through all of it. */
 export interface Effort {
@@ -24,7 +24,7 @@ export function applyWrite(before: Data | null, write: Write, effort: Effort = {
     case 'delete':
       return null;
     case 'edit':
-      return joined(write.read, settle(write.now, effort), known(before, write), write.byPlace) as Data;
+      return edited(known(before, write), write, effort);
     case 'update':
       return updated(known(before, write), write.changes, effort);
   }
@@ -33,6 +33,14 @@ export function applyWrite(before: Data | null, write: Write, effort: Effort = {
 function known(before: Data | null, { path }: Write): Data {
   if (!before) throw new DocumentError('missing', `There is no record at "${path}" any more.`);
   return before;
+}
+
+/** Lists are compared by the text of each element, at every depth. */
+const readingsOfEdit = 4;
+
+function edited(before: Data, { read, now, byPlace }: Write & { type: 'edit' }, effort: Effort): Data {
+  if (effort.left < Infinity) spend(effort, readingsOfEdit * encode([read, now, before]).length);
+  return joined(read, settle(now, effort), before, byPlace) as Data;
 }
 
 function merged(old: Data, data: Data, effort: Effort): Data {
@@ -118,7 +126,8 @@ export function checkWrite(write: unknown): Write {
   }
   if (type === 'edit') {
     const { read, now, byPlace = [] } = write;
-    if (!isMap(read) || !isMap(now) || !Array.isArray(byPlace)) throw new DocumentError('invalid', `The edit of "${path}" makes no sense.`);
+    const places = Array.isArray(byPlace) && byPlace.length <= 100 && byPlace.every((name) => typeof name === 'string');
+    if (!isMap(read) || !isMap(now) || !places) throw new DocumentError('invalid', `The edit of "${path}" makes no sense.`);
     return { type, path, read, now, byPlace };
   }
   throw new DocumentError('invalid', `"${String(type)}" is no kind of write.`);

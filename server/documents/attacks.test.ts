@@ -65,8 +65,21 @@ test('what somebody may not write is not worked out first, and what they may is 
   const list = Array.from({ length: 100_000 }, (_, n) => n);
   const path = `users/${anna.uid}/cart/list`;
   assert.ok((await member.ask(20, write([{ type: 'set', path, data: { list } }])))['done']);
-  const adds = Array.from({ length: 50 }, (_, n) => ({ type: 'merge', path, data: { list: `\x7fu["${n}"]` } }));
-  assert.match((await member.ask(21, write(adds)))['error'].message, /too much to be changed at once/);
+  const other = `users/${anna.uid}/cart/new`;
+  const keys = Object.fromEntries(list.slice(0, 50_000).map((n) => [`k${n}`, n]));
+  const worked: [string, object[]][] = [
+    ['additions to a list', Array.from({ length: 50 }, (_, n) => ({ type: 'merge', path, data: { list: `\x7fu["${n}"]` } }))],
+    ['edits of a long list', Array.from({ length: 5 }, () => ({ type: 'edit', path, read: {}, now: { list: [] } }))],
+    [
+      'changes to what the same batch made large',
+      [{ type: 'set', path: other, data: keys }, ...Array.from({ length: 60 }, (_, n) => ({ type: 'merge', path: other, data: { n } }))],
+    ],
+  ];
+  for (const [n, [what, writes]] of worked.entries()) {
+    assert.match((await member.ask(n + 21, write(writes)))['error']?.message, /too much to be changed at once/, what);
+  }
+  const places = { type: 'edit', path: `users/${anna.uid}`, read: {}, now: {}, byPlace: Array(1000).fill('x') };
+  assert.match((await member.ask(30, write([places])))['error']?.message, /makes no sense/);
 
   guest.send({ type: 'get', n: 2, db: 'business', what: 'x'.repeat(600_000) });
   const [code] = await once(guest.socket, 'close');

@@ -217,7 +217,8 @@ export class Store implements Documents {
         const before = this.find(write.path);
         changes.set(write.path, (change = { before, data: before?.data ?? null }));
       }
-      if (effort) spend(effort, change.before?.text.length ?? 0);
+      // Earlier writes of the same batch may have made it large.
+      if (effort) spend(effort, change.before?.data === change.data ? change.before.text.length : encode(change.data).length);
       change.data = applyWrite(change.data, write, effort);
     }
     return [...changes].map(([path, { before, data }]) => {

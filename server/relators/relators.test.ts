@@ -17,6 +17,7 @@ test('each change of a shared record needs a level whose settings allow it', asy
   await write('relators/team', {
     baseFormId: 'base',
     permissions: [
+      level('rests', {}),
       level('visits', { createForms: ['notes'] }),
       level('helps', { updateForms: ['notes'], createForms: ['assignments'] }),
       level('everybody', { createForms: ['ideas'] }, true),
@@ -38,6 +39,7 @@ test('each change of a shared record needs a level whose settings allow it', asy
     ['change a value', (d) => d.doc(shared).update({ title: 'Park' }), true, false, false, false],
     ['add a member', (d) => d.doc(shared).update({ visits: [l, h, v, 'x'] }), true, false, false, false],
     ['raise oneself', (d) => d.doc(shared).update({ leads: [l, h, v, stranger.uid] }), true, false, false, false],
+    ['fill an empty list', (d) => d.doc(shared).update({ rests: { text: 'x' } }), true, false, false, false],
     ['remove a member', (d) => d.doc(shared).update({ visits: [l, h] }), true, false, false, false],
     ['store it unchanged', async (d) => d.doc(shared).set((await d.doc(shared).get())!), true, true, true, true],
     ['delete it', (d) => d.doc(shared).delete(), true, false, false, false],

@@ -67,6 +67,8 @@ function need(allows: Allows, letter: PermissionLetter, entry: string, what: str
 
 function needForPeople(allows: Allows, before: unknown, after: unknown, what: 'members' | 'assignments') {
   const [old, now] = [peopleIn(before), peopleIn(after)];
-  if (now.some((uid) => !old.includes(uid))) need(allows, 'c', what, what);
+  // Whoever may add nobody can't fill the list with anything else either.
+  const isList = after == null || (Array.isArray(after) && new Set(after).size === after.length);
+  if (!isList || now.some((uid) => !old.includes(uid))) need(allows, 'c', what, what);
   if (old.some((uid) => !now.includes(uid))) need(allows, 'd', what, what);
 }
