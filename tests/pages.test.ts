@@ -17,7 +17,7 @@ async function withHome(start: Start, ...pages: ContentPageRecord[]) {
   return documents;
 }
 
-journey('staff make a section with elements, and go on with it where it is stored', async (start) => {
+journey('staff make a section with elements and code, and put it into the tab bar; a member has every save at once', async (start) => {
   await withHome(start);
   const anna = await start.person('staff', { at: '#/contentManager?collectionId=home' });
   await anna.tap('Add');
@@ -60,6 +60,24 @@ journey('staff make a section with elements, and go on with it where it is store
   await anna.tap('Done');
   await anna.see('Saved content');
   await ben.see('Every morning');
+
+  await anna.tap('Code');
+  await anna.tap('Add Block');
+  await anna.fill('Title', 'Offer');
+  await anna.tap('Body');
+  await anna.fill('Body', '<p>Ten for nine</p>');
+  await anna.tap('Add');
+  await anna.seeNoMore('Saved content');
+  await anna.tap('Save');
+  await ben.see('Ten for nine');
+  await anna.tap('Tools');
+  await anna.tap('Add to navigation');
+  await anna.tap('Where');
+  await anna.tap('Tabbar');
+  await anna.tap('Add');
+  await ben.open('#/location');
+  await ben.tap('Classes');
+  await ben.see('Ten for nine');
   assert.deepEqual(
     stored(start, 'content').map(({ ctas }) => ctas.map((cta: Data) => cta['description'])),
     [['Every morning', null]],
