@@ -61,7 +61,7 @@ const isWide = signal(false);
       border: 0;
       background: none;
       color: var(--muted);
-      font-size: 20px;
+      font-size: var(--text-20);
       cursor: pointer;
     }
   `,
