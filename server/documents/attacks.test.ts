@@ -147,3 +147,51 @@ test('a member has a limited number of clients, and the oldest ones go', async (
   assert.deepEqual(states().slice(0, 3), [false, false, true]);
   for (const { socket } of clients) socket.terminate();
 });
+
+test('a slow client gets what it has missed bit by bit', async () => {
+  await using business = await testBusiness();
+  const text = 'x'.repeat(3_000_000);
+  const pages = Array.from({ length: 12 }, (_, n) => `pages/p${n}`);
+  const change = (turn: number) => business.documents.write(pages.map((path) => ({ type: 'set', path, data: { turn, text } })));
+  await change(0);
+  const slow = await attacker(business);
+  const seen = new Map<string, number>();
+  slow.socket.on('message', (message) => {
+    const { records = [], put = records } = JSON.parse(String(message)) as { records?: [string, Data][]; put?: [string, Data][] };
+    for (const [path, { turn }] of put) seen.set(path, turn as number);
+  });
+  const until = async (turn: number) => {
+    while ([...seen.values()].filter((other) => other === turn).length < pages.length) await pause(1);
+  };
+  for (const [n, path] of pages.entries()) slow.send({ type: 'follow', n: n + 1, db: 'business', what: path });
+  await until(0);
+
+  let most = 0;
+  const timer = setInterval(() => {
+    for (const { bufferedAmount } of business.http.websocketServer.clients) most = Math.max(most, bufferedAmount);
+  }, 1);
+  slow.socket.pause();
+  for (const turn of [1, 2, 3]) await change(turn);
+  await pause(200);
+  slow.socket.resume();
+  await until(3);
+  clearInterval(timer);
+  assert.ok(most < 15_000_000, `${most} bytes were waiting`);
+  slow.socket.terminate();
+});
+
+test('clients that read nothing don’t fill the memory', async () => {
+  await using business = await testBusiness();
+  await business.documents.write([{ type: 'set', path: 'pages/p', data: { text: 'x'.repeat(5_000_000) } }]);
+  const clients = await Promise.all(Array.from({ length: 70 }, () => attacker(business)));
+  for (const { socket, send } of clients) {
+    socket.pause();
+    send({ type: 'get', n: 1, db: 'business', what: 'pages/p' });
+  }
+  const open = () => [...business.http.websocketServer.clients].filter(({ readyState }) => readyState === WebSocket.OPEN);
+  while (open().length === clients.length) await pause(10);
+  const { business: documents } = business.connect();
+  assert.equal((await documents.doc('pages/p').get())?.['text'].length, 5_000_000);
+  assert.ok(open().reduce((sum, { bufferedAmount }) => sum + bufferedAmount, 0) < 300_000_000);
+  for (const { socket } of clients) socket.terminate();
+});

@@ -253,20 +253,23 @@ export class Connection {
     },
   };
 
+  /** Goes on with one answer after the other, as quickly as the client reads them. */
   private waitForDrain() {
     this.drain ??= setInterval(() => {
       if (this.outgoing.waiting > mostWaiting / 4) return;
+      for (const stream of this.behind) {
+        if (this.outgoing.waiting > mostWaiting) return;
+        this.behind.delete(stream);
+        for (const [n, followed] of this.followed) {
+          if (followed.current?.stream !== stream) continue;
+          const before = followed.current;
+          followed.current = null;
+          this.show(n, followed);
+          before.stop();
+        }
+      }
       if (this.drain) clearInterval(this.drain);
       this.drain = null;
-      const behind = new Set(this.behind);
-      this.behind.clear();
-      for (const [n, followed] of this.followed) {
-        const before = followed.current;
-        if (!before || !behind.has(before.stream)) continue;
-        followed.current = null;
-        this.show(n, followed);
-        before.stop();
-      }
     }, 100);
   }
 
