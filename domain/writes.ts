@@ -36,7 +36,7 @@ function known(before: Data | null, { path }: Write): Data {
 }
 
 /** Lists are compared by the text of each element, at every depth. */
-const readingsOfEdit = 4;
+const readingsOfEdit = 2;
 
 function edited(before: Data, { read, now, byPlace }: Write & { type: 'edit' }, effort: Effort): Data {
   if (effort.left < Infinity) spend(effort, readingsOfEdit * encode([read, now, before]).length);

@@ -51,6 +51,7 @@ export class Connection {
   private silent = 0;
   private unsent = 0;
   private readonly socket: WebSocket;
+  private readonly from: string;
   private readonly inbox: Inbox;
   private readonly outgoing: Outgoing;
   private readonly databases: Databases;
@@ -83,6 +84,7 @@ export class Connection {
   ) {
     this.onSignIn = onSignIn;
     this.socket = socket;
+    this.from = from;
     this.databases = databases;
     this.received = received;
     this.accounts = accounts;
@@ -189,7 +191,7 @@ export class Connection {
 
   private get({ n, db, what }: Request & { type: 'get' }) {
     const { store, gate } = this.database(db);
-    const view = gate.view(this.caller, checkFollowable(what));
+    const view = gate.view(this.caller, checkFollowable(what), this.from);
     const found =
       typeof view.what === 'string' ? [store.find(view.what)].filter((record) => record !== null) : store.glance(view.what, view.allows);
     if (found) return this.outgoing.send(`{"n":${n},"records":${recordList(found, view)},"version":${found[0]?.version ?? 0}}`);
@@ -219,7 +221,7 @@ export class Connection {
     // Rights that have just changed are dealt with before and not in the middle of this.
     store.commit();
     try {
-      const view = gate.view(this.caller, followed.what);
+      const view = gate.view(this.caller, followed.what, this.from);
       const key = streamKey(view);
       if (followed.current?.key === key) return;
       followed.current?.stop();

@@ -139,11 +139,11 @@ export class Store implements Documents {
   }
 
   /** What the view finds, looked for in another thread. */
-  ask({ caller, asked, what }: View, head: string): Asked {
+  ask({ caller, who, asked, what }: View, head: string): Asked {
     if (!this.searcher) throw new Error('Everything in memory is found at once.');
     // The other thread sees what is on disk.
     this.commit();
-    const { answer, stop } = this.searcher.search({ db: this.name, caller, what: asked as QuerySpec, head });
+    const { answer, stop } = this.searcher.search({ db: this.name, caller, who, what: asked as QuerySpec, head });
     const learn = (found: Finding) => {
       this.indexes.learn(what as QuerySpec, found.looked, found.count);
       return found;

@@ -13,6 +13,8 @@ import { nobody, type Right, type Row, type Situation } from './rights.ts';
 export interface View {
   key: string;
   caller: Caller | null;
+  /** With whom they share their time. */
+  who: string;
   /** As the caller asked it. */
   asked: Followable;
   what: Followable;
@@ -21,7 +23,7 @@ export interface View {
   show?: (record: Stored) => string;
 }
 
-type Seen = Omit<View, 'caller' | 'asked'>;
+type Seen = Omit<View, 'caller' | 'who' | 'asked'>;
 
 interface OpenRow {
   segments: string[];
@@ -48,9 +50,9 @@ export class Gate {
     this.secrets = Object.entries(secretFields).map(([path, field]) => ({ segments: path.split('/'), field }));
   }
 
-  /** Throws when the caller may see nothing of it. */
-  view(caller: Caller | null, what: Followable): View {
-    return { caller, asked: what, ...this.seen(caller, what) };
+  /** Throws when the caller may see nothing of it. `from` stands for whoever hasn't signed in. */
+  view(caller: Caller | null, what: Followable, from = ''): View {
+    return { caller, who: caller?.uid ?? from, asked: what, ...this.seen(caller, what) };
   }
 
   private seen(caller: Caller | null, what: Followable): Seen {

@@ -22,7 +22,7 @@ interface Task {
 /** Everybody has the same share of this thread's time, however much they ask. */
 const askers = new Map<string, Task[]>();
 let working = false;
-const whoAsks = (question: Search | Listing) => ('place' in question ? 'indexes' : (question.caller?.uid ?? 'guests'));
+const whoAsks = (question: Search | Listing) => ('place' in question ? 'indexes' : question.who);
 
 parentPort?.on('message', ({ n, question }: Order) => {
   if (!question) return stop(n);

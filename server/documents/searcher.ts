@@ -10,6 +10,7 @@ import type { Row } from './stored.ts';
 export interface Search {
   db: DatabaseName;
   caller: Caller | null;
+  who: string;
   /** As the caller asks it: what they may see of it is found out there. */
   what: QuerySpec;
   /** The answer's message up to its records. */

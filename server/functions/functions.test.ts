@@ -51,6 +51,7 @@ test('what goes in and what comes out', async () => {
   await using business = await testBusiness();
   business.functions.add(
     { path: 'stripe/echo', who: 'anyone', run: ({ body }) => body },
+    { path: 'stripe/mine', who: 'member', run: ({ body }) => body },
     { path: 'stripe/nothing', who: 'anyone', run() {} },
     { path: 'stripe/no', who: 'anyone', run: () => false },
     { path: 'stripe/text', who: 'anyone', run: () => new Response('uid-of-somebody', { headers: { 'content-type': 'text/plain' } }) },
@@ -85,6 +86,7 @@ test('what goes in and what comes out', async () => {
   assert.deepEqual(await send('stripe/refused'), [402, '{"raw":{"message":"Your card was declined."},"message":"The card was refused."}']);
   assert.equal((await send('stripe/echo', { method: 'POST', body: '{"half":' }))[0], 400);
   assert.equal((await send('stripe/echo', { method: 'POST', body: '[1]' }))[0], 400);
+  assert.equal((await send('stripe/mine', { method: 'POST', body: '{"half":' }))[0], 401, 'strangers’ bodies are not even read');
   assert.equal((await send('stripeExpressApp/users/getByCart'))[0], 501);
   assert.equal((await send('stripeExpressApp/users/getByCart', {}))[0], 404);
   assert.equal((await send('stripe/unheard-of'))[0], 404);

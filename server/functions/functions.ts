@@ -25,8 +25,10 @@ export function createFunctions(business: Pick<Business, 'http' | 'accounts'>): 
         if (!found)
           throw known.has(key) ? new CallError(501, 'This is not built yet.') : new CallError(404, `There is no function ${key}.`);
         const caller = accounts.caller(bearer(request));
+        // Before the body is read, as large ones take a while.
+        checkRole(found, caller);
         const call = callOf(request, caller);
-        checkCaller(found, call);
+        checkSubject(found, call);
         const answer = await found.run(call);
         if (answer instanceof Response) return reply.send(answer);
         return reply.type('application/json; charset=utf-8').send(JSON.stringify(answer ?? {}));
@@ -57,14 +59,16 @@ function parse(text: string): Data {
   throw new CallError(400, 'The body of a call is one JSON object.');
 }
 
-function checkCaller({ who, aboutOthers }: CloudFunction, { caller, body }: Call) {
-  const staff = worksHere(caller?.roles ?? []);
+function checkRole({ who }: CloudFunction, caller: Caller | null) {
   if (who !== 'anyone' && !caller) throw new CallError(401, 'Please sign in first.');
-  if ((who === 'staff' && !staff) || (who === 'manager' && !runsTheBusiness(caller?.roles ?? []))) {
+  if ((who === 'staff' && !worksHere(caller?.roles ?? [])) || (who === 'manager' && !runsTheBusiness(caller?.roles ?? []))) {
     throw new CallError(403, `Only ${who === 'staff' ? 'staff' : 'managers'} may do this.`);
   }
+}
+
+function checkSubject({ aboutOthers }: CloudFunction, { caller, body }: Call) {
   const named: unknown[] = [body['uid'], body['user']?.uid, ...(Array.isArray(body['uids']) ? body['uids'] : [body['uids']])];
-  if (!staff && !aboutOthers && named.some((uid) => uid != null && uid !== caller?.uid)) {
+  if (!worksHere(caller?.roles ?? []) && !aboutOthers && named.some((uid) => uid != null && uid !== caller?.uid)) {
     throw new CallError(403, 'You may do this only for yourself.');
   }
 }
