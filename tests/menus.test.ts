@@ -101,6 +101,16 @@ journey('the menu, the header and the tabs can be used without seeing or touchin
   await tabs.locator('[aria-current=page]').getByText('Book').waitFor();
 });
 
+journey('who opens a page with the keyboard, beside a menu that stays, goes on in that page', async ({ person }) => {
+  const { page } = await person('member', { at: '#/location', width: 1280 });
+  await page.getByRole('link', { name: 'Shop', exact: true }).press('Enter');
+  const title = page.getByRole('banner').getByRole('heading', { name: 'Shop', level: 1 });
+  await title.waitFor();
+  // What would take the focus away again comes after the page
+  await page.waitForTimeout(500);
+  assert.equal(await title.evaluate((heading) => heading === document.activeElement), true);
+});
+
 journey("staff's header bars neither hide the end of a page nor keep people from coming back to it", async ({ business, person }) => {
   const search = { ...newToolbarElement(), type: 'searchbar' as const, searchRoute: '/products' };
   const toolbars = [

@@ -53,7 +53,12 @@ export class SideMenuComponent {
     // Also whoever goes back with the browser's button wants to see the page
     effect(() => {
       this.address();
-      void this.menus.close(this.side());
+      void this.closeIfOpen();
     });
+  }
+
+  /** Closing takes the focus from whatever has it, also where nothing is open: from a search, or the heading of the new page. */
+  private async closeIfOpen() {
+    if (await this.menus.isOpen(this.side())) await this.menus.close(this.side());
   }
 }
