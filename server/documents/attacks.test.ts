@@ -101,6 +101,9 @@ test('refused writes leave nothing behind, and are not taken for made when they 
   const first = await attacker(business, anna);
   const set = (path: string) => write([{ type: 'set', path, data: { n: 1 } }]);
   for (let n = 1; n <= 50; n++) assert.ok((await first.ask(n, set('pages/p')))['error']);
+  const guest = await attacker(business, undefined, 'guest');
+  assert.ok((await guest.ask(1, write([])))['done']);
+  guest.socket.terminate();
   assert.equal(rows(), before);
 
   // Sent together, so that the second one is made before anybody hears of the first.

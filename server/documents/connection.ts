@@ -291,7 +291,8 @@ export class Connection {
       }
       const note = () => {
         made = true;
-        if (client !== null) this.received.note(client, n, [...this.refused]);
+        // Guests may write nothing, which is to leave nothing behind either.
+        if (client !== null && wanted.length > 0) this.received.note(client, n, [...this.refused]);
       };
       return store.write(
         wanted.map((write) => gate.unmask(write)),

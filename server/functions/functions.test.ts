@@ -77,7 +77,9 @@ test('what goes in and what comes out', async () => {
   };
   const large = JSON.stringify({ text: 'x'.repeat(5_000_000) });
 
-  assert.deepEqual(await send('stripe/echo', { method: 'POST', body: large }), [200, large]);
+  const headers = { authorization: `Bearer ${(await business.owner()).token}` };
+  assert.deepEqual(await send('stripe/echo', { method: 'POST', body: large, headers }), [200, large]);
+  assert.equal((await send('stripe/echo', { method: 'POST', body: large }))[0], 413);
   assert.deepEqual(await send('stripe/echo/'), [200, '{}']);
   assert.deepEqual(await send('stripe/nothing'), [200, '{}']);
   assert.deepEqual(await send('stripe/no'), [200, 'false']);

@@ -5,6 +5,9 @@ import { type Business, type Call, CallError, type Caller, type CloudFunction, t
 import { bearer } from '../accounts/routes.ts';
 import { operations } from './operations.ts';
 
+/** While more than this is read, everybody else would notice. Staff may send whole lists. */
+const mostOfMember = 1024 * 1024;
+
 /** What the app asks the business to do, beyond reading and writing documents. */
 export function createFunctions(business: Pick<Business, 'http' | 'accounts'>): Functions {
   const { http, accounts } = business;
@@ -45,6 +48,7 @@ export function createFunctions(business: Pick<Business, 'http' | 'accounts'>): 
 
 function callOf(request: FastifyRequest, caller: Caller | null): Call {
   const text = typeof request.body === 'string' ? request.body : '';
+  if (text.length > mostOfMember && !worksHere(caller?.roles ?? [])) throw new CallError(413, 'This is too large to be sent.');
   return { caller, body: parse(text), address: request.ip, text, headers: request.headers };
 }
 
