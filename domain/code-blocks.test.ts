@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { blocksLayout, returnCombinedContent } from './code-blocks.ts';
+import { blocksLayout, returnCombinedContent, shownPage } from './code-blocks.ts';
 
 test('tags say how blocks are laid out, and the last block that says something counts', () => {
   const plain = blocksLayout([{}, { meta: ['anything', 'segment-scrollable'] }]);
@@ -20,4 +20,17 @@ test('a block is its markup, then its styles and links', () => {
   const block = { links: '<link>', styles: 'p {}', html: '<p>', markdown: '# Not converted' };
   assert.equal(returnCombinedContent(block), '# Not converted<p><style>p {}</style><link>');
   assert.equal(returnCombinedContent({ styles: 'p {}' }), '<style>p {}</style>');
+});
+
+test('a code page has its own id in all that it shows and runs, but for the footer and what scripts are given', () => {
+  const all = Object.fromEntries(['header', 'html', 'styles', 'links', 'markdown', 'footer'].map((key) => [key, `${key} {{id}}.`]));
+  const attributes = [{ attribute: 'id', value: '{{id}}' }];
+  const page = shownPage({ ...all, scripts: [{ inline: '{{id}}-app', attributes }, { attributes }] }, '$&');
+  assert.equal(page.header, 'header $&.');
+  assert.equal(page.body, 'html $&.<style>styles $&.</style>links $&.markdown $&.');
+  assert.equal(page.footer, 'footer {{id}}.');
+  assert.deepEqual(page.scripts, [
+    { inline: '$&-app', attributes },
+    { inline: '', attributes },
+  ]);
 });

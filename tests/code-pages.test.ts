@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { type CodePageRecord, newCodeBlock } from '#domain/code-blocks';
+import { newContentPage } from '#domain/content';
 import * as markup from '../app/code/markup.ts';
 import { scriptSnippets } from '../app/code/script-snippets.ts';
 import { journey, type Start } from './browser.ts';
@@ -114,6 +115,12 @@ journey('every snippet works as it is inserted, from the app itself', async (sta
   await anna.seeNoMore('What the modal says.');
   await anna.tap('Our <studio>');
   await anna.isAt("#/location?from='here'");
+
+  const slides = scriptSnippets.find(({ name }) => name === 'Create Slides')!.text;
+  const blocks = ['One', 'Two'].map((title) => ({ ...newCodeBlock(), title, html: `Part ${title}`, scripts: [script(slides)] }));
+  await business.documents.write([{ type: 'set', path: 'content/tour', data: newContentPage({ id: 'tour', content: blocks }) }]);
+  await anna.open('#/contentdetail/tour');
+  await anna.page.locator('swiper-slide.swiper-slide-active', { hasText: 'Part Two' }).waitFor();
   assert.deepEqual(outside, []);
 });
 
@@ -142,4 +149,44 @@ journey('two staff write one page at the same time and lose nothing, and a membe
   await carl.see('From May');
   assert.equal(stored().html, '<h1>Prices</h1>\n<p>From May</p><hr>\n<p>Yoga</p>\n<p>Pilates</p> <b>new</b>');
   assert.equal(stored().index, 99);
+});
+
+journey('staff make a page out of snippets, and members have it', async ({ business, person }) => {
+  const anna = await person('staff', { at: '#/pages-manager' });
+  await anna.tap('Add');
+  await anna.fill('Title', 'Our tour');
+  await anna.tap('Suggestions for Meta');
+  await anna.tap('content_fullscreen');
+  await anna.tap('Body');
+  await anna.tap('Heading 2');
+  await anna.page.locator('ion-alert input').fill('Come in');
+  await anna.tap('Okay');
+  await anna.see(/Come in/);
+
+  await anna.tap('Scripts');
+  await anna.tap('Add Script');
+  await anna.see('Inline');
+  await anna.tap('Add');
+  await anna.see('A script needs code or an attribute');
+  await anna.tap('Snippet');
+  await anna.tap('Main Function');
+  await anna.page.locator('ion-alert').getByRole('button', { name: 'Add', exact: true }).click();
+  await anna.tap('Okay');
+  await anna.see(/async function main/);
+  await anna.tap('Attributes');
+  await anna.tap('Suggestions for Attribute');
+  await anna.tap('preload');
+  await anna.tap('Add Attribute');
+  await anna.page.locator('ion-modal').getByRole('button', { name: 'Add', exact: true }).click();
+  await anna.see('<script preload="true">');
+  await anna.tap('Add');
+  await anna.see('Saved');
+
+  const [page] = business.documents.query({ collection: 'pages', where: [], order: [] });
+  const { title, html, meta, scripts, index } = business.documents.read(`pages/${page!.id}`) as CodePageRecord;
+  assert.deepEqual([title, meta, index], ['Our tour', ['content_fullscreen'], 99]);
+  assert.match(html, /<h2>Come in<\/h2>/);
+  assert.deepEqual(scripts, [{ inline: scriptSnippets[0]!.text, attributes: [{ attribute: 'preload', value: 'true' }] }]);
+  const ben = await person('guest', { at: `#/pages/${page!.id}` });
+  await ben.see('Come in');
 });

@@ -11,26 +11,26 @@ export function runningCode<T>(code: Signal<T | null>, scriptsOf: (code: T) => r
   const pages = inject(PagesService);
   const running = signal<T | null>(null);
 
-  const start = async (its: T, visit: object) => {
+  const start = async (its: T, visit: { over: boolean }) => {
     const text = JSON.stringify(its);
-    await Promise.all([
-      Promise.all([defineKitElements([text]), text.includes('tuvo') && pages.loadLibraries()]).catch((error: unknown) =>
-        console.error(error),
-      ),
-      ...scriptsOf(its).map((scripts) => scripts.length && pages.defineScriptsHandler(scripts, visit)),
-    ]);
+    const libraries = text.includes('tuvo') && pages.loadLibraries();
+    // First, so that what follows soon after the first scripts finds the markup in its place
+    await Promise.all([defineKitElements([text]), libraries]).catch((error: unknown) => console.error(error));
+    if (visit.over) return;
+    const lists = scriptsOf(its).filter(({ length }) => length);
+    await Promise.all(lists.map((scripts) => pages.defineScriptsHandler(scripts, visit)));
+    if (!visit.over) running.set(its);
   };
 
   effect((onCleanup) => {
     const its = code();
     if (!its) return running.set(null);
-    const visit = {};
-    let over = false;
+    const visit = { over: false };
     onCleanup(() => {
-      over = true;
+      visit.over = true;
       void pages.removeScripts(visit);
     });
-    untracked(() => void start(its, visit).then(() => over || running.set(its)));
+    untracked(() => void start(its, visit));
   });
   return running.asReadonly();
 }
