@@ -262,7 +262,8 @@ test('a lost connection comes back, and nothing is lost or done twice', async ()
   }
   await Promise.all(writes);
   assert.equal(business.documents.read('pages/a')?.['count'], 30);
-  while (((await page.next()) as Data)['count'] !== 30);
+  // The first answer after a cut may still say that there is nothing
+  while (((await page.next()) as Data | null)?.['count'] !== 30);
 });
 
 test('what was written just before another person signed in is not written as that person', async () => {
