@@ -42,7 +42,8 @@ export const codeScript: ElementKind<Any> = {
   fresh: (): CodeScript => ({ inline: '', attributes: [] }),
   rows: [],
   title: ({ attributes }: CodeScript) => `<script${(attributes ?? []).map((its) => ` ${attributeText(its)}`).join('')}>`,
-  note: ({ inline }: CodeScript) => inline?.trim().split('\n')[0] ?? '',
+  // A library can be one line of a thousand words
+  note: ({ inline }: CodeScript) => inline?.trim().split('\n')[0]?.slice(0, 80) ?? '',
   problem: ({ inline, attributes }: CodeScript) => (inline || attributes?.length ? null : 'A script needs code or an attribute'),
   large: true,
   modal: () => import('./script-editor.modal').then((m) => m.ScriptEditorModal),
