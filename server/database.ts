@@ -28,6 +28,8 @@ export function openDatabase(dataDir: string | null): { db: DatabaseSync; close(
     db.exec('PRAGMA page_size = 8192');
     // The log makes commits quick; full sync makes an acknowledged one outlive a power cut.
     db.exec('PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON');
+    // Much used pages stay in memory.
+    db.exec('PRAGMA cache_size = -65536');
     // Another program may be in the middle of writing.
     db.exec('BEGIN IMMEDIATE; COMMIT');
     // The log is gone after an orderly end.

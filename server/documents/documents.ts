@@ -29,7 +29,11 @@ export function openDocuments(
 ): { documents: Store; maker: Store; start(): void; close(): Promise<void> } {
   const commits = new Commits(db);
   const file = db.location();
-  const searcher = file === null ? null : new Searcher(file);
+  const finishLog = () => {
+    commits.commit();
+    db.exec('PRAGMA wal_checkpoint(PASSIVE)');
+  };
+  const searcher = file === null ? null : new Searcher(file, finishLog);
   const documents = new Store(db, commits, clock, storage, searcher, 'business');
   const maker = new Store(db, commits, clock, storage, searcher, 'maker');
   const stores = [documents, maker];
@@ -38,6 +42,10 @@ export function openDocuments(
     maker,
     /** Reactions run from now on. */
     start() {
+      if (searcher) {
+        searcher.start();
+        db.exec('PRAGMA wal_autocheckpoint = 0');
+      }
       documents.expect(expected);
       for (const store of stores) store.reactions.start();
     },

@@ -128,36 +128,35 @@ export class Indexes {
   private async fill(index: Index) {
     const { number, place, fields } = index;
     let from: Entries['next'] = place.startsWith('*/') ? 0 : '';
-    while (from !== null) {
+    while (from !== null && this.isWanted(index)) {
       // What has changed until now is listed, and what changes from now on is touched.
       this.commits.commit();
       index.touched = new Set();
       const { lines, next } = await this.list({ place, fields, from });
-      for (let at = 0; at < lines.length;) {
-        if (this.commits.closed || !this.byPlace.get(place)?.includes(index)) return;
-        await this.commits.run(() => (at = this.store(index, lines, at)));
-        // Everybody else has at least as much of the time.
-        await new Promise((resolve) => setTimeout(resolve, moment));
-      }
-      await this.commits.run(() => {
-        for (const row of index.touched) this.storeAgain(index, row);
-        if (next === null) this.sql.keep.run(number, place, JSON.stringify(fields));
+      await this.store(index, linesOf(lines), (line) => {
+        const [key, id, row] = JSON.parse(line) as [string, string, number];
+        if (!index.touched.has(row)) this.sql.add.run(number, key, id, row);
       });
+      await this.store(index, new Set(index.touched), (row) => this.storeAgain(index, row));
       from = next;
     }
-    index.ready = true;
+    await this.store(index, [place], () => this.sql.keep.run(number, place, JSON.stringify(fields)));
+    index.ready = this.isWanted(index);
   }
 
-  /** As many entries as a moment allows. Gives the place to go on at. */
-  private store({ number, touched }: Index, lines: Buffer, at: number): number {
-    const began = performance.now();
-    while (at < lines.length && performance.now() - began < moment) {
-      const end = lines.indexOf('\n', at);
-      const [key, id, row] = JSON.parse(lines.toString('utf8', at, end < 0 ? undefined : end)) as [string, string, number];
-      if (!touched.has(row)) this.sql.add.run(number, key, id, row);
-      at = end < 0 ? lines.length : end + 1;
+  private isWanted = (index: Index) => !this.commits.closed && !!this.byPlace.get(index.place)?.includes(index);
+
+  /** As much as a moment allows. Then everybody else has at least as long. */
+  private async store<T>(index: Index, items: Iterable<T>, store: (item: T) => void) {
+    const left = Iterator.from(items);
+    let next = left.next();
+    while (!next.done && this.isWanted(index)) {
+      await this.commits.run(() => {
+        const began = performance.now();
+        for (; !next.done && performance.now() - began < moment; next = left.next()) store(next.value);
+      });
+      if (!next.done) await new Promise((resolve) => setTimeout(resolve, moment));
     }
-    return at;
   }
 
   /** Its change may have been taken back, and with it the entries that came with it. */
@@ -206,3 +205,11 @@ const newIndex = (number: number, place: string, fields: Field[]): Index => ({
   ...{ number, place, fields, ready: false, used: 0, stays: false },
   touched: new Set(),
 });
+
+function* linesOf(text: Buffer) {
+  for (let at = 0, end = 0; at < text.length; at = end + 1) {
+    end = text.indexOf('\n', at);
+    if (end < 0) end = text.length;
+    yield text.toString('utf8', at, end);
+  }
+}

@@ -22,9 +22,16 @@ interface Task {
 /** Everybody has the same share of this thread's time, however much they ask. */
 const askers = new Map<string, Task[]>();
 let working = false;
+/** Pages in the log before new questions have to wait until it has begun anew. Else it could fill the disk. */
+const longestLog = 10_000;
+let logIsLong = false;
 const whoAsks = (question: Search | Listing) => ('place' in question ? 'indexes' : question.who);
 
-parentPort?.on('message', ({ n, question }: Order) => {
+const isReading = () => [...askers.values()].some(([task]) => task?.run);
+
+parentPort?.on('message', (order: Order) => {
+  if ('logIsFinished' in order) return void (logIsLong = isFinishing = false);
+  const { n, question } = order;
   if (!question) return stop(n);
   const who = whoAsks(question);
   const others = askers.get(who);
@@ -38,12 +45,12 @@ async function work() {
   while (askers.size > 0) {
     for (const [who, tasks] of [...askers].slice(0, atOnce)) {
       const [task] = tasks;
-      if (!task || !step(task)) continue;
+      if (!task || (logIsLong && !task.run) || !step(task)) continue;
       tasks.shift();
       askers.delete(who);
       if (tasks.length > 0) askers.set(who, tasks);
     }
-    await new Promise(setImmediate);
+    await new Promise((resolve) => (logIsLong && !isReading() ? setTimeout(resolve, 20) : setImmediate(resolve)));
   }
   working = false;
 }
@@ -84,6 +91,28 @@ interface Desk {
 }
 
 const free: Desk[] = [];
+
+/**
+ * What is written goes to a log first. It is copied into the database here, as that may take a while. The log begins anew
+ * when all of it is copied and nobody reads from it: the thread that writes has to copy the last of it.
+ */
+const writer = new DatabaseSync(workerData as string);
+const copy = writer.prepare('PRAGMA wal_checkpoint(PASSIVE)');
+let finished = 0;
+let isFinishing = false;
+
+function copyLog() {
+  if (isFinishing) return;
+  const { busy, log, checkpointed: copied } = copy.get() as Record<'busy' | 'log' | 'checkpointed', number>;
+  if (busy) return;
+  logIsLong = log > longestLog && log !== finished;
+  if (!logIsLong || isReading()) return;
+  isFinishing = log - copied < longestLog / 20;
+  if (!isFinishing) return void setImmediate(copyLog);
+  finished = log;
+  parentPort?.postMessage({ logIsLong } satisfies Told);
+}
+setInterval(copyLog, 500);
 
 function newDesk(): Desk {
   const db = new DatabaseSync(workerData as string, { readOnly: true });

@@ -40,62 +40,74 @@ export interface Asked<T = Finding> {
   stop(): void;
 }
 
-export type Told = { n: number; found: Finding | Entries } | { n: number; error: Pick<DocumentError, 'code' | 'message'> };
+/** An answer, or word that the log is to be finished. */
+export type Told =
+  { logIsLong: true } | { n: number; found: Finding | Entries } | { n: number; error: Pick<DocumentError, 'code' | 'message'> };
 
-export interface Order {
-  n: number;
-  /** None when nobody waits for the answer any more. */
-  question: Search | Listing | null;
-}
+/** Without a question, nobody waits for the answer any more. */
+export type Order = { logIsFinished: true } | { n: number; question: Search | Listing | null };
 
 /** Looks for what takes long in another thread, so that nobody else has to wait for it. */
 export class Searcher {
   private readonly file: string;
-  private readonly open = new Map<number, { resolve(found: never): void; reject(error: Error): void }>();
+  private readonly asked = new Map<number, { resolve(found: never): void; reject(error: Error): void }>();
   private thread: Worker | null = null;
   private count = 0;
+  private closed = false;
+  private readonly finishLog: () => void;
 
-  constructor(file: string) {
+  constructor(file: string, finishLog: () => void) {
     this.file = file;
+    this.finishLog = finishLog;
+  }
+
+  start() {
+    this.thread ??= this.open();
   }
 
   search = (question: Search) => this.ask<Finding>(question);
   list = (question: Listing) => this.ask<Entries>(question);
 
   async close() {
+    this.closed = true;
     await this.thread?.terminate();
   }
 
   private ask<T>(question: Search | Listing): Asked<T> {
     const n = ++this.count;
     const answer = Promise.withResolvers<T>();
-    this.open.set(n, answer);
-    this.thread ??= this.start();
+    this.asked.set(n, answer);
+    this.start();
     const order = (order: Order) => this.thread?.postMessage(order);
     order({ n, question });
     return {
       answer: answer.promise,
       stop: () => {
-        if (this.open.delete(n)) order({ n, question: null });
+        if (this.asked.delete(n)) order({ n, question: null });
       },
     };
   }
 
-  private start(): Worker {
+  private open(): Worker {
     const thread = new Worker(new URL('./searcher.thread.ts', import.meta.url), { workerData: this.file });
     thread.on('message', (told: Told) => {
-      const answer = this.open.get(told.n);
-      this.open.delete(told.n);
+      if ('logIsLong' in told) {
+        this.finishLog();
+        return thread.postMessage({ logIsFinished: true } satisfies Order);
+      }
+      const answer = this.asked.get(told.n);
+      this.asked.delete(told.n);
       if ('found' in told) answer?.resolve(withBuffers(told.found) as never);
       else answer?.reject(new DocumentError(told.error.code, told.error.message));
     });
-    // As when an answer doesn't fit into its memory. The next question gets a new thread.
+    // As when an answer doesn't fit into its memory.
     thread.on('error', (error) => console.error('A search ended the thread that makes them:', error));
     thread.on('exit', () => {
       if (this.thread === thread) this.thread = null;
-      for (const answer of this.open.values())
+      for (const answer of this.asked.values())
         answer.reject(new DocumentError('failed', 'This could not be found. Please ask for less at once.'));
-      this.open.clear();
+      this.asked.clear();
+      if (!this.closed) setTimeout(() => this.closed || this.start(), 1000).unref();
     });
     // It ends with the process. Only now, as whoever listens holds it again.
     thread.unref();
