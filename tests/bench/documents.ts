@@ -11,7 +11,7 @@ import { figure, median } from './figure.ts';
 
 /** Documents: the backend in this process, and everybody who uses it in another one. */
 
-const bookings = 100_000;
+const bookings = 1_000_000;
 const followers = 1000;
 const day = 24 * 60 * 60 * 1000;
 
@@ -59,23 +59,41 @@ async function use(url: string, token: string) {
   const connect = () => createDatabase({ url, token: () => token });
 
   const one = connect();
-  const times: number[] = [];
-  for (let n = 0; n < 300; n++) {
-    const query = one.business
+  const someBookings = (n: number) =>
+    one.business
       .collection('bookings')
       .where('location', '==', `location${n % 3}`)
       .where('startTime', '>=', new Date(Date.UTC(2026, 0, 1 + n)))
       .orderBy('startTime')
       .limit(10);
-    const start = performance.now();
-    const found = await query.get();
-    if (found.length !== 10) throw new Error(`${found.length} bookings were found`);
-    times.push(performance.now() - start);
-    // The first one has an index made.
-    if (n === 0) await new Promise((resolve) => setTimeout(resolve, 5000));
-  }
-  figure(`First answer over ${bookings} bookings`, median(times.slice(1)), 'ms');
-  figure('… when it is asked for the first time ever', times[0]!, 'ms');
+  const timed = async (work: () => Promise<unknown>) => {
+    const began = performance.now();
+    await work();
+    return performance.now() - began;
+  };
+
+  /** Somebody else, who opens one record after the other. */
+  const other = connect();
+  const reads: number[] = [];
+  let isReading = true;
+  const reading = (async () => {
+    while (isReading) {
+      reads.push(await timed(() => other.business.doc(`bookings/b${Math.floor(Math.random() * bookings)}`).get()));
+      await new Promise((resolve) => setTimeout(resolve, 2));
+    }
+  })();
+  const first = await timed(() => someBookings(0).get());
+  // By then it has its index.
+  while ((await timed(() => someBookings(1).get())) > 200);
+  isReading = false;
+  await reading;
+  reads.sort((a, b) => a - b);
+  figure(`A question that nobody has asked before, over ${bookings.toLocaleString('en')} bookings`, first, 'ms');
+  figure('… 999 of 1000 reads by others, until it has its index', reads[Math.floor(reads.length * 0.999)]!, 'ms');
+  figure('… the longest one', reads.at(-1)!, 'ms');
+  const times: number[] = [];
+  for (let n = 0; n < 300; n++) times.push(await timed(() => someBookings(n).get()));
+  figure('The same question from then on', median(times), 'ms');
 
   const writers = Array.from({ length: 50 }, connect);
   const each = 600;
