@@ -1,0 +1,134 @@
+import { dayjs } from '../dates.ts';
+import type { Data } from '../documents.ts';
+import { decodeGeohash, encodeGeohash } from '../geohash.ts';
+import { copy, isMap, put } from '../values.ts';
+import { settingOf } from './fields.ts';
+import type { FormField, FormRecord, ObjectProperty } from './form.ts';
+
+/** A day and time as the date picker has it: without a zone, so that people see what they chose. */
+export const dateText = (date: Date): string => dayjs(date).format('YYYY-MM-DDTHH:mm:ss');
+
+const dateOf = (answer: unknown): Date | null => {
+  if (answer instanceof Date) return answer;
+  const date = dayjs((answer as string | null) || null);
+  return date.isValid() ? date.toDate() : null;
+};
+
+const isFlagged = (field: Pick<FormField, 'type' | 'configurations'>, type: FormField['type'], flag: string) =>
+  field.type === type && !!field.configurations?.some(({ key, value }) => key === flag && value === 'true');
+
+type Answered = Pick<FormField, 'type' | 'configurations' | 'value'>;
+
+/** The answer as it is stored: where staff ask for it, places as geohashes and dates as dates, which can be searched and sorted. */
+export function storedAnswer(field: Answered): unknown {
+  const { value } = field;
+  if (!value) return value;
+  if (isFlagged(field, 'location', 'data_as_geohash')) return String(value).includes(',') ? (encodeGeohash(String(value)) ?? value) : value;
+  if (isFlagged(field, 'date', 'data_as_timestamp')) return dateOf(value) ?? value;
+  return value;
+}
+
+/** And back, as the fields hold it. What was never converted stays as it is. */
+export function heldAnswer(field: Answered): unknown {
+  const { value } = field;
+  if (value instanceof Date) return dateText(value);
+  const isGeohash = typeof value === 'string' && value && !value.includes(',') && isFlagged(field, 'location', 'data_as_geohash');
+  return isGeohash ? decodeGeohash(value) : value;
+}
+
+export const withStoredAnswers = <F extends Answered>(fields: readonly F[]): F[] =>
+  fields.map((field) => ({ ...field, value: storedAnswer(field) }));
+
+export const withHeldAnswers = <F extends Answered>(fields: readonly F[]): F[] =>
+  fields.map((field) => ({ ...field, value: heldAnswer(field) }));
+
+/** A form as somebody begins it. The address may answer fields: "?theirId=text". Dates begin with today. */
+export function begun<F extends Pick<FormRecord, 'items'>>(form: F, parameters: Readonly<Record<string, string | undefined>> = {}): F {
+  const begin = (field: FormField): FormField => {
+    const value = preset(field, parameters[field.id]) ?? field.value ?? null;
+    return { ...field, value: field.type === 'date' && !value ? dateText(new Date()) : value };
+  };
+  return { ...copy(form), items: copy(form.items ?? []).map(begin) };
+}
+
+function preset({ type }: FormField, text: string | undefined): unknown {
+  if (!text) return null;
+  if (type === 'checkbox_select') return text.split(',');
+  if (type === 'toggle') return text === 'true';
+  return type === 'map' || type === 'array' ? null : text;
+}
+
+/** The key under which an entity form's records keep the field's answer. Only the first blank becomes "_". */
+export function answerKey({ id, name }: Pick<FormField, 'id' | 'name'>, property: ObjectProperty | null | undefined): string {
+  if (property === 'id') return id;
+  const text = name ?? '';
+  return property === 'replace_name' ? text.trim().replace(' ', '_').toLowerCase() : text;
+}
+
+/** What a record of an entity form is to hold of what was filled in. It may have other fields, which are others' business. */
+export function recordOf({ items, object_property }: Pick<FormRecord, 'items' | 'object_property'>, stored?: Data | null): Data {
+  const record: Data = {};
+  for (const field of items) {
+    const value = field.type === 'date' ? dateOf(field.value) : (storedAnswer(field) ?? null);
+    put(record, answerKey(field, object_property), value);
+  }
+  record['index'] = stored?.['index'] ?? Date.now();
+  return record;
+}
+
+/** The form with the answers that a record holds. A field that the record lacks keeps what it has. */
+export function withRecord<F extends Pick<FormRecord, 'items' | 'object_property'>>(form: F, record: Data): F {
+  const answer = (field: FormField): FormField => {
+    const key = answerKey(field, form.object_property);
+    return Object.hasOwn(record, key) ? { ...field, value: heldAnswer({ ...field, value: record[key] }) } : { ...field };
+  };
+  return { ...form, items: form.items.map(answer) };
+}
+
+/** "id" or "name": what the answers in a dictionary are called, as the field that holds it says. */
+export const dictionaryKey = (field: Pick<FormField, 'configurations'>): 'id' | 'name' =>
+  settingOf(field, 'map_key') === 'id' ? 'id' : 'name';
+
+/** What a sub-form gives to the field that opened it. */
+export function dictionaryOf(fields: readonly FormField[], key: 'id' | 'name'): Data {
+  const dictionary: Data = {};
+  for (const field of fields) put(dictionary, field[key] ?? '', field.value ?? null);
+  return dictionary;
+}
+
+/** The fields of a sub-form with the answers of a dictionary. What it lacks is empty, or to be read as the form begins. */
+export function withDictionary(fields: readonly FormField[], dictionary: Data | null, missing: 'empty' | 'default'): FormField[] {
+  return fields.map((field) => {
+    const key = [field.name, field.id].find((name) => name != null && dictionary && Object.hasOwn(dictionary, name));
+    if (key != null) return { ...field, value: copy(dictionary![key]) };
+    return { ...field, value: missing === 'empty' ? null : field.value };
+  });
+}
+
+/** What a field begins with, as staff type it. */
+export function defaultText({ type, value }: Pick<FormField, 'type' | 'value'>): unknown {
+  if (!value) return null;
+  if (type === 'checkbox_select') return Array.isArray(value) ? value.join(',') : value;
+  if (type === 'map') return JSON.stringify(value, null, 4);
+  return type === 'array' ? JSON.stringify({ value }, null, 4) : value;
+}
+
+/** And back. Throws where the text can't be read. */
+export function defaultValue({ type, name, value }: Pick<FormField, 'type' | 'name' | 'value'>): unknown {
+  if (!value) return null;
+  if (type === 'checkbox_select') return Array.isArray(value) ? value : String(value).split(',');
+  if (type !== 'map' && type !== 'array') return value;
+  if (typeof value !== 'string') return value;
+  const read = parsed(value);
+  const answer = type === 'map' || !isMap(read) ? read : (read['value'] ?? null);
+  if (type === 'map' ? isMap(answer) : answer === null || (Array.isArray(answer) && answer.every(isMap))) return answer;
+  throw new Error(`The default value of "${name ?? ''}" can't be read.`);
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,252 @@
+import assert from 'node:assert/strict';
+import { describe, it } from 'node:test';
+import type { Render } from '../templates.ts';
+import {
+  answerKey,
+  begun,
+  defaultText,
+  defaultValue,
+  dictionaryOf,
+  recordOf,
+  storedAnswer,
+  withDictionary,
+  withRecord,
+} from './answers.ts';
+import { chosenLabels, isShown, optionsOf, pickerColumns, pressed, readAnswer, stepped, summaryOf, unanswered } from './fields.ts';
+import { newField, newForm, type FormField } from './form.ts';
+import { optionsQuery, withOptions } from './option-queries.ts';
+import { objectsPath } from './scopes.ts';
+
+const field = (changes: Partial<FormField>): FormField => ({ ...newField('f'), ...changes });
+const settings = (all: Record<string, string | string[]>) => Object.entries(all).map(([key, value]) => ({ key, value }));
+const render: Render = (template, _place, values) =>
+  (template ?? '').replace(/{{(\w+)}}/g, (_all, name: string) => String((values as Record<string, unknown>)[name] ?? ''));
+
+describe('What is shown of a form', () => {
+  const cases: [answer: unknown, operator: string | null, value: unknown, shown: boolean][] = [
+    ['5', 'equals', '5', true],
+    [5, 'equals', '5', false],
+    [['a'], 'equals', 'a', false],
+    [null, 'does-not-equal', 'yes', true],
+    ['10', 'is-greater-than', '9', false],
+    [10, 'is-greater-than', '9', true],
+    [null, 'is-less-than-or-equal-to', 0, true],
+    [['a', 'b'], 'includes', 'a', true],
+    ['cat', 'includes', 'a', true],
+    [null, 'includes', 'a', false],
+    [null, 'does-not-include', 'a', false],
+    [[], 'does-not-include', 'a', true],
+    [7, 'does-not-include', 'a', false],
+    ['yes', null, 'yes', false],
+    ['yes', 'toString', 'yes', false],
+  ];
+  for (const [answer, operator, value, shown] of cases) {
+    it(`${JSON.stringify(answer)} ${operator} ${JSON.stringify(value)}: ${shown}`, () => {
+      const asks = field({ conditionalItemId: 'a', conditionalOperator: operator as FormField['conditionalOperator'] });
+      assert.equal(isShown({ ...asks, conditionalRequiredValue: value }, [{ id: 'a', value: answer }], []), shown);
+    });
+  }
+
+  it('follows the groups of whoever fills it in', () => {
+    assert.equal(isShown(field({ requiredGroups: ['all'] }), [], []), true);
+    assert.equal(isShown(field({ requiredGroups: ['a', 'b'] }), [], ['b']), true);
+    assert.equal(isShown(field({ restrictedGroups: ['a', 'b'] }), [], ['b']), false);
+    assert.equal(isShown(field({ conditionalItemId: 'gone', conditionalOperator: 'equals' }), [], []), false);
+  });
+
+  it('only what is shown and has no answer holds up the sending', () => {
+    const injury = field({ id: 'injury', type: 'toggle', value: false, required: true });
+    const which = field({
+      id: 'which',
+      required: true,
+      conditionalItemId: 'injury',
+      conditionalOperator: 'equals',
+      conditionalRequiredValue: true,
+    });
+    const missing = (value: boolean) => unanswered({ items: [{ ...injury, value }, which] }, []).map(({ id }) => id);
+    assert.deepEqual([missing(false), missing(true)], [[], ['which']]);
+  });
+});
+
+describe('Selects', () => {
+  const sizes = { radio_options: ['Small', 'Large'], radio_options_ids: ['s', 'l'] };
+
+  it('store ids where each option has one, and show the names', () => {
+    const radio = field({ type: 'radio_select', value: 'l', configurations: settings(sizes) });
+    assert.deepEqual(chosenLabels(radio), ['Large']);
+    assert.equal(pressed(radio, 'l'), null);
+    const short = field({ type: 'radio_select', value: 'Large', configurations: settings({ ...sizes, radio_options_ids: ['s'] }) });
+    assert.deepEqual([optionsOf(short)[1].id, chosenLabels(short)], ['Large', ['Large']]);
+    const several = field({ type: 'checkbox_select' });
+    assert.deepEqual(pressed({ ...several, value: pressed(several, 'a') }, 'a'), []);
+  });
+
+  it('take options from records, the labels always with their ids', () => {
+    const dynamic = settings({
+      dynamic_radio_options_path: 'users/{uid}/pets',
+      dynamic_radio_options_id_property: '{{name}} ({{kind}})',
+      dynamic_radio_options_where: 'kind:==:kind',
+      dynamic_radio_options_order: 'name:desc',
+    });
+    const asked = { uid: 'ann', parameters: { kind: '{{secret}}' }, render };
+    const pets = field({ type: 'radio_select', configurations: dynamic });
+    assert.deepEqual(optionsQuery(pets, asked), {
+      collection: 'users/ann/pets',
+      where: [{ field: 'kind', op: '==', value: '{{secret}}' }],
+      order: [{ field: 'name', direction: 'desc' }],
+      limit: 20,
+    });
+    assert.equal(optionsQuery(pets, { ...asked, uid: null }), null);
+    assert.equal(optionsQuery(pets, { ...asked, uid: 'ann/forms/1' }), null);
+    const found = [
+      { id: '1', name: 'Rex', kind: 'dog' },
+      { id: '2', name: 'Rex', kind: 'dog' },
+    ];
+    const filled = withOptions({ ...pets, configurations: [...dynamic, ...settings({ radio_options_ids: ['old'] })] }, found, render);
+    assert.deepEqual(
+      optionsOf(filled).map(({ id, label }) => [id, label]),
+      [
+        ['1', 'Rex (dog)'],
+        ['2', 'Rex (dog)'],
+      ],
+    );
+    // Stored with the answers, they aren't asked for again
+    assert.equal(optionsQuery(filled, asked), null);
+  });
+
+  it('a picker has the options between the names of its columns', () => {
+    const columns = pickerColumns({
+      configurations: settings({
+        column_name: 'size,colour',
+        column_options: 'size,Small,Large,colour,Red',
+        column_value: 'size,S,L,colour,R',
+      }),
+    });
+    assert.deepEqual(
+      columns.map(({ name, options }) => [name, options.map(({ text, value }) => text + value)]),
+      [
+        ['size', ['SmallS', 'LargeL']],
+        ['colour', ['RedR']],
+      ],
+    );
+  });
+});
+
+describe('Answers', () => {
+  it('are kept in a record and read back', () => {
+    const items = [
+      field({ id: '1', name: ' Date of visit ', type: 'date', value: '2026-05-04T10:30:00' }),
+      field({ id: '2', name: 'Born', type: 'date', value: null }),
+      field({ id: '3', name: 'Where', type: 'location', value: '48.2,16.37', configurations: settings({ data_as_geohash: 'true' }) }),
+      field({ id: '4', name: 'Pain', type: 'range', value: 0 }),
+      field({ id: '5', name: '__proto__', value: 'x' }),
+    ];
+    const form = { ...newForm(), items };
+    const record = recordOf(form, { index: 3 });
+    assert.deepEqual(Object.keys(record), ['date_of visit', 'born', 'where', 'pain', '__proto__', 'index']);
+    assert.deepEqual(
+      [record['date_of visit'], record['born'], record['pain'], record['index']],
+      [new Date(2026, 4, 4, 10, 30), null, 0, 3],
+    );
+    assert.match(record['where'], /^u2e/);
+    const read = withRecord({ ...newForm(), items: items.map((item) => ({ ...item, value: 'preset' })) }, record).items.map(
+      ({ value }) => value,
+    );
+    assert.deepEqual([read[0], read[1], read[3], read[4]], ['2026-05-04T10:30:00', null, 0, 'x']);
+    const [latitude, longitude] = String(read[2]).split(',').map(Number);
+    assert.ok(Math.abs(latitude - 48.2) < 0.001 && Math.abs(longitude - 16.37) < 0.001);
+    assert.equal(answerKey(items[0], 'id'), '1');
+  });
+
+  it('are converted only where it says exactly "true"', () => {
+    const place = (value: string) =>
+      storedAnswer(field({ type: 'location', value: '1,2', configurations: settings({ data_as_geohash: value }) }));
+    assert.equal(place('TRUE'), '1,2');
+    assert.notEqual(place('true'), '1,2');
+    const unknown = field({ type: 'location', value: 'here', configurations: settings({ data_as_geohash: 'true' }) });
+    assert.equal(storedAnswer(unknown), 'here');
+  });
+
+  it('in a dictionary keep 0, no and the empty text', () => {
+    const items = [
+      field({ id: 'a', name: 'A', value: 5 }),
+      field({ id: 'b', name: 'B', value: true }),
+      field({ id: 'c', name: 'C', value: 'default' }),
+    ];
+    const given = { A: 0, B: false };
+    const values = (missing: 'empty' | 'default') => withDictionary(items, given, missing).map(({ value }) => value);
+    assert.deepEqual(
+      [values('empty'), values('default')],
+      [
+        [0, false, null],
+        [0, false, 'default'],
+      ],
+    );
+    assert.deepEqual(dictionaryOf(withDictionary(items, given, 'empty'), 'id'), { a: 0, b: false, c: null });
+  });
+
+  it('begin with what the address says, and dates with today', () => {
+    const items = [
+      field({ id: 'email' }),
+      field({ id: 'tags', type: 'checkbox_select' }),
+      field({ id: 'day', type: 'date' }),
+      field({ id: 'pets', type: 'array' }),
+    ];
+    const [email, tags, day, pets] = begun({ items }, { email: 'x', tags: 'a,b', pets: 'no list' }).items.map(({ value }) => value);
+    assert.deepEqual([email, tags, pets], ['x', ['a', 'b'], null]);
+    assert.match(String(day), /^\d{4}-\d\d-\d\dT/);
+    assert.equal(items[0].value, null);
+  });
+
+  it('that a field begins with go through the text that staff type', () => {
+    const cases: [FormField['type'], unknown][] = [
+      ['checkbox_select', ['a', ' b']],
+      ['map', { a: 1 }],
+      ['array', [{ a: 1 }]],
+      ['input_number', 5],
+      ['toggle', true],
+    ];
+    for (const [type, value] of cases) {
+      const text = defaultText({ type, value });
+      assert.deepEqual(defaultValue({ type, name: 'F', value: text }), value);
+    }
+    for (const wrong of ['{', '[1]', '{"value": 3}'])
+      assert.throws(() => defaultValue({ type: 'array', name: 'Pets', value: wrong }), /Pets/);
+  });
+
+  it('read as staff want them', () => {
+    const links = (all: [string, string][], answer: string) =>
+      readAnswer({ configurations: all.map(([key, value]) => ({ key, value })) }, answer);
+    assert.deepEqual(
+      links(
+        [
+          ['link_replacer', ' :-'],
+          ['link_replacer', '-:+'],
+          ['link_formatter', 'https://a.test/${}'],
+        ],
+        'a b',
+      ),
+      {
+        text: 'a+b',
+        link: 'https://a.test/a+b',
+      },
+    );
+    assert.equal(links([['link_formatter', '${}']], 'javascript:alert(1)').link, null);
+    assert.equal(links([['link_replacer', '(:x']], 'a(b').text, 'axb');
+    assert.deepEqual(summaryOf({ configurations: settings({ map_heading_key: 'Qty x Item' }) }, { Item: 'Qty', Qty: 4 }), {
+      heading: '4 x Qty',
+      subheading: null,
+    });
+    assert.equal(stepped(field({ value: '4', configurations: settings({ incriment_amount: '2.5' }) }), 'subtract'), 2);
+  });
+});
+
+it('Records lie where their scope says, and nowhere without a person', () => {
+  const form = { ...newForm(), id: 'F', object_relevant_relator_id: 'R' };
+  const at = (object_type: typeof form.object_type, whose = {}) => objectsPath({ ...form, object_type }, whose);
+  assert.deepEqual(
+    [at('staff'), at('staff_display'), at('staff_user', { uid: 'u' }), at('user', { uid: 'u' }), at('user_display', { uid: 'u' })],
+    ['custom/staff/F', 'custom/display/F', 'users/u/custom/staff/F', 'users/u/custom/user/F', 'users/u/custom/display/F'],
+  );
+  assert.deepEqual([at('relator', { riid: 'I' }), at('user'), at('relator')], ['relators/R/implementations/I/F', null, null]);
+});
