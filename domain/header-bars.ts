@@ -1,3 +1,4 @@
+import type { Marked } from './marks.ts';
 import type { ColorFamily } from './theme.ts';
 import { isOpenToGroups } from './visibility.ts';
 
@@ -29,7 +30,7 @@ export type ToolbarElementType = keyof typeof elementPlaces;
 export const areas = ['start', 'title', 'middle', 'end'] as const;
 export type ToolbarArea = (typeof areas)[number];
 
-interface Conditions {
+interface Conditions extends Marked {
   /** Whole addresses, query included. */
   showRoutes?: string[] | null;
   hideRoutes?: string[] | null;
@@ -73,7 +74,7 @@ export interface ToolbarElement extends Conditions {
   hideSegment: string[];
 }
 
-export interface ToolbarSubelement {
+export interface ToolbarSubelement extends Marked {
   title: string | null;
   icon: string | null;
   route: string | null;

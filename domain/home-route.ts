@@ -1,5 +1,7 @@
+import type { Marked } from './marks.ts';
+
 /** Staff's rules for where a person lands. Their order is the theme's, and decides between equals. */
-export interface HomepageRule {
+export interface HomepageRule extends Marked {
   route: string | null;
   mode: 'unauthenticated' | 'authenticated' | 'lessThanVersion' | 'greaterThanVersion' | 'equalToVersion' | 'signup' | 'platform';
   location?: string | null;

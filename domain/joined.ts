@@ -1,5 +1,6 @@
 import type { Data } from './documents.ts';
 import { joinedLines } from './joined-lines.ts';
+import { hasMark, marked } from './marks.ts';
 import { compareValues } from './queries.ts';
 import { isMap, put, textOf } from './values.ts';
 
@@ -11,8 +12,8 @@ const deepest = 12;
  * these; where both changed the same, this edit stands.
  *
  * - Maps are joined field by field. A field that is missing and one that holds null are the same.
- * - Elements of lists are known by their `id`; copies that share one, and elements without any, by what they held when
- *   they were read; plain values by themselves. The fields named in `byPlace` hold lists with fixed places, as weekdays do.
+ * - Elements of lists are known by their `id` or their mark; copies that share one, and elements without any, by what they
+ *   held when they were read; plain values by themselves. The fields named in `byPlace` hold lists with fixed places, as weekdays do.
  * - Texts with several lines, such as code, are joined line by line. Of a line that both changed, both versions stay.
  * - An element that others deleted stays if this edit changed it. One that this edit deletes goes with all that it holds.
  *
@@ -78,6 +79,8 @@ interface Element {
 }
 
 function joinElements(read: unknown[], mine: unknown[], stored: unknown[], at: At): unknown[] {
+  // What was stored before there were marks has none yet
+  if ([read, mine].some((list) => list.some(hasMark))) [read, mine, stored] = [read, mine, stored].map((list) => marked(list));
   const known = read.map((item): Element => ({ read: item }));
   const theirs = identify(read, stored).map((from, i): Element => Object.assign(known[from] ?? {}, { stored: stored[i] }));
   const added = theirs.filter((element) => !('read' in element));
@@ -148,7 +151,7 @@ function identify(earlier: unknown[], list: unknown[]): number[] {
     }
   };
   pair(was, is);
-  const idOf = (item: unknown) => (isMap(item) && item['id'] != null ? textOf(item['id']) : null);
+  const idOf = (item: unknown) => (isMap(item) && item['id'] != null ? textOf(item['id']) : hasMark(item) ? item.listMark : null);
   pair(earlier.map(idOf), list.map(idOf));
   return found;
 }

@@ -1,7 +1,8 @@
+import type { Marked } from './marks.ts';
 import type { VisibilityRule } from './visibility.ts';
 
 /** An entry of the side menus, the tab bar, the profile's links and staff's own pages. The order of a list is the order on screen. */
-export interface MenuEntry extends VisibilityRule {
+export interface MenuEntry extends VisibilityRule, Marked {
   icon?: string | null;
   title?: string | null;
   description?: string | null;

@@ -1,5 +1,6 @@
 import { DestroyRef, Signal, WritableSignal, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
 import { type Data, DocumentError } from '#domain/documents';
+import { marked } from '#domain/marks';
 import { copy } from '#domain/values';
 import { AnalyticsService } from '../core/analytics.service';
 import { live, onScreen } from '../core/live';
@@ -20,6 +21,13 @@ export interface DraftOptions<T extends Data> {
   editType?: string;
   /** Lists with a fixed place for each weekday or the like. The elements of others are known by their `id` or by what they hold. */
   byPlace?: readonly (keyof T & string)[];
+  /** The elements of its lists have no `id`. A mark tells them apart, which new ones get by `newMark()`. */
+  marked?: boolean;
+  /**
+   * The record is a page of settings, which is there from the start, and others edit further fields of it. This draft has
+   * those that `fresh` names, and touches no others. The first save makes the document if there is none.
+   */
+  settings?: boolean;
   /** What belongs to a new record, and is written with it or not at all. */
   alongside?: (batch: Batch, id: string) => void;
 }
@@ -44,6 +52,8 @@ export interface Draft<T extends Data = Data> {
   add(): Promise<string>;
   /** Writes what this person changed, and nothing else that is stored. */
   save(): Promise<void>;
+  /** Goes back to what is stored. */
+  discard(): void;
   delete(): Promise<void>;
 }
 
@@ -68,7 +78,14 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
   });
   const id = linkedSignal(() => work().id);
   const path = computed(() => (id() ? `${options.collection}/${id()}` : null));
-  const followed = live(() => (path() ? database.doc<T>(path()!) : null));
+  const document = live(() => (path() ? database.doc<T>(path()!) : null));
+  const followed = computed(() => {
+    const arrived = document();
+    if (!arrived) return arrived;
+    const names = options.settings ? Object.keys(fresh()).filter((name) => name in arrived) : null;
+    const own = names ? (Object.fromEntries(names.map((name) => [name, arrived[name]])) as T) : arrived;
+    return options.marked ? marked(own) : own;
+  });
   /** The same object as long as the page stays with one record, whatever `fresh` makes up. */
   const fresh = computed(() => (work(), untracked(options.fresh)));
   /** The same at every try: when the answer to the first was lost, the second doesn't make another record. */
@@ -87,7 +104,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
     untracked(() => {
       const whole = copy(complete(arrived, fresh()));
       const before = { read: read(), now: record(), sent: sent() };
-      const after = stored() ? arrive(before, whole, options.byPlace) : { now: whole, sent: null };
+      const after = stored() || options.settings ? arrive(before, whole, options.byPlace) : { now: whole, sent: null };
       record.set(after.now);
       sent.set(after.sent);
       stored.set(arrived);
@@ -96,9 +113,9 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
 
   const state = computed<DraftState>(() => {
     if (!id()) return 'new';
-    if (followed() === null) return stored() ? 'deleted' : 'missing';
+    if (followed() === null) return options.settings ? 'ready' : stored() ? 'deleted' : 'missing';
     if (stored()) return 'ready';
-    return followed.error() ? 'failed' : 'loading';
+    return document.error() ? 'failed' : 'loading';
   });
   const changed = computed(() => edits(read(), record()) !== null);
   askBeforeReload(changed);
@@ -114,7 +131,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
     id: id.asReadonly(),
     path,
     state,
-    error: followed.error,
+    error: document.error,
     changed,
 
     async add() {
@@ -133,15 +150,15 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
 
     async save() {
       const before = stored();
-      if (!path() || !before) throw new Error('There is no record to save.');
+      if (!path() || !['ready', 'deleted'].includes(state())) throw new Error('There is no record to save.');
       const after = copy(record());
       const changes = edits(read(), after);
-      const document = database.doc(path()!);
-      const isGone = state() === 'deleted';
+      const its = database.doc(path()!);
+      const isGone = followed() === null;
       if (!isGone && !changes) return;
       sent.set(after);
       try {
-        await (isGone ? document.set(after) : document.edit(changes!.read, changes!.now, options.byPlace));
+        await (isGone ? its.merge(after) : its.edit(changes!.read, changes!.now, options.byPlace));
       } catch (error) {
         // Without a connection nobody knows whether it is there: the record itself will tell
         if (!(error instanceof DocumentError && error.code === 'offline')) sent.set(null);
@@ -149,6 +166,8 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
       }
       track('edit', before, after);
     },
+
+    discard: () => record.set(copy(read())),
 
     async delete() {
       const before = stored();

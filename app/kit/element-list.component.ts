@@ -5,7 +5,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import type { Data } from '#domain/documents';
-import { copy } from '#domain/values';
+import { duplicate } from '#domain/marks';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { elementDraft } from './element-draft';
 import { ElementKind, elementProblem } from './field-rows';
@@ -98,7 +98,7 @@ export class ElementListComponent implements FormValueControl<readonly Data[] | 
 
   /** A copy stands at the end, with all that its original has. */
   protected duplicate(element: Data) {
-    this.value.update((all) => [...all!, copy(element)]);
+    this.value.update((all) => [...all!, duplicate(element)]);
   }
 
   protected async open(element: Data | null) {

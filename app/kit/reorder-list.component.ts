@@ -13,6 +13,7 @@ import {
 } from '@angular/core';
 import { IonReorder } from '@ionic/angular/ion-reorder';
 import { IonReorderGroup } from '@ionic/angular/ion-reorder-group';
+import type { Marked } from '#domain/marks';
 
 export interface Move {
   from: number;
@@ -30,7 +31,7 @@ export const moved = <T>(items: readonly T[], { from, to }: Move): T[] => items.
   imports: [IonReorder, IonReorderGroup, NgTemplateOutlet],
   template: `
     <ion-reorder-group [disabled]="!handles()" (ionReorderEnd)="dropped($event.detail)">
-      @for (item of items(); track ids() ? $any(item).id : $index; let index = $index) {
+      @for (item of items(); track ids() ? idOf(item) : $index; let index = $index) {
         <div class="line">
           <div><ng-container *ngTemplateOutlet="line(); context: { $implicit: item, index }" /></div>
           @if (handles()) {
@@ -81,9 +82,13 @@ export class ReorderListComponent<T> {
   readonly move = output<Move>();
 
   protected readonly line = contentChild.required(TemplateRef);
+  protected readonly idOf = (item: T): unknown => {
+    const its = item as ({ id?: unknown } & Marked) | null;
+    return its?.id ?? its?.listMark ?? null;
+  };
   /** Copies may share an id, and some lines have none. */
   protected readonly ids = computed(() => {
-    const ids = new Set(this.items().map((item) => (item as { id?: unknown } | null)?.id ?? null));
+    const ids = new Set(this.items().map(this.idOf));
     return ids.size === this.items().length && !ids.has(null);
   });
   protected readonly handles = () => this.active() && this.items().length > 1;
