@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { fromCents, round, toCents } from './money.ts';
+import { fromCents, percentOf, round, sum, taxIn, toCents } from './money.ts';
 
 test('amounts round as on paper', () => {
   const cases: [value: number, places: number, rounded: number][] = [
@@ -28,4 +28,19 @@ test('cents are whole', () => {
   ];
   for (const [amount, cents] of cases) assert.equal(toCents(amount), cents, `${amount}`);
   assert.equal(fromCents(1999), 19.99);
+});
+
+test('shares of amounts are what they are on paper', () => {
+  assert.equal(sum([0.1, 0.2, 4.35]), 4.65);
+  assert.equal(percentOf(19.99, 10), 1.999);
+  assert.equal(round(percentOf(1.15, 50), 2), 0.58);
+  const taxes: [price: number, rate: number | null, tax: number][] = [
+    [110, 10, 10],
+    [55, 10, 5],
+    [44, 10, 4],
+    [120, 20, 20],
+    [50, 0, 0],
+    [50, null, 0],
+  ];
+  for (const [price, rate, tax] of taxes) assert.equal(taxIn(price, rate), tax, `${price} at ${rate} %`);
 });

@@ -13,3 +13,14 @@ function movePoint(value: number, places: number): number {
 export const toCents = (amount: number): number => Math.round(movePoint(amount, 2)) + 0;
 
 export const fromCents = (cents: number): number => round(cents / 100, 2);
+
+/** Without the noise that binary fractions leave in sums and products: 3 * 0.1 is 0.3. */
+export const exact = (amount: number): number => round(amount, 8);
+
+export const sum = (amounts: readonly number[]): number => exact(amounts.reduce((total, amount) => total + amount, 0));
+
+/** Not rounded to cents. */
+export const percentOf = (amount: number, percent: number | null | undefined): number => exact((amount * (percent ?? 0)) / 100);
+
+/** The tax that a price holds in which it is included: 110 at 10 % hold 10. Not rounded to cents. */
+export const taxIn = (price: number, rate: number | null | undefined): number => exact((price * (rate ?? 0)) / (100 + (rate ?? 0)));

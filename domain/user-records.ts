@@ -12,6 +12,8 @@ export interface UserRecord {
   activeLocation?: string | null;
   stripeCustomerId?: string | null;
   signedUp?: Date;
+  /** Absent before the first one. */
+  lastPurchase?: Date | null;
   validatedEmail?: boolean;
   passwordUnknown?: boolean;
   version?: string;

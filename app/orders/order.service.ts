@@ -1,6 +1,6 @@
 import { Injectable, computed, effect, inject, signal } from '@angular/core';
-import type { Data } from '#domain/documents';
 import { round } from '#domain/money';
+import { type CartLineRecord, orderTotals } from '#domain/orders';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
@@ -8,16 +8,6 @@ import { Overlays } from '../platform/overlays/overlays.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import type { Batch } from '../platform/documents/database';
 import { DATABASE } from '../platform/hosts';
-
-/** `users/{uid}/cart/{id}` */
-export interface CartLineRecord extends Data {
-  /** Null for a guest's line, which waits in memory. */
-  id: string | null;
-  product: Data;
-  quantity: number;
-  /** For all of them, less what was taken off. */
-  price: number;
-}
 
 /** The person's cart. */
 @Injectable({ providedIn: 'root' })
@@ -36,12 +26,7 @@ export class OrderService {
 
   /** A guest's lines stay here until the member's own have arrived, so that signing in can take them along. */
   readonly cart = computed(() => this.stored() ?? this.guestCart());
-  readonly total = computed(() =>
-    round(
-      this.cart().reduce((sum, line) => sum + line.price, 0),
-      2,
-    ),
-  );
+  readonly total = computed(() => orderTotals(this.cart()).total);
 
   readonly round = round;
 

@@ -1,5 +1,8 @@
+import { checkoutSettingsPath, newCheckoutSettings } from '#domain/checkout';
 import type { Data } from '#domain/documents';
 import { locationsPath, newLocation, newStaffDisplay } from '#domain/locations';
+import { newShippingAddressConfig } from '#domain/shipping';
+import { newStatusStep } from '#domain/statuses';
 import type { Business } from '../business.ts';
 import { firstTheme, profileLinks } from './theme.ts';
 
@@ -23,8 +26,8 @@ export const businessDocuments = ({ settings }: Business): Records => ({
   'profileSettings/profileSettings': { showPhone: true, showPaymentCards: true, showLocation: true, customPages: profileLinks() },
   'contentSettings/contentSettings': {},
   'contentContainerSettings/contentContainerSettings': { groups: 'topic' },
-  'forms/formSettings': { formStatus: [status('received')] },
-  'checkoutSettings/checkoutSettings': checkoutSettings,
+  'forms/formSettings': { formStatus: [newStatusStep('received')] },
+  [checkoutSettingsPath]: checkoutSettings,
   [`${locationsPath}/${firstLocation}`]: {
     ...newLocation('Australia/Sydney'),
     id: firstLocation,
@@ -56,51 +59,13 @@ export const makerDocuments = ({ settings, clock }: Business): Records => ({
   'terms/firstTerms0000000000': { termsDate: clock.now(), ...terms },
 });
 
-const status = (name: string) => ({
-  name,
-  description: null,
-  notify: false,
-  notificationMessage: null,
-  printable: false,
-  printAutoOnAdvance: false,
-  printTemplateHeaderHtml: null,
-  printTemplateProductHtml: null,
-  printTemplateOptionHtml: null,
-});
-
 const checkoutSettings = {
+  ...newCheckoutSettings(),
   // An order takes the first status, and nobody who isn't in a list here may place one.
-  orderStatus: [status('received')],
+  orderStatus: [newStatusStep('received')],
   allowedPaidOrderingGroups: ['all'],
   allowedUnpaidOrderingGroups: ['all'],
-  reqCardOnAccountForSend: false,
-  reqCardOnAccountMessage: null,
-  applyPaymentSurchage: false,
-  surchage: 0,
-  applyPaymentPercentage: false,
-  percentage: 0,
-  applyPaymentMinimum: false,
-  minimum: 0,
-  requireShippingSelection: false,
-  shippingName: 'shipping',
-  shippingNotify: false,
-  shippingNotificationMessage: null,
-  shippingAddressConfig: null,
-  instorePaymentMethods: [],
-  tipSuggestions: [],
-  showCheckoutNote: false,
-  allowDiscountCheckout: false,
-  allowDiscountBookings: false,
-  discountCodes: [],
-  abn: null,
-  businessName: null,
-  tradingName: null,
-  invoiceTerms: '',
-  staffContactEmail: null,
-  bsb: null,
-  accountNumber: null,
-  onStatusPurchaseNotification: [],
-  onStatusBookingNotification: [],
+  shippingAddressConfig: newShippingAddressConfig(),
   checkoutPayInfo: '',
   checkoutSendInfo: '',
   checkoutPaymentInfo: '',

@@ -1,0 +1,102 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import {
+  type Buyer,
+  type DiscountCode,
+  type DiscountPlace,
+  automaticDiscount,
+  claimDiscount,
+  discountOn,
+  newDiscountCode,
+  usedDiscountProblem,
+  withDiscount,
+} from './discounts.ts';
+
+const now = new Date('2030-01-07T09:00:00Z');
+const past = new Date('2030-01-07T08:59:00Z');
+const booking: DiscountPlace = { kind: 'bookable', id: 'yoga' };
+const mat: DiscountPlace = { kind: 'product', id: 'mat' };
+const order: DiscountPlace = { kind: 'order' };
+const anna: Buyer = { uid: 'anna', groups: ['vip'], lastPurchase: past };
+
+test('a code takes off what it says, and never more than the price', () => {
+  const percent = (percentage: number | null) => newDiscountCode({ percentage });
+  const fixed = (fixedDiscount: number | null) => newDiscountCode({ type: 'fixed', fixedDiscount });
+  const cases: [price: number, code: DiscountCode, discount: number][] = [
+    [19.99, percent(10), 2],
+    [10.05, percent(10), 1.01],
+    [9.99, percent(12.5), 1.25],
+    [25, percent(20), 5],
+    [25, percent(150), 25],
+    [25, percent(null), 0],
+    [20, fixed(30), 20],
+    [20, fixed(5), 5],
+    [20, fixed(null), 0],
+  ];
+  for (const [price, code, discount] of cases) assert.equal(discountOn(price, code), discount, `${price} less ${JSON.stringify(code)}`);
+});
+
+test('a typed code applies, or the first reason why it does not is told', () => {
+  const cases: [code: Partial<DiscountCode>, place: DiscountPlace, answer: string | null][] = [
+    [{}, booking, null],
+    [{}, order, null],
+    [{}, mat, 'not for individual products'],
+    [{ code: 'a' }, order, 'No code found'],
+    [{ firstPurchase: true, restrictedUse: 'bookings' }, order, 'only for first purchases'],
+    [{ restrictedUse: 'bookings' }, booking, null],
+    [{ restrictedUse: 'bookings' }, order, 'only for bookings, not purchases'],
+    [{ restrictedUse: 'purchases' }, order, null],
+    [{ restrictedUse: 'purchases' }, booking, 'only for purchases, not bookings'],
+    [{ onlyBookable: 'yoga' }, booking, null],
+    [{ onlyBookable: 'boxing', expiryDate: past }, booking, 'not applicable to this bookable'],
+    [{ onlyProduct: 'mat' }, order, 'only for indivudual products'],
+    [{ onlyProduct: 'mat', restrictedUse: 'bookings' }, mat, null],
+    [{ onlyProduct: 'towel' }, mat, 'not designated for use with this product'],
+    [{ onlyGroup: 'vip' }, order, null],
+    [{ onlyGroup: 'all' }, order, null],
+    [{ onlyGroup: 'team', expiryDate: past }, order, 'not in the correct group'],
+    [{ expiryDate: now }, order, null],
+    [{ expiryDate: past, onlyUid: 'ben' }, order, 'has expired'],
+    [{ onlyUid: 'anna' }, order, null],
+    [{ onlyUid: 'ben' }, order, 'only by another user'],
+  ];
+  for (const [own, place, answer] of cases) {
+    const code = newDiscountCode({ code: 'A', ...own });
+    const { message, code: claimed } = claimDiscount([code], 'A', place, anna, now);
+    if (answer) assert.match(message ?? '', new RegExp(`${answer}.*\\. Please try again$`), JSON.stringify(own));
+    else assert.equal(claimed, code, JSON.stringify(own));
+  }
+  const first = newDiscountCode({ code: 'A', firstPurchase: true });
+  assert.equal(claimDiscount([first], 'A', order, { uid: 'new', groups: [] }, now).code, first);
+  const twins = [newDiscountCode({ code: 'A', name: 'older' }), newDiscountCode({ code: 'A' })];
+  assert.equal(claimDiscount(twins, 'A', order, anna, now).code, twins[0]);
+  for (const empty of ['', null]) assert.ok(claimDiscount([newDiscountCode({ code: empty })], empty, order, anna, now).message);
+});
+
+test('some codes apply by themselves, each to one thing of one person or group', () => {
+  const automatic = (own: Partial<DiscountCode>) => newDiscountCode({ autoApply: true, ...own });
+  const forVip = automatic({ onlyGroup: 'vip', onlyProduct: 'mat', expiryDate: past });
+  const codes = [
+    automatic({ onlyProduct: 'mat' }),
+    automatic({ onlyUid: 'anna' }),
+    automatic({ onlyUid: 'ben', onlyProduct: 'mat' }),
+    newDiscountCode({ onlyUid: 'anna', onlyProduct: 'mat' }),
+    forVip,
+    automatic({ onlyUid: 'anna', onlyProduct: 'mat' }),
+  ];
+  assert.equal(automaticDiscount(codes, mat, anna), forVip);
+  assert.equal(automaticDiscount(codes, booking, anna), null);
+  assert.equal(automaticDiscount(codes, order, anna), null);
+
+  assert.equal(usedDiscountProblem(codes, { ...forVip }, mat, anna, now), null, 'although it has expired');
+  assert.match(usedDiscountProblem(codes, { ...forVip, percentage: 100 }, mat, anna, now)!, /No code found/);
+  assert.match(usedDiscountProblem(codes, forVip, mat, { uid: 'ben', groups: [] }, now)!, /not in the correct group/);
+});
+
+test('a code is changed wherever it is by then, and only as long as it is what it was', () => {
+  const [a, b, c] = ['a', 'b', 'c'].map((code) => newDiscountCode({ code }));
+  assert.deepEqual(withDiscount([a!], null, b!), [a, b]);
+  assert.deepEqual(withDiscount([c!, a!, b!], { ...a! }, { ...a!, percentage: 5 }), [c, { ...a, percentage: 5 }, b]);
+  assert.deepEqual(withDiscount([a!, b!], a!, null), [b]);
+  assert.equal(withDiscount([{ ...a!, percentage: 5 }], a!, null), null);
+});

@@ -1,0 +1,153 @@
+import { percentOf, round } from './money.ts';
+import { textOf } from './values.ts';
+import { isInGroup } from './visibility.ts';
+
+/**
+ * An element of `discountCodes` in the checkout settings. What it reduces keeps a copy of it, which later changes don't reach.
+ * A limit that isn't set is null.
+ */
+export interface DiscountCode {
+  type: 'percentage' | 'fixed';
+  fixedDiscount: number | null;
+  percentage: number | null;
+  /** The last moment at which it can be typed. */
+  expiryDate: Date | null;
+  /** What people type, letter by letter. Of two codes with the same text, the first one counts. */
+  code: string | null;
+  /** For staff. */
+  name: string | null;
+  restrictedUse: 'purchases' | 'bookings' | null;
+  onlyGroup: string | null;
+  onlyBookable: string | null;
+  /** Makes it a code for one line of the cart, never for a whole order. */
+  onlyProduct: string | null;
+  onlyUid: string | null;
+  /** Applies without typing to the person or group and the product or bookable that it is limited to. */
+  autoApply: boolean;
+  firstPurchase: boolean;
+  /** A mark of the staff's. */
+  singleUse: boolean;
+}
+
+export const newDiscountCode = (own: Partial<DiscountCode> = {}): DiscountCode => ({
+  type: 'percentage',
+  fixedDiscount: 0,
+  percentage: 20,
+  expiryDate: null,
+  code: null,
+  name: null,
+  restrictedUse: null,
+  onlyGroup: null,
+  onlyBookable: null,
+  onlyProduct: null,
+  onlyUid: null,
+  autoApply: false,
+  firstPurchase: false,
+  singleUse: false,
+  ...own,
+});
+
+/** Where a code is to apply: bookings of a bookable, one line of the cart, or a whole order. */
+export type DiscountPlace = { kind: 'bookable' | 'product'; id: string } | { kind: 'order' };
+
+export interface Buyer {
+  uid: string;
+  /** The ids of the memberships. */
+  groups: readonly string[];
+  /** Without one, the next purchase is the first. */
+  lastPurchase?: Date | null;
+}
+
+/** What a code takes off a price: never more than the price itself. */
+export function discountOn(price: number, { type, percentage, fixedDiscount }: DiscountCode): number {
+  return Math.min(price, type === 'fixed' ? (fixedDiscount ?? 0) : round(percentOf(price, percentage), 2));
+}
+
+export type DiscountAnswer = { code: DiscountCode; message?: undefined } | { code?: undefined; message: string };
+
+const notFound = 'No code found. Please try again';
+
+/** The code that somebody has typed, or why it doesn't apply. */
+export function claimDiscount(
+  codes: readonly DiscountCode[],
+  typed: string | null | undefined,
+  place: DiscountPlace,
+  buyer: Buyer,
+  now: Date,
+): DiscountAnswer {
+  const code = typed ? codes.find((one) => one.code === typed) : undefined;
+  const message = code ? discountProblem(code, place, buyer, now) : notFound;
+  return code && !message ? { code } : { message: message! };
+}
+
+/** The first reason why a typed code doesn't apply, as its buyer reads it, or null. */
+export function discountProblem(code: DiscountCode, place: DiscountPlace, buyer: Buyer, now: Date): string | null {
+  const reasons: [applies: unknown, reason: string][] = [
+    [code.firstPurchase && buyer.lastPurchase, 'This code is only for first purchases. Your account shows previous purchases.'],
+    ...placeReasons(code, place),
+    [code.onlyGroup && !isInGroup(code.onlyGroup, buyer.groups), 'You are not in the correct group to use this code.'],
+    [code.expiryDate && code.expiryDate < now, 'This code has expired.'],
+    [code.onlyUid && code.onlyUid !== buyer.uid, 'This code is designated for use only by another user.'],
+  ];
+  const found = reasons.find(([applies]) => applies);
+  return found ? `${found[1]} Please try again` : null;
+}
+
+function placeReasons({ restrictedUse, onlyBookable, onlyProduct }: DiscountCode, place: DiscountPlace): [unknown, string][] {
+  switch (place.kind) {
+    case 'bookable':
+      return [
+        [restrictedUse === 'purchases', 'This code is only for purchases, not bookings.'],
+        [onlyBookable && onlyBookable !== place.id, 'This code is not applicable to this bookable.'],
+      ];
+    case 'order':
+      return [
+        [restrictedUse === 'bookings', 'This code is only for bookings, not purchases.'],
+        [onlyProduct, 'This code is only for indivudual products not entire orders.'],
+      ];
+    case 'product':
+      return [
+        [!onlyProduct, 'This code is not for individual products.'],
+        [onlyProduct !== place.id, 'This code is not designated for use with this product.'],
+      ];
+  }
+}
+
+/** The codes that apply to what this person buys without being typed, their expiry and other limits aside. */
+export const automaticDiscounts = (codes: readonly DiscountCode[], { uid, groups }: Buyer): DiscountCode[] =>
+  codes.filter(({ autoApply, onlyUid, onlyGroup }) => autoApply && (onlyUid === uid || (!!onlyGroup && isInGroup(onlyGroup, groups))));
+
+/** The one of them that applies here. */
+export function automaticDiscount(codes: readonly DiscountCode[], place: DiscountPlace, buyer: Buyer): DiscountCode | null {
+  if (place.kind === 'order') return null;
+  const only = place.kind === 'bookable' ? 'onlyBookable' : 'onlyProduct';
+  return automaticDiscounts(codes, buyer).find((code) => code[only] === place.id) ?? null;
+}
+
+const isSame = (code: DiscountCode) => {
+  const text = textOf(code);
+  return (other: DiscountCode) => textOf(other) === text;
+};
+
+/** What speaks against the copy of a code that a booking, a line or an order of this person carries, or null. */
+export function usedDiscountProblem(
+  codes: readonly DiscountCode[],
+  used: DiscountCode,
+  place: DiscountPlace,
+  buyer: Buyer,
+  now: Date,
+): string | null {
+  const isUsed = isSame(used);
+  if (!codes.some(isUsed)) return notFound;
+  const automatic = automaticDiscount(codes, place, buyer);
+  return automatic && isUsed(automatic) ? null : discountProblem(used, place, buyer, now);
+}
+
+/**
+ * The list with one code changed; with one added, if there was none before, or taken out, if there is none now. Codes have no
+ * id, so it is found by all that it was. Null when it isn't there any more.
+ */
+export function withDiscount(codes: readonly DiscountCode[], was: DiscountCode | null, now: DiscountCode | null): DiscountCode[] | null {
+  const place = was ? codes.findIndex(isSame(was)) : codes.length;
+  return place < 0 ? null : codes.toSpliced(place, was ? 1 : 0, ...(now ? [now] : []));
+}

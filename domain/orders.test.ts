@@ -1,0 +1,92 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { cardFees, newCheckoutSettings } from './checkout.ts';
+import { newDiscountCode } from './discounts.ts';
+import { type CartLineRecord, type OrderChoices, type OrderTotals, type SoldProduct, linePrice, lineTax, orderTotals } from './orders.ts';
+import { type ShippingMethodRecord, newShippingMethod, offeredShipping } from './shipping.ts';
+
+const line = (price: number, own: Partial<CartLineRecord> = {}, product: Partial<SoldProduct> = {}): CartLineRecord => ({
+  id: null,
+  product: { id: 'mat', title: 'Mat', price, gst: 'inclusive', ...product },
+  quantity: 1,
+  price,
+  rewardEligible: null,
+  rewardActive: null,
+  discountActive: null,
+  discount: 0,
+  tax: 0,
+  done: false,
+  ...own,
+});
+const method = (own: Partial<ShippingMethodRecord>): ShippingMethodRecord => ({
+  ...newShippingMethod(['here']),
+  id: 'post',
+  price: 8,
+  ...own,
+});
+const shippedFor = (...prices: number[]) =>
+  prices.map((price) => line(10, { quantity: 3 }, { adaptiveShipping: [{ locationId: '', shippingMethodId: 'post', price }] }));
+
+test('a line costs its quantity less its code or its reward', () => {
+  const fixed = newDiscountCode({ type: 'fixed', fixedDiscount: 15 });
+  const cases: [CartLineRecord, discountOnClaim: number | null, { price: number; discount: number }][] = [
+    [line(0.1, { quantity: 3 }), null, { price: 0.3, discount: 0 }],
+    [line(9.99, { quantity: 1.5 }), null, { price: 14.985, discount: 0 }],
+    [line(10, { discountActive: fixed }), null, { price: 0, discount: 10 }],
+    [line(10, { quantity: 2, discountActive: fixed }), null, { price: 5, discount: 15 }],
+    [line(10, { quantity: 3, rewardActive: 'visits' }, { rewardPercentageDiscount: 100 }), 50, { price: 20, discount: 10 }],
+    [line(10, { quantity: 3, rewardActive: 'visits' }, { rewardPercentageDiscount: 0 }), 50, { price: 25, discount: 5 }],
+  ];
+  for (const [one, discountOnClaim, price] of cases) assert.deepEqual(linePrice(one, discountOnClaim), price);
+  assert.equal(lineTax(line(55), 10), 5);
+  assert.equal(lineTax(line(55, {}, { gst: 'notApplicable' }), 10), 0);
+});
+
+test('an order costs its lines, less its code, and its shipping', () => {
+  const adaptive = method({ overridePricingWithAdaptive: true });
+  const free = method({ makeFreeIfOverPriceHurdle: true, freeShippingPriceHurdle: 100, gst: 'inclusive' });
+  const cases: [what: string, CartLineRecord[], OrderChoices, Partial<OrderTotals>][] = [
+    ['nothing', [], {}, { discount: 0, shipping: 0, tax: 0, total: 0 }],
+    ['ten percent', [line(10.05)], { discountCode: newDiscountCode({ percentage: 10 }) }, { discount: 1.01, total: 9.04 }],
+    ['more than it costs', [line(20)], { discountCode: newDiscountCode({ type: 'fixed', fixedDiscount: 30 }) }, { discount: 20, total: 0 }],
+    ['tax in what has some', [line(110), line(50, {}, { gst: 'notApplicable' })], { taxRate: 10 }, { tax: 10, total: 160 }],
+    ['taxed shipping', [line(110)], { taxRate: 10, shippingMethod: method({ price: 11, gst: 'inclusive' }) }, { tax: 11, total: 121 }],
+    ['shipping just below the hurdle', [line(99.99)], { shippingMethod: free }, { shipping: 8 }],
+    ['shipping at the hurdle', [line(110)], { shippingMethod: free, taxRate: 10 }, { shipping: 0, tax: 10, total: 110 }],
+    [
+      'a code that takes it below the hurdle',
+      [line(100)],
+      { shippingMethod: free, discountCode: newDiscountCode() },
+      { shipping: 8, total: 88 },
+    ],
+    ['shipping by product', shippedFor(4, 6), { shippingMethod: adaptive }, { shipping: 10 }],
+    ['a product without a price for it', [...shippedFor(4), line(10)], { shippingMethod: adaptive }, { shipping: 8 }],
+    ['shipping at the upper bound', shippedFor(60, 40), { shippingMethod: adaptive }, { shipping: 8 }],
+  ];
+  for (const [what, lines, choices, totals] of cases) {
+    const found = orderTotals(lines, choices);
+    assert.deepEqual({ ...found, ...totals }, found, what);
+  }
+});
+
+test('paying by card costs what is switched on', () => {
+  const settings = { ...newCheckoutSettings(), surchage: 1.5, percentage: 2, applyPaymentPercentage: true };
+  assert.equal(cardFees(50, settings), 1);
+  assert.equal(cardFees(50, { ...settings, applyPaymentSurchage: true }), 2.5);
+  assert.equal(cardFees(50, { ...settings, applyPaymentSurchage: true, surchage: null, percentage: null }), 0);
+});
+
+test('people choose from the shipping methods for them, their location and where the business sends to', () => {
+  const here = { groups: ['vip'], locationId: 'here', country: 'Australia' };
+  const cases: [Partial<ShippingMethodRecord>, offered: boolean][] = [
+    [{}, true],
+    [{ disabled: true }, true],
+    [{ requiredGroups: ['team', 'vip'] }, true],
+    [{ requiredGroups: ['team'] }, false],
+    [{ availableAt: ['there'] }, false],
+    [{ availableAt: [] }, false],
+    [{ restrictToCountries: ['Austria', 'Australia'] }, true],
+    [{ restrictToCountries: ['Austria'] }, false],
+  ];
+  for (const [own, offered] of cases) assert.equal(offeredShipping([method(own)], here).length, +offered, JSON.stringify(own));
+});

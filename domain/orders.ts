@@ -1,0 +1,88 @@
+import { type DiscountCode, discountOn } from './discounts.ts';
+import type { Data } from './documents.ts';
+import { exact, percentOf, round, sum, taxIn } from './money.ts';
+import { type AdaptiveShippingRow, type ShippingMethodRecord, shippingPrice } from './shipping.ts';
+
+/** A product as it was when it went into the cart, with the options that were chosen. */
+export interface SoldProduct extends Data {
+  id: string;
+  title: string;
+  /** For one of them, options included. */
+  price: number;
+  /** "inclusive" for a price that holds tax. */
+  gst?: string | null;
+  adaptiveShipping?: AdaptiveShippingRow[] | null;
+  /** In points, for one of them. */
+  rewardCost?: number | null;
+  /** Without one, the reward program's own counts. */
+  rewardPercentageDiscount?: number | null;
+}
+
+/** `users/{uid}/cart/{id}` */
+export interface CartLineRecord extends Data {
+  /** Null for a guest's line, which waits in memory. */
+  id: string | null;
+  product: SoldProduct;
+  quantity: number;
+  /** For all of them, less the discount. */
+  price: number;
+  /** The reward program that could pay for it. */
+  rewardEligible: string | null;
+  /** The one that does. */
+  rewardActive: string | null;
+  discountActive: DiscountCode | null;
+  discount: number;
+  /** Set when it is ordered. */
+  tax: number;
+  done: boolean;
+}
+
+type Priced = Pick<CartLineRecord, 'product' | 'quantity' | 'discountActive' | 'rewardActive'>;
+
+/** What a line costs, and what its code or its reward takes off. A reward pays for one of them, `discountOnClaim` is its program's. */
+export function linePrice(line: Priced, discountOnClaim?: number | null): Pick<CartLineRecord, 'price' | 'discount'> {
+  const { product, quantity, discountActive, rewardActive } = line;
+  const full = exact(product.price * quantity);
+  let discount = 0;
+  if (discountActive) discount = discountOn(full, discountActive);
+  else if (rewardActive) discount = Math.min(full, percentOf(product.price, product.rewardPercentageDiscount || discountOnClaim));
+  return { price: exact(full - discount), discount };
+}
+
+/** The tax in a line, not rounded to cents. */
+export const lineTax = ({ product, price }: Pick<CartLineRecord, 'product' | 'price'>, taxRate: number | null | undefined): number =>
+  product.gst === 'inclusive' ? taxIn(price, taxRate) : 0;
+
+export interface OrderChoices {
+  /** For the whole order. */
+  discountCode?: DiscountCode | null;
+  shippingMethod?: ShippingMethodRecord | null;
+  /** The location's, in percent. */
+  taxRate?: number | null;
+}
+
+export interface OrderTotals {
+  /** What the code for the whole order takes off. */
+  discount: number;
+  shipping: number;
+  /** What the total holds of it. */
+  tax: number;
+  /** Without fees for paying by card. */
+  total: number;
+}
+
+/** What the lines cost together. Their own prices are taken as they are. */
+export function orderTotals(lines: readonly CartLineRecord[], { discountCode, shippingMethod, taxRate }: OrderChoices = {}): OrderTotals {
+  const full = sum(lines.map(({ price }) => price));
+  const discount = discountCode ? discountOn(full, discountCode) : 0;
+  const reduced = exact(full - discount);
+  const shipping = shippingPrice(shippingMethod, lines, reduced);
+  const taxed = sum(lines.filter(({ product }) => product.gst === 'inclusive').map(({ price }) => price));
+  const taxedShipping = shippingMethod?.gst === 'inclusive' ? shipping : 0;
+  return {
+    discount,
+    shipping,
+    tax: round(taxIn(Math.max(0, taxed - discount) + taxedShipping, taxRate), 2),
+    total: round(reduced + shipping, 2),
+  };
+}

@@ -1,0 +1,133 @@
+import { sum } from './money.ts';
+import { isInGroup } from './visibility.ts';
+
+export const shippingMethodsPath = 'shipping/shipping/shippingMethods';
+
+/** `shipping/shipping/shippingMethods/{id}`: a way in which orders reach people. An order keeps a copy of its own. */
+export interface ShippingMethodRecord {
+  id: string;
+  index: number;
+  name: string;
+  description: string;
+  gst: 'inclusive' | 'notApplicable';
+  price: number | null;
+  /** Takes the price from what the products say, as long as that lies between these two. */
+  overridePricingWithAdaptive: boolean;
+  adaptivePriceMin: number | null;
+  adaptivePriceMax: number | null;
+  makeFreeIfOverPriceHurdle: boolean;
+  freeShippingPriceHurdle: number | null;
+  restrictToCountries: string[];
+  /** One membership is enough. */
+  requiredGroups: string[];
+  availableAt: string[];
+  /** Without it, people collect at their location. */
+  requiresAddress: boolean;
+  /** It is listed, but can't be chosen. */
+  disabled: boolean;
+  disabledMessage: string | null;
+}
+
+export const newShippingMethod = (availableAt: readonly string[]): ShippingMethodRecord => ({
+  id: '',
+  index: 100,
+  name: '',
+  description: '',
+  gst: 'notApplicable',
+  price: 0,
+  overridePricingWithAdaptive: false,
+  adaptivePriceMin: 0,
+  adaptivePriceMax: 100,
+  makeFreeIfOverPriceHurdle: false,
+  freeShippingPriceHurdle: 0,
+  restrictToCountries: [],
+  requiredGroups: [],
+  availableAt: [...availableAt],
+  requiresAddress: true,
+  disabled: false,
+  disabledMessage: null,
+});
+
+/** What a product says about the price of a method: once for a line of the cart, whatever its quantity. */
+export interface AdaptiveShippingRow {
+  locationId: string;
+  shippingMethodId: string;
+  price: number | null;
+}
+
+/** `users/{uid}/shippingAddresses/{id}` */
+export interface ShippingAddressRecord {
+  id: string;
+  index: number;
+  recipientName: string;
+  co: string;
+  streetAddress: string;
+  city: string;
+  state: string;
+  /** The number 0 until somebody types one. */
+  postcode: string | number;
+  country: string;
+  default: boolean;
+  /** "-33.86,151.2" */
+  location?: string | null;
+}
+
+/** Which fields the form of an address shows and asks for, and what a new one begins with. */
+export interface ShippingAddressConfig {
+  name: boolean;
+  co: boolean;
+  address: boolean;
+  city: boolean;
+  cityDefault: string | null;
+  postcode: boolean;
+  postcodeDefault: string | null;
+  country: boolean;
+  countryDefault: string | null;
+  locationLatLng: boolean;
+  /** Where the map opens: "-33.86,151.2" */
+  locationDefault: string | null;
+}
+
+export const newShippingAddressConfig = (): ShippingAddressConfig => ({
+  name: false,
+  co: false,
+  address: true,
+  city: true,
+  cityDefault: null,
+  postcode: true,
+  postcodeDefault: null,
+  country: true,
+  countryDefault: 'Australia',
+  locationLatLng: false,
+  locationDefault: null,
+});
+
+interface Shipped {
+  product: { adaptiveShipping?: readonly AdaptiveShippingRow[] | null };
+}
+
+/** What sending these lines costs when what is in them costs `total`. */
+export function shippingPrice(method: ShippingMethodRecord | null | undefined, lines: readonly Shipped[], total: number): number {
+  if (!method || (method.makeFreeIfOverPriceHurdle && total >= (method.freeShippingPriceHurdle ?? 0))) return 0;
+  return adaptivePrice(method, lines) ?? method.price ?? 0;
+}
+
+function adaptivePrice(method: ShippingMethodRecord, lines: readonly Shipped[]): number | null {
+  if (!method.overridePricingWithAdaptive) return null;
+  const rows = lines.map(({ product }) => product.adaptiveShipping?.find(({ shippingMethodId }) => shippingMethodId === method.id));
+  if (!rows.every((row) => row !== undefined)) return null;
+  const price = sum(rows.map((row) => row.price ?? 0));
+  return price > (method.adaptivePriceMin ?? 0) && price < (method.adaptivePriceMax ?? 0) ? price : null;
+}
+
+/** The methods that somebody can choose from. `country` is where the business sends to. */
+export const offeredShipping = (
+  methods: readonly ShippingMethodRecord[],
+  { groups, locationId, country }: { groups: readonly string[]; locationId: string | null; country: string },
+): ShippingMethodRecord[] =>
+  methods.filter(
+    ({ requiredGroups, availableAt, restrictToCountries }) =>
+      (!requiredGroups?.length || requiredGroups.some((id) => isInGroup(id, groups))) &&
+      availableAt?.some((id) => id === locationId) &&
+      (!restrictToCountries?.length || restrictToCountries.includes(country)),
+  );
