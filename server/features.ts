@@ -1,8 +1,15 @@
 import type { Business } from './business.ts';
+import { addForms } from './forms/forms.ts';
 import { addInteractors } from './interactors/interactors.ts';
 import { addLocations } from './locations/locations.ts';
 import { addCardPayments } from './payments/payments.ts';
 import { addRelators } from './relators/relators.ts';
 
 /** What the backend does by itself for each feature. Every entry gets the business once, before it opens. */
-export const features: ((business: Business) => void | Promise<void>)[] = [addLocations, addCardPayments, addInteractors, addRelators];
+export const features: ((business: Business) => void | Promise<void>)[] = [
+  addForms,
+  addLocations,
+  addCardPayments,
+  addInteractors,
+  addRelators,
+];

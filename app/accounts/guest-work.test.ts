@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { signal } from '@angular/core';
 import type { Data } from '#domain/documents';
+import { firstLocation } from '../../server/seed/documents.ts';
 import { testBusiness } from '../../tests/business.ts';
 import { createDatabase } from '../platform/documents/client.ts';
 import { GuestWork } from './guest-work.ts';
@@ -22,7 +23,7 @@ test('what a guest did belongs to the account, and no longer to the device', asy
     unauthSequenceCompletions: signal<Data[]>([{ id: null, sequenceId: 'stretching' }]),
     unauthFormSubmissions: signal<Data[]>([form('reviewed', { items: phoneItems }), form('private', { noReview: true })]),
   };
-  const author = (uid: string) => ({ uid, email: anna.email, name: 'anna smith', profileImage: 'person.svg', location: null });
+  const author = (uid: string) => ({ uid, email: anna.email, name: 'anna smith', profileImage: 'person.svg', location: firstLocation });
   const signUp = async ({ uid, token }: typeof anna, cart: Data[]) => {
     const connection = createDatabase({ url: business.url, token: () => token });
     const guest = new GuestWork(connection.business, holds);

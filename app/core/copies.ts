@@ -11,8 +11,9 @@ import type { Changes, Database, Followable, Transaction, Writer } from '../plat
  */
 export function setCopies(writer: Writer, kind: Copied, record: Owned): void {
   const { business, member } = copiesOf(kind, record);
-  // Some forms are for the member alone
-  if (!record['form']?.noReview) writer.set(business, record);
+  // What somebody only saved, and some forms as a whole, are for the member alone
+  const isPrivate = record['form']?.noReview || (record['form'] && record['submitted'] === false);
+  if (!isPrivate) writer.set(business, record);
   if (member) writer.set(member, record);
 }
 

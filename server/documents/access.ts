@@ -52,7 +52,7 @@ export const businessRows: Row[] = [
   ['orders/{id}',                                         [owner, staff],           [owner, staff],   [owner, staff],   staff],
   ['subscriptions/{id}',                                  [owner, staff],           [owner, staff],   [owner, staff],   staff],
   ['subscriptionPayments/{id}',                           [owner, staff],           staff,            staff,            staff],
-  ['formSubmissions/{id}',                                [owner, staff],           [owner, staff],   [owner, staff],   [owner, staff]],
+  ['formSubmissions/{id}',                                [owner, staff],           [owner, staff],   [owner, staff],   staff],
 
   ['users/{uid}',                                         [self, staff],            staff,            [self, staff],    staff],
   ['users/{uid}/groups/{group}',                          [self, staff],            joins,            joins,            leaves],

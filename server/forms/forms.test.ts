@@ -1,0 +1,91 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Data } from '#domain/documents';
+import { newForm, newSubmission, type ObjectType } from '#domain/forms/form';
+import { objectsPath } from '#domain/forms/scopes';
+import { locationsPath } from '#domain/locations';
+import { setCopies, updateCopies } from '../../app/core/copies.ts';
+import type { Database } from '../../app/platform/documents/database.ts';
+import { testBusiness } from '../../tests/business.ts';
+import { firstLocation } from '../seed/documents.ts';
+
+const denied = { code: 'denied' };
+
+test('members hand submissions in, staff move them on', async () => {
+  await using business = await testBusiness();
+  const { documents } = business;
+  const [anna, sam] = [await business.member(), await business.member('staff')];
+  const [asAnna, asSam] = [business.connect(anna).business, business.connect(sam).business];
+  await documents.write([
+    { type: 'set', path: 'forms/formSettings', data: { formStatus: [{ name: 'new' }, { name: 'checked' }] } },
+    { type: 'set', path: `${locationsPath}/pier`, data: { name: 'Pier', index: 0 } },
+    { type: 'update', path: `users/${anna.uid}`, changes: [['activeLocation', 'pier']] },
+  ]);
+  const places = ['formSubmissions/s', `users/${anna.uid}/forms/s`];
+  const stored = () => places.map((path) => documents.read(path));
+  const handIn = async (database: Database, more: Data) => {
+    const batch = database.batch();
+    setCopies(batch, 'formSubmissions', { ...newSubmission(), uid: anna.uid, submitted: true, form: newForm(), ...more, id: 's' });
+    await batch.commit();
+  };
+  const isNew = { status: 'new', archived: false, location: 'pier' };
+  const stands = (expected: Data, what: string) => {
+    for (const record of stored()) assert.partialDeepStrictEqual(record, expected, what);
+  };
+
+  await handIn(asAnna, { status: 'checked', archived: true });
+  stands(isNew, 'whatever the app says');
+  await updateCopies(asSam, 'formSubmissions', { id: 's', uid: anna.uid }, { status: 'checked' });
+  stands({ ...isNew, status: 'checked' }, 'staff move it on');
+  for (const path of places) await asAnna.doc(path).update({ status: 'done', location: 'nowhere' });
+  stands(isNew, 'a member who changes it hands it in again');
+  await assert.rejects(asAnna.doc('formSubmissions/s').delete(), denied);
+  await asAnna.doc(places[1]).delete();
+  assert.deepEqual(
+    stored().map((record) => record?.['status']),
+    ['new', undefined],
+  );
+
+  await handIn(asSam, { status: null, uid: null });
+  assert.partialDeepStrictEqual(stored()[0], { status: 'new', location: firstLocation });
+  await handIn(asSam, { status: 'checked', location: 'pier' });
+  stands({ status: 'checked', location: 'pier' }, 'staff begin where they want');
+});
+
+test('who adds, sees, changes and deletes the records of entity forms depends on their scope', async () => {
+  await using business = await testBusiness();
+  const [anna, ben, sam] = [await business.member(), await business.member(), await business.member('staff')];
+  const people = { member: anna, other: ben, staff: sam, guest: undefined };
+  type Who = keyof typeof people;
+  const everybody: Who[] = ['member', 'other', 'staff', 'guest'];
+  const cases: [ObjectType, { add: Who[]; see: Who[]; change: Who[] }][] = [
+    ['staff', { add: ['staff'], see: ['staff'], change: ['staff'] }],
+    ['staff_display', { add: ['staff'], see: everybody, change: ['staff'] }],
+    ['staff_user', { add: ['staff'], see: ['member', 'staff'], change: ['staff'] }],
+    ['user_display', { add: ['member', 'staff'], see: ['member', 'staff'], change: ['member', 'staff'] }],
+    ['user', { add: ['member', 'staff'], see: ['member'], change: ['member'] }],
+  ];
+  for (const [type, rights] of cases) {
+    const path = objectsPath({ id: 'diary', object_type: type, object_relevant_relator_id: null }, { uid: anna.uid })!;
+    for (const who of everybody) {
+      const database = business.connect(people[who]).business;
+      const stored = `${path}/of-${who}`;
+      await business.documents.write([{ type: 'set', path: stored, data: { mood: 'good', index: 1 } }]);
+      const attempts: [keyof typeof rights, () => Promise<unknown>][] = [
+        ['add', () => database.collection(path).add({ mood: 'fine', index: 2 })],
+        ['see', () => database.doc(stored).get()],
+        ['see', () => database.collection(path).orderBy('index', 'desc').get()],
+        ['change', () => database.doc(stored).set({ mood: 'low', index: 1 })],
+        ['change', () => database.doc(stored).delete()],
+      ];
+      for (const [what, attempt] of attempts) {
+        const may = rights[what].includes(who);
+        const outcome = await attempt().then(
+          () => true,
+          ({ code }) => code !== 'denied' && code,
+        );
+        assert.equal(outcome, may, `${type}: ${who}, ${what}`);
+      }
+    }
+  }
+});

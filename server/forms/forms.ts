@@ -1,0 +1,28 @@
+import type { Data } from '#domain/documents';
+import { type FormSubmissionSettings, formSettingsPath } from '#domain/forms/form';
+import { locationsPath } from '#domain/locations';
+import { firstStatus } from '#domain/status-steps';
+import type { Business, Guarded } from '../business.ts';
+
+/** Members fill forms in. How far a submission has come is for staff to say, and each stands in the queue of a location. */
+export function addForms({ documents }: Business) {
+  const isLocation = (id: unknown) => typeof id === 'string' && !!id && !id.includes('/') && !!documents.read(`${locationsPath}/${id}`);
+
+  const locationOf = ({ location, uid }: Data): string | null => {
+    if (isLocation(location)) return location;
+    const own: unknown = uid ? documents.read(`users/${uid}`)?.['activeLocation'] : null;
+    if (isLocation(own)) return own as string;
+    return documents.query({ collection: locationsPath, where: [], order: [], limit: 1 })[0]?.['id'] ?? null;
+  };
+
+  const settle = ({ after, trusted, correct }: Guarded, owner: Data = {}) => {
+    if (!after) return;
+    const location = locationOf({ ...after, ...owner });
+    if (trusted && after['status']) return correct({ ...owner, location });
+    const steps = (documents.read(formSettingsPath) as FormSubmissionSettings | null)?.formStatus;
+    correct({ ...owner, location, status: firstStatus(steps), ...(!trusted && { archived: false }) });
+  };
+
+  documents.guard('formSubmissions/{id}', (write) => settle(write));
+  documents.guard('users/{uid}/forms/{id}', (write) => settle(write, { uid: write.params['uid'] }));
+}
