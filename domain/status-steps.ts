@@ -29,10 +29,10 @@ type Steps = readonly Pick<StatusStep, 'name'>[] | null | undefined;
 
 export const firstStatus = (steps: Steps): string | null => steps?.[0]?.name ?? null;
 
-/** The step that follows; null where the record is done, and goes to the archive. A step that is no more leads to the first. */
+/** The step that follows. Null after the last one, and where the status is no step any more: all that is left is the archive. */
 export function nextStatus(steps: Steps, status: string | null | undefined): string | null {
   const at = steps?.findIndex(({ name }) => name === status) ?? -1;
-  return steps?.[at + 1]?.name ?? null;
+  return at < 0 ? null : (steps?.[at + 1]?.name ?? null);
 }
 
 /** How many records stand at each step. */

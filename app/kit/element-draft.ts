@@ -15,6 +15,8 @@ export interface ElementDraft<E extends Data = Data> {
   /** Somebody else took it out of the list. Who goes on editing it brings it back. */
   readonly gone: Signal<boolean>;
   add(): void;
+  /** Nobody types in it any more. */
+  tidy(): void;
   delete(): void;
 }
 
@@ -27,6 +29,7 @@ export function elementDraft(kind: ElementKind, list: WritableSignal<List>, elem
   const isIt = (other: object) => (other as { [mark]?: object })[mark] === its;
   const found = computed(() => list()?.find(isIt));
   const fresh = kind.fresh();
+  const tidied = (it: Data) => ({ ...it, ...kind.tidied?.(it) });
   const record = element ? listed(found, complete(element, fresh), fresh, put) : signal(fresh);
 
   function put(changes: Data) {
@@ -52,7 +55,8 @@ export function elementDraft(kind: ElementKind, list: WritableSignal<List>, elem
       },
       { injector },
     ),
-    add: () => list.update((all) => [...(all ?? []), record()]),
+    add: () => list.update((all) => [...(all ?? []), tidied(record())]),
+    tidy: () => found() && found() !== element && record.update(tidied),
     delete: () => list.update((all) => (all ?? []).filter((other) => !isIt(other))),
   };
 }

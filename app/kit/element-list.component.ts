@@ -49,7 +49,7 @@ import { ReorderListComponent, moved } from './reorder-list.component';
           [detail]="!arranging()"
           [icon]="kind.icon?.(element)"
           [image]="kind.image?.(element)"
-          [heading]="(kind.title ? kind.title(element) : element.name) || kind.name + ' ' + (index + 1)"
+          [heading]="(kind.title ? kind.title(element, index) : element.name) || kind.name + ' ' + (index + 1)"
           [line]="kind.note?.(element)"
           (press)="open(element)"
         >
@@ -108,6 +108,7 @@ export class ElementListComponent implements FormValueControl<readonly Data[] | 
     const edited = elementDraft(kind, this.value, element, injector);
     const modal = await (kind.modal?.() ?? import('./element-modal.component').then((m) => m.ElementModalComponent));
     const { role } = await this.overlays.openModal(modal, { element: edited } as object, { cssClass: kind.large ? 'full' : 'tall' });
+    edited.tidy();
     injector.destroy();
     this.touch.emit();
     if (role === 'done') this.edited.emit();

@@ -104,12 +104,14 @@ export interface ElementKind<E extends Data = Data> {
   fresh(): E;
   rows: readonly FieldRow<E>[];
   /** What its line in the list says. Without it, the element's own name. */
-  title?(element: E): string | null;
+  title?(element: E, place: number): string | null;
   note?(element: E): string | null;
   icon?(element: E): string | null;
   image?(element: E): string | null;
   /** What else is wrong with it, beside what its rows ask. */
   problem?(element: E): string | null;
+  /** What is changed in it once people are done with it. */
+  tidied?(element: E): Partial<E>;
   deletable?(element: E): boolean;
   /** Its modal takes the whole window. */
   large?: true;

@@ -41,7 +41,7 @@ import { type Tab, TabStripComponent } from './tab-strip.component';
         </h1>
         <ion-buttons slot="end"><ng-content select="[actions]" /></ion-buttons>
       </ion-toolbar>
-      @if (tabs().length) {
+      @if (tabs().length > 1) {
         <app-tab-strip [tabs]="tabs()" [(tab)]="tab" />
       }
       <ng-content select="[top]" />
