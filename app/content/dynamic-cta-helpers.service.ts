@@ -1,11 +1,11 @@
 import { Injectable, inject } from '@angular/core';
 import type { ContentPageRecord } from '#domain/content';
-import type { Data, QuerySpec } from '#domain/documents';
+import type { Data } from '#domain/documents';
 import { type DynamicPage, dynamicPage } from '#domain/dynamic-elements';
 import { type Asking, type DynamicRead, dynamicRead } from '#domain/dynamic-query';
 import { keysOf, valueAt } from '#domain/queries';
 import { GeohashService } from '../core/geohash.service';
-import type { Query } from '../platform/documents/database';
+import { queryOf } from '../platform/documents/query-of';
 import { DATABASE } from '../platform/hosts';
 import { Templates } from './templates.service';
 
@@ -33,24 +33,15 @@ export class DynamicCtaHelpersService {
 
   private async read(read: DynamicRead | null): Promise<Data[]> {
     if (!read) return [];
-    if (read.kind === 'query') return this.find(read.query);
+    if (read.kind === 'query') return queryOf(this.database, read.query).get();
     if (read.kind === 'nearby') {
-      const found = (await Promise.all(read.queries.map((query) => this.find(query)))).flat();
+      const found = (await Promise.all(read.queries.map((query) => queryOf(this.database, query).get()))).flat();
       return found.filter((record) => this.distance(record, read) <= read.metres);
     }
     const document = await this.database.doc(read.path).get();
     if (!document) return [];
     const value = read.property ? read.property.split('.').reduce<Data | undefined>((part, key) => part?.[key], document) : document;
     return [value ?? {}].flat();
-  }
-
-  private find({ collection, group, where, order, start, end, limit }: QuerySpec): Promise<Data[]> {
-    let query: Query = group ? this.database.collectionGroup(collection) : this.database.collection(collection);
-    for (const { field, op, value } of where) query = query.where(field, op, value);
-    for (const { field, direction } of order) query = query.orderBy(field, direction);
-    if (start) query = start.inclusive ? query.startAt(...start.values) : query.startAfter(...start.values);
-    if (end) query = query.endAt(...end.values);
-    return query.limit(limit!).get();
   }
 
   private distance(record: Data, { field, center }: { field: string; center: [number, number] }): number {

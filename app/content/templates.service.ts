@@ -1,19 +1,9 @@
 import { Injectable, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
-import DOMPurify from 'dompurify';
 import { templateLanguage } from '#domain/templates';
 import { currentAddress } from '../core/address';
 import { AuthService } from '../core/auth.service';
-
-/** What records may show of the control kit; whatever could run is taken out anyway. */
-const shown = {
-  FORBID_TAGS: ['style', 'form'],
-  CUSTOM_ELEMENT_HANDLING: {
-    tagNameCheck: /^ion-(badge|chip|icon|label|note|text)$/,
-    attributeNameCheck: /^(color|name|outline|slot)$/,
-    allowCustomizedBuiltInElements: false,
-  },
-};
+import { clean } from '../core/clean.pipe';
 
 /** Fills the gaps that staff leave in texts, markup, scripts and addresses. Never pass it what anybody else wrote. */
 @Injectable({ providedIn: 'root' })
@@ -31,6 +21,6 @@ export class Templates {
   readonly render = templateLanguage({
     parameters: this.parameters,
     user: this.auth.userObject,
-    clean: (markup) => DOMPurify.sanitize(markup, shown),
+    clean,
   });
 }

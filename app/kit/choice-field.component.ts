@@ -1,7 +1,8 @@
 import { Component, computed, inject, input, model, output } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
 import { Overlays } from '../platform/overlays/overlays.service';
-import { ChoiceSheetModal, listOf, valuesOf } from './choice-sheet.modal';
+import { listOf } from './choice-list.component';
+import { ChoiceSheetModal, valuesOf } from './choice-sheet.modal';
 import { ChosenLineComponent } from './chosen-line.component';
 import type { Choices } from './field-rows';
 

@@ -3,7 +3,7 @@ import type { Data } from '../documents.ts';
 import { decodeGeohash, encodeGeohash } from '../geohash.ts';
 import { copy, isMap, put } from '../values.ts';
 import { settingOf } from './fields.ts';
-import type { FormField, FormRecord, ObjectProperty } from './form.ts';
+import type { FormField, FormRecord, FormSubmissionRecord, ObjectProperty } from './form.ts';
 
 /** A day and time as the date picker has it: without a zone, so that people see what they chose. */
 export const dateText = (date: Date): string => dayjs(date).format('YYYY-MM-DDTHH:mm:ss');
@@ -49,6 +49,14 @@ export function begun<F extends Pick<FormRecord, 'items'>>(form: F, parameters: 
     return { ...field, value: field.type === 'date' && !value ? dateText(new Date()) : value };
   };
   return { ...copy(form), items: copy(form.items ?? []).map(begin) };
+}
+
+/** What is filled in, with one of its fields as `change` makes it. */
+export function withField(submission: FormSubmissionRecord, id: string, change: (field: FormField) => FormField): FormSubmissionRecord {
+  const { form } = submission;
+  return form
+    ? { ...submission, form: { ...form, items: form.items.map((field) => (field.id === id ? change(field) : field)) } }
+    : submission;
 }
 
 function preset({ type }: FormField, text: string | undefined): unknown {

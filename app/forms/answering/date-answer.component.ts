@@ -1,0 +1,50 @@
+import { Component, computed, inject } from '@angular/core';
+import { dayjs } from '#domain/dates';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { ChosenButtonComponent } from './chosen-button.component';
+import { DateWheelsComponent, type Presentation, presentationOf } from './date-wheels.component';
+import { Question } from './question';
+
+const formats: Record<Presentation, string> = {
+  date: 'D MMMM YYYY',
+  'date-time': 'D MMMM YYYY, h:mm a',
+  month: 'MMMM',
+  'month-year': 'MMMM YYYY',
+  time: 'h:mm a',
+  'time-date': 'h:mm a, D MMMM YYYY',
+  year: 'YYYY',
+};
+
+/** A day, a time, or both. On a slide there is room for the wheels themselves. */
+@Component({
+  selector: 'app-date-answer',
+  imports: [ChosenButtonComponent, DateWheelsComponent],
+  template: `
+    @if (question.slide()) {
+      @defer (on immediate) {
+        <app-date-wheels
+          usual="date-time"
+          [item]="question.item()"
+          [value]="$any(question.item().value)"
+          (pick)="question.answer($event)"
+        />
+      }
+    } @else {
+      <app-chosen-button icon="calendar-outline" [chosen]="chosen()" (press)="open()" />
+    }
+  `,
+})
+export class DateAnswerComponent {
+  private readonly overlays = inject(Overlays);
+  protected readonly question = inject(Question);
+  protected readonly chosen = computed(() => {
+    const item = this.question.item();
+    return item.value ? dayjs(item.value as string).format(formats[presentationOf(item, 'date')]) : '';
+  });
+
+  protected async open() {
+    const { DateModal } = await import('./date.modal');
+    const { data, role } = await this.overlays.openSheet(DateModal, { item: this.question.item() });
+    if (role === 'save') this.question.answer(data);
+  }
+}

@@ -1,0 +1,45 @@
+import { Component, computed, input, output } from '@angular/core';
+import { IonDatetime } from '@ionic/angular/ion-datetime';
+import { settingOf } from '#domain/forms/fields';
+import type { FormField } from '#domain/forms/form';
+
+const presentations = ['date', 'date-time', 'month', 'month-year', 'time', 'time-date', 'year'] as const;
+export type Presentation = (typeof presentations)[number];
+
+/** What is asked for: a day, a time, or both. */
+export const presentationOf = (field: FormField, usual: Presentation): Presentation =>
+  presentations.find((one) => one === settingOf(field, 'presentation')) ?? usual;
+
+@Component({
+  selector: 'app-date-wheels',
+  imports: [IonDatetime],
+  template: `
+    <ion-datetime
+      size="cover"
+      minuteValues="0,5,10,15,20,25,30,35,40,45,50,55"
+      [preferWheel]="preferWheel()"
+      [presentation]="presentation()"
+      [min]="settingOf(item(), 'min') || '1900-01-01'"
+      [max]="settingOf(item(), 'max') || '2099-12-31'"
+      [value]="value()"
+      (ionChange)="pick.emit($any($event.detail.value))"
+    />
+  `,
+  styles: `
+    ion-datetime {
+      --background: var(--surface);
+      --background-rgb: 255, 255, 255;
+      margin: 0 auto;
+    }
+  `,
+})
+export class DateWheelsComponent {
+  readonly item = input.required<FormField>();
+  readonly usual = input<Presentation>('date');
+  readonly value = input<string | null>(null);
+  readonly pick = output<string>();
+  protected readonly settingOf = settingOf;
+  protected readonly presentation = computed(() => presentationOf(this.item(), this.usual()));
+  /** A day of birth is many months away in a calendar. */
+  protected readonly preferWheel = computed(() => this.presentation() === 'date' && matchMedia('(pointer: coarse)').matches);
+}

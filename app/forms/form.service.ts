@@ -1,0 +1,76 @@
+import { type WritableSignal, Injector, Service, inject, runInInjectionContext, signal, untracked } from '@angular/core';
+import { withField } from '#domain/forms/answers';
+import { isShown, optionsOf, returnConfigurationValueByKey, unanswered } from '#domain/forms/fields';
+import {
+  type FormField,
+  type FormRecord,
+  type FormSubmissionRecord,
+  type FormSubmissionSettings,
+  formSettingsPath,
+  formsPath,
+} from '#domain/forms/form';
+import { optionsQuery, withOptions } from '#domain/forms/option-queries';
+import { Templates } from '../content/templates.service';
+import { AuthService } from '../core/auth.service';
+import { type Live, live } from '../core/live';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { queryOf } from '../platform/documents/query-of';
+import { DATABASE } from '../platform/hosts';
+
+/** What is filled in, in the hands of whoever shows it. Fields write their answers into it. */
+export type Filling = WritableSignal<FormSubmissionRecord>;
+
+/** What every page with a form asks. */
+@Service()
+export class FormService {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly injector = inject(Injector);
+  private readonly templates = inject(Templates);
+
+  private followed?: Live<FormRecord[]>;
+  /** Every form, in the order of staff. Most people only open one, so they are followed from the first moment somebody asks. */
+  get forms(): Live<FormRecord[]> {
+    return (this.followed ??= untracked(() =>
+      runInInjectionContext(this.injector, () => live(() => this.database.collection<FormRecord>(formsPath).orderBy('index'), [])),
+    ));
+  }
+
+  readonly formSettings = live(() => this.database.doc<FormSubmissionSettings>(formSettingsPath), null);
+  /** The form that a list hands to the page that shows it. */
+  readonly selectedForm = signal<FormRecord | null>(null);
+
+  readonly returnConfigurationValueByKey = returnConfigurationValueByKey;
+
+  /** Whether the field is shown, with the answers that the others have now. */
+  displayForConditionalCheck(field: FormField, fields: readonly FormField[]): boolean {
+    return isShown(field, fields, this.auth.mygroups());
+  }
+
+  /** On slides the button only goes on, until the last one. */
+  disableSubmit({ form }: FormSubmissionRecord, intervalBlocked?: unknown, countBlocked?: unknown, onLastSlide?: unknown): boolean {
+    if (!form || (form.displaySlides && !onLastSlide)) return false;
+    return !!intervalBlocked || !!countBlocked || unanswered(form, this.auth.mygroups()).length > 0;
+  }
+
+  /** Gives options to the selects that take them from records. One that can't be read stays without, and the form usable. */
+  async checkForDynamicSelectors(filling: Filling, uid: string | null, rid?: string | null, riid?: string | null): Promise<void> {
+    const { render, parameters } = this.templates;
+    const asked = { uid, rid, riid, parameters: untracked(parameters), render };
+    const fill = async (field: FormField) => {
+      const query = optionsQuery(field, asked);
+      if (!query) return;
+      const found = await queryOf(this.database, query).get();
+      const give = (now: FormField) => (optionsOf(now).length ? now : withOptions(now, found, render));
+      filling.update((submission) => withField(submission, field.id, give));
+    };
+    const fields = untracked(filling).form?.items ?? [];
+    await Promise.all(fields.map((field) => fill(field).catch((error: unknown) => console.error(error))));
+  }
+
+  async saveSettings(settings: FormSubmissionSettings): Promise<void> {
+    const write = this.database.doc(formSettingsPath).set({ ...settings });
+    if (await this.feedback.saved(write)) await this.feedback.presentToast('Saved', 1000);
+  }
+}
