@@ -1,7 +1,7 @@
 import type { DiscountCode } from './discounts.ts';
 import { percentOf, round, sum } from './money.ts';
 import type { ShippingAddressConfig } from './shipping.ts';
-import type { StatusStep } from './statuses.ts';
+import type { StatusStep } from './status-steps.ts';
 import { isInGroup } from './visibility.ts';
 
 export const checkoutSettingsPath = 'checkoutSettings/checkoutSettings';

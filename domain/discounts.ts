@@ -113,15 +113,15 @@ function placeReasons({ restrictedUse, onlyBookable, onlyProduct }: DiscountCode
   }
 }
 
-/** The codes that apply to what this person buys without being typed, their expiry and other limits aside. */
-export const automaticDiscounts = (codes: readonly DiscountCode[], { uid, groups }: Buyer): DiscountCode[] =>
-  codes.filter(({ autoApply, onlyUid, onlyGroup }) => autoApply && (onlyUid === uid || (!!onlyGroup && isInGroup(onlyGroup, groups))));
-
-/** The one of them that applies here. */
-export function automaticDiscount(codes: readonly DiscountCode[], place: DiscountPlace, buyer: Buyer): DiscountCode | null {
+/**
+ * The code that applies without being typed, its expiry and its other limits aside. It takes one that is limited to this person
+ * or a group of theirs, and to this bookable or product.
+ */
+export function automaticDiscount(codes: readonly DiscountCode[], place: DiscountPlace, { uid, groups }: Buyer): DiscountCode | null {
   if (place.kind === 'order') return null;
   const only = place.kind === 'bookable' ? 'onlyBookable' : 'onlyProduct';
-  return automaticDiscounts(codes, buyer).find((code) => code[only] === place.id) ?? null;
+  const isTheirs = ({ onlyUid, onlyGroup }: DiscountCode) => onlyUid === uid || (!!onlyGroup && isInGroup(onlyGroup, groups));
+  return codes.find((code) => code.autoApply && code[only] === place.id && isTheirs(code)) ?? null;
 }
 
 const isSame = (code: DiscountCode) => {

@@ -13,8 +13,8 @@ export interface StatusStep {
   printTemplateOptionHtml: string | null;
 }
 
-export const newStatusStep = (): StatusStep => ({
-  name: null,
+export const newStatusStep = (name: string | null = null): StatusStep => ({
+  name,
   description: null,
   notify: false,
   notificationMessage: null,

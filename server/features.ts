@@ -1,4 +1,5 @@
 import type { Business } from './business.ts';
+import { addCheckout } from './checkout/checkout.ts';
 import { addForms } from './forms/forms.ts';
 import { addInteractors } from './interactors/interactors.ts';
 import { addLocations } from './locations/locations.ts';
@@ -7,6 +8,7 @@ import { addRelators } from './relators/relators.ts';
 
 /** What the backend does by itself for each feature. Every entry gets the business once, before it opens. */
 export const features: ((business: Business) => void | Promise<void>)[] = [
+  addCheckout,
   addForms,
   addLocations,
   addCardPayments,

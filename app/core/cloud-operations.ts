@@ -1,5 +1,6 @@
 import { firstValueFrom, throwError } from 'rxjs';
 import type { Observable } from 'rxjs';
+import type { DiscountAnswer, DiscountCode, DiscountPlace } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import type { IntentCreateResponse, StripeCharge, StripeCustomer, StripeInvoice, StripeList, StripePaymentMethod } from '#domain/payments';
 import type { UserRecord } from '#domain/user-records';
@@ -45,6 +46,10 @@ export abstract class CloudOperations {
   listCustomerCharges = () => this.cloud.get<StripeList<StripeCharge>>('stripeExpressApp/charges/getUser');
   listCustomerChargesStaff = (uid: string) => this.post<StripeList<StripeCharge>>('charges/getUser/staff', { uid });
   getInvoice = (invoiceId: string) => this.post<StripeInvoice>('invoice', { invoiceId });
+
+  // discount codes
+  claimDiscountCode = (code: string, place: DiscountPlace) => this.post<DiscountAnswer>('discounts/claim', { code, ...place });
+  automaticDiscountCode = (place: DiscountPlace) => this.post<{ code: DiscountCode | null }>('discounts/automatic', { ...place });
 
   // plans and subscriptions
   createProduct = (name: string) => this.post('product/add', { name });

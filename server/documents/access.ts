@@ -1,3 +1,4 @@
+import { newCheckoutSettings } from '#domain/checkout';
 import { everyone, founder, inRoom, joins, leaves, member, nobody, only, owner, posts } from './rights.ts';
 import { self, selfAsMember, sender, staff, type Row } from './rights.ts';
 
@@ -11,11 +12,14 @@ const published = (...paths: string[]) => paths.map((path): Row => [path, everyo
 
 const staffOnly = (...paths: string[]) => paths.map((path): Row => [path, staff, staff, staff, staff]);
 
+/** How the business sells, without the codes that would be everybody's. */
+const termsOfSale = ['id', ...Object.keys(newCheckoutSettings()).filter((field) => field !== 'discountCodes')];
+
 // prettier-ignore
 export const businessRows: Row[] = [
   ...published(
     'theme/{id}', 'pages/{id}', 'content/{id}', 'contentContainers/{id}', 'contentSettings/{id}', 'contentContainerSettings/{id}',
-    'profileSettings/{id}', 'checkoutSettings/{id}', 'location/{id}', 'location/{x}/locations/{id}',
+    'profileSettings/{id}', 'location/{id}', 'location/{x}/locations/{id}',
     'forms/{id}', 'forms/{x}/forms/{id}', 'formCollections/{id}', 'custom/display/{form}/{id}',
     'bookables/{id}', 'bookables/{x}/bookables/{id}', 'bookableGroups/{id}', 'bookableGroups/{x}/bookableGroups/{id}',
     'products/{id}', 'productOptions/{id}', 'productOptions/{x}/productOptions/{id}', 'collections/{id}', 'collections/{x}/collections/{id}',
@@ -36,6 +40,7 @@ export const businessRows: Row[] = [
 
   // path                                                 read                      create            change            delete
   ['features/{id}',                                       everyone,                 nobody,           nobody,           nobody],
+  ['checkoutSettings/{id}',                               [staff, only(...termsOfSale)], staff,       staff,            staff],
   ['news/{id}',                                           member,                   staff,            staff,            staff],
   ['trackedChanges/{id}',                                 staff,                    staff,            nobody,           nobody],
   ['osSupportRequests/{id}',                              staff,                    nobody,           nobody,           staff],

@@ -2,7 +2,7 @@ import { checkoutSettingsPath, newCheckoutSettings } from '#domain/checkout';
 import type { Data } from '#domain/documents';
 import { locationsPath, newLocation, newStaffDisplay } from '#domain/locations';
 import { newShippingAddressConfig } from '#domain/shipping';
-import { newStatusStep } from '#domain/statuses';
+import { newStatusStep } from '#domain/status-steps';
 import type { Business } from '../business.ts';
 import { firstTheme, profileLinks } from './theme.ts';
 

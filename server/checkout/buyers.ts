@@ -1,0 +1,18 @@
+import { type CheckoutSettings, checkoutSettingsPath, newCheckoutSettings } from '#domain/checkout';
+import type { Buyer } from '#domain/discounts';
+import type { Documents } from '../business.ts';
+
+type Reader = Pick<Documents, 'read' | 'query'>;
+
+/** How the business sells now, the codes that members don't see included. */
+export const checkoutSettings = (documents: Reader): CheckoutSettings => ({
+  ...newCheckoutSettings(),
+  ...documents.read(checkoutSettingsPath),
+});
+
+/** What a discount code may ask of somebody. */
+export const buyer = (documents: Reader, uid: string): Buyer => ({
+  uid,
+  groups: documents.query({ collection: `users/${uid}/groups`, where: [], order: [] }).map(({ id }) => id),
+  lastPurchase: documents.read(`users/${uid}`)?.['lastPurchase'] ?? null,
+});
