@@ -9,8 +9,8 @@ test('a record goes through the steps in their order, from the first of two with
     ['new', 'seen'],
     ['seen', 'new'],
     ['done', null],
-    ['renamed', null],
-    [null, null],
+    ['renamed', 'new'],
+    [null, 'new'],
   ];
   for (const [status, next] of cases) assert.equal(nextStatus(steps, status), next, `after ${status}`);
   assert.deepEqual([firstStatus(steps), firstStatus([]), nextStatus(null, 'new')], ['new', null, null]);

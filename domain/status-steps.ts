@@ -25,14 +25,26 @@ export const newStatusStep = (name: string | null = null): StatusStep => ({
   printTemplateOptionHtml: null,
 });
 
+/**
+ * The records that go through steps, and the field of a settings document that lists these. The location's staff display
+ * record counts under the same name how many records stand at each.
+ */
+export const stepLists = {
+  formSubmissions: { settings: 'forms/formSettings', field: 'formStatus' },
+  orders: { settings: 'checkoutSettings/checkoutSettings', field: 'orderStatus' },
+  subscriptionPayments: { settings: 'subscribables/subscribables', field: 'subscriptionPaymentStatus' },
+} as const;
+
+export type Stepped = keyof typeof stepLists;
+
 type Steps = readonly Pick<StatusStep, 'name'>[] | null | undefined;
 
 export const firstStatus = (steps: Steps): string | null => steps?.[0]?.name ?? null;
 
-/** The step that follows. Null after the last one, and where the status is no step any more: all that is left is the archive. */
+/** The step that follows; null where the record is done, and goes to the archive. A step that is no more leads to the first. */
 export function nextStatus(steps: Steps, status: string | null | undefined): string | null {
   const at = steps?.findIndex(({ name }) => name === status) ?? -1;
-  return at < 0 ? null : (steps?.[at + 1]?.name ?? null);
+  return steps?.[at + 1]?.name ?? null;
 }
 
 /** How many records stand at each step. */

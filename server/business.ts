@@ -38,6 +38,8 @@ export interface Documents {
   /** What is stored now, own writes included, whether on disk yet or not. The document's id is in `id`. */
   read(path: string): Data | null;
   query(spec: QuerySpec): Data[];
+  /** Where the documents lie that a query finds. */
+  paths(spec: QuerySpec): string[];
   /** The paths of all documents below this one, at any depth. */
   below(path: string): string[];
   /**
@@ -97,6 +99,7 @@ export interface Accounts {
   create(account: { email: string; password?: string; record?: Data; roles?: readonly Role[] }): Promise<string>;
   find(email: string): { uid: string; email: string; emailVerified: boolean; hasPassword: boolean } | null;
   byId(uid: string): { uid: string; email: string; emailVerified: boolean; hasPassword: boolean } | null;
+  rolesOf(uid: string): Role[];
   changeEmail(uid: string, email: string): Promise<void>;
   /** The account, its record and everything under `users/{uid}`. */
   delete(uid: string): Promise<void>;

@@ -5,6 +5,7 @@ import { addInteractors } from './interactors/interactors.ts';
 import { addLocations } from './locations/locations.ts';
 import { addCardPayments } from './payments/payments.ts';
 import { addRelators } from './relators/relators.ts';
+import { addStatuses } from './statuses/statuses.ts';
 
 /** What the backend does by itself for each feature. Every entry gets the business once, before it opens. */
 export const features: ((business: Business) => void | Promise<void>)[] = [
@@ -14,4 +15,5 @@ export const features: ((business: Business) => void | Promise<void>)[] = [
   addCardPayments,
   addInteractors,
   addRelators,
+  addStatuses,
 ];

@@ -67,3 +67,17 @@ test('staff finish what somebody has left who is gone', async () => {
   await asSam.doc('ordersArchive/mat').delete();
   await assert.rejects(updateCopies(asSam, 'orders', order, { status: 'sent' }), { code: 'missing' });
 });
+
+test('what only its member holds goes into the archive once, too', async () => {
+  const { business, anna, asSam, order, copies } = await studio();
+  await using _ = business;
+  await asSam.doc('orders/mat').delete();
+  await archiveCopies(asSam, 'orders', order);
+  const archived = { ...order, archived: true };
+  assert.deepEqual(copies(), [null, archived, archived]);
+
+  await asSam.doc('ordersArchive/mat').update({ note: 'kept' });
+  await business.documents.write([{ type: 'update', path: `users/${anna.uid}/orders/mat`, changes: [['archived', false]] }]);
+  await archiveCopies(asSam, 'orders', order);
+  assert.deepEqual(copies(), [null, archived, { ...archived, note: 'kept' }]);
+});

@@ -21,8 +21,8 @@ export function setCopies(writer: Writer, kind: Copied, record: Owned): void {
 export function updateCopies(database: Database, kind: Copied, record: Owned, changes: Changes): Promise<void> {
   const { business, member, archive } = copiesOf(kind, record);
   return database.transaction(async (transaction) => {
-    const [current, own] = await Promise.all([isThere(transaction, business), isThere(transaction, member)]);
-    const archived = !current && (await isThere(transaction, archive));
+    const [current, own] = await Promise.all([read(transaction, business), read(transaction, member)]);
+    const archived = !current && (await read(transaction, archive));
     if (!current && !own && !archived) throw new DocumentError('missing', 'This has been deleted meanwhile.');
     if (current) transaction.update(business, changes);
     if (own) transaction.update(member!, changes);
@@ -30,28 +30,37 @@ export function updateCopies(database: Database, kind: Copied, record: Owned, ch
   });
 }
 
-export const archiveCopies = (database: Database, kind: Copied, record: Owned) => move(database, kind, record, true);
-export const restoreCopies = (database: Database, kind: Copied, record: Owned) => move(database, kind, record, false);
-
-/** Takes the record as it is stored by now. Once it has been moved, nothing happens. */
-function move(database: Database, kind: Copied, record: Owned, archived: boolean): Promise<void> {
+/**
+ * Takes the record as it is stored by now, or the member's copy where there is no other. Once it is in the archive, only the
+ * mark is put right that the member's copy may still lack.
+ */
+export function archiveCopies(database: Database, kind: Copied, record: Owned): Promise<void> {
   const { business, member, archive } = copiesOf(kind, record);
-  const [from, to] = archived ? [business, archive!] : [archive!, business];
   return database.transaction(async (transaction) => {
-    const [stored, own] = await Promise.all([transaction.get(from), isThere(transaction, member)]);
+    const [stored, own, kept] = await Promise.all([business, member, archive].map((path) => read(transaction, path)));
+    const last = stored ?? (kept || own?.['archived'] ? null : own);
+    if (last) transaction.delete(business).set(archive!, { ...last, archived: true });
+    if (own && !own['archived']) transaction.update(member!, { archived: true });
+  });
+}
+
+export function restoreCopies(database: Database, kind: Copied, record: Owned): Promise<void> {
+  const { business, member, archive } = copiesOf(kind, record);
+  return database.transaction(async (transaction) => {
+    const [stored, own] = await Promise.all([transaction.get(archive!), read(transaction, member)]);
     if (!stored) return;
-    transaction.delete(from).set(to, { ...stored, archived });
-    if (own) transaction.update(member!, { archived });
+    transaction.delete(archive!).set(business, { ...stored, archived: false });
+    if (own) transaction.update(member!, { archived: false });
   });
 }
 
 /** Members have no business in the archive, so to them nothing is there. */
-async function isThere(transaction: Transaction, path: string | null): Promise<boolean> {
-  if (!path) return false;
+async function read(transaction: Transaction, path: string | null): Promise<Data | null> {
+  if (!path) return null;
   try {
-    return (await transaction.get(path)) !== null;
+    return await transaction.get(path);
   } catch (error) {
-    if (error instanceof DocumentError && error.code === 'denied') return false;
+    if (error instanceof DocumentError && error.code === 'denied') return null;
     throw error;
   }
 }

@@ -116,6 +116,10 @@ export class Store implements Documents {
     return this.search(spec).map(({ data, id }) => ({ ...data, id }));
   }
 
+  paths(spec: QuerySpec): string[] {
+    return this.search(spec).map(({ path }) => path);
+  }
+
   find(path: string): Stored | null {
     return this.reader.find(path);
   }

@@ -21,4 +21,6 @@ export const expected: QuerySpec[] = [
   ask('subscriptionPayments', ['uid']),
   ask('formSubmissions', ['uid']),
   ask('interactions', ['interactorId']),
+  // Who hears of what is new at a location.
+  { ...ask('groups', ['id']), group: true },
 ];

@@ -1,0 +1,95 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Data } from '#domain/documents';
+import { locationsPath, newLocation } from '#domain/locations';
+import { newStatusStep, stepLists } from '#domain/status-steps';
+import { archiveCopies, setCopies, updateCopies } from '../../app/core/copies.ts';
+import { testBusiness } from '../../tests/business.ts';
+import type { Message } from '../business.ts';
+
+async function studio() {
+  const business = await testBusiness();
+  const steps = [
+    { ...newStatusStep(), name: 'new' },
+    { ...newStatusStep(), name: 'checked', notify: true, notificationMessage: 'All good, see you soon!' },
+    { ...newStatusStep(), name: 'done', notify: true },
+  ];
+  await business.documents.write([
+    ...Object.values(stepLists).map(({ settings, field }) => ({ type: 'merge' as const, path: settings, data: { [field]: steps } })),
+    ...['city', 'beach'].map((id) => ({
+      type: 'set' as const,
+      path: `${locationsPath}/${id}`,
+      data: { ...newLocation('Australia/Perth'), id },
+    })),
+  ]);
+  /** What has been sent since the last time. */
+  let read = 0;
+  const sent = async () => {
+    await business.documents.settled();
+    const all = (await (await fetch(`${business.url}/outbox/messages`)).json()) as { id: number; message: Message }[];
+    const fresh = all.filter(({ id }) => id > read).toReversed();
+    read = Math.max(read, ...fresh.map(({ id }) => id));
+    return fresh.map(({ message }) => (message.kind === 'push' ? [message.to, message.text] : message));
+  };
+  return { business, sent };
+}
+
+test('members hear once of each step that has a message, whatever goes through the steps', async () => {
+  const { business, sent } = await studio();
+  await using _ = business;
+  const [anna, sam] = [await business.member(), await business.member('staff')];
+  const asSam = business.connect(sam).business;
+  const records: [kind: keyof typeof stepLists, record: Data & { id: string }][] = [
+    ['formSubmissions', { id: 'a', uid: anna.uid, status: 'new', form: { name: 'Waiver' } }],
+    ['orders', { id: 'b', uid: anna.uid, status: 'new' }],
+    ['subscriptionPayments', { id: 'c', status: 'new', subscription: { uid: anna.uid } }],
+    ['orders', { id: 'd', uid: null, status: 'new' }],
+  ];
+  for (const [kind, record] of records) {
+    const batch = asSam.batch();
+    setCopies(batch, kind, record);
+    await batch.commit();
+    assert.deepEqual(await sent(), []);
+
+    await updateCopies(asSam, kind, record, { status: 'checked' });
+    await updateCopies(asSam, kind, record, { seen: true });
+    assert.deepEqual(await sent(), kind === 'orders' && !record['uid'] ? [] : [[anna.email, 'All good, see you soon!']], kind);
+
+    await updateCopies(asSam, kind, record, { status: 'done' });
+    await archiveCopies(asSam, kind, record);
+    assert.deepEqual(await sent(), [], 'a step without a message says nothing');
+  }
+});
+
+test('who works at a location and has switched it on hears of what is new there', async () => {
+  const { business, sent } = await studio();
+  await using _ = business;
+  const [anna, sam, tim, left] = [
+    await business.member(),
+    await business.member('staff'),
+    await business.member('manager'),
+    await business.member('staff'),
+  ];
+  const listen = async (person: typeof sam, location: string) => {
+    const id = `staff-${location}`;
+    await business
+      .connect(person)
+      .business.doc(`users/${person.uid}/groups/${id}`)
+      .set({ id, name: id, index: 100, type: 'notifications' });
+  };
+  await listen(sam, 'city');
+  await listen(tim, 'beach');
+  await listen(left, 'city');
+  await business.documents.write([{ type: 'delete', path: `users/${left.uid}/groups/staff` }]);
+
+  const asAnna = business.connect(anna).business;
+  const submission = { uid: anna.uid, location: 'city', status: 'new', name: 'Anna Bell', form: { name: 'Waiver' } };
+  await asAnna.doc('formSubmissions/a').set(submission);
+  assert.deepEqual(await sent(), [[sam.email, 'Waiver – Anna Bell']]);
+  await asAnna.doc('formSubmissions/a').update({ name: 'Anna' });
+  assert.deepEqual(await sent(), [], 'it is no longer new');
+  await asAnna.doc('orders/b').set({ uid: anna.uid, location: 'beach', status: 'new', firstName: 'Anna', lastName: 'Bell' });
+  assert.deepEqual(await sent(), [[tim.email, 'Anna Bell']]);
+  await asAnna.doc('orders/c').set({ uid: anna.uid, location: null });
+  assert.deepEqual(await sent(), []);
+});

@@ -1,0 +1,61 @@
+import type { Data } from '#domain/documents';
+import { type StatusStep, type Stepped, stepLists } from '#domain/status-steps';
+import type { Business } from '../business.ts';
+import { tellStaff } from './tell-staff.ts';
+
+interface Kind {
+  /** What staff read when there is a new one, and what they call it. */
+  news: string;
+  about(record: Data): unknown[];
+  staffRoute: string;
+  memberRoute(id: string): string;
+}
+
+const nameOf = ({ firstName, lastName, email }: Data) => [firstName, lastName].filter(Boolean).join(' ') || email;
+
+const kinds: Record<Stepped, Kind> = {
+  formSubmissions: {
+    news: 'New form submission',
+    about: ({ form, name }) => [form?.name, name],
+    staffRoute: '/form-review',
+    memberRoute: (id) => `/myforms/form-submission-detail?id=${id}`,
+  },
+  orders: {
+    news: 'New order',
+    about: (order) => [nameOf(order)],
+    staffRoute: '/purchases/manager',
+    memberRoute: () => '/purchases',
+  },
+  subscriptionPayments: {
+    news: 'New subscription payment',
+    about: ({ subscribable, subscription }) => [subscribable?.title, nameOf(subscription ?? {})],
+    staffRoute: '/subscriptions/subscription-payment-manager',
+    memberRoute: () => '/subscriptions',
+  },
+};
+
+/** Whoever has ordered, paid or filled in something hears how it gets on, and staff hear that it is there. */
+export function addStatuses(business: Business) {
+  const { documents, outbox, settings } = business;
+
+  for (const kind of Object.keys(kinds) as Stepped[]) {
+    const { news, about, staffRoute, memberRoute } = kinds[kind];
+    const stepOf = ({ status }: Data): StatusStep | undefined =>
+      documents.read(stepLists[kind].settings)?.[stepLists[kind].field]?.find(({ name }: StatusStep) => name === status);
+
+    documents.react(`${kind}-step`, `${kind}/{id}`, async ({ before, after }) => {
+      const uid = after?.['uid'] ?? after?.['subscription']?.uid;
+      if (!after || !uid || after['status'] === before?.['status']) return;
+      const step = stepOf(after);
+      if (!step?.notify || !step.notificationMessage) return;
+      const data = { route: memberRoute(after['id']) };
+      await outbox.send({ kind: 'push', to: uid, title: settings.appName, text: step.notificationMessage, data });
+    });
+
+    documents.react(`${kind}-news`, `${kind}/{id}`, async ({ before, after }) => {
+      if (before || !after) return;
+      const text = about(after).filter(Boolean).join(' – ').slice(0, 200);
+      await tellStaff(business, after['location'], { title: news, text, data: { route: staffRoute } });
+    });
+  }
+}
