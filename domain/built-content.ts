@@ -83,7 +83,7 @@ export interface PlatformAssetRecord extends Data {
   invisibleInPackage: boolean;
 }
 
-export const documentAsset = (path: string, type: string, document: Data, image: string, now: Date): PlatformAssetRecord => ({
+export const documentAsset = (path: string, type: string, document: Data, image: string | null, now: Date): PlatformAssetRecord => ({
   ...newAsset(type, image, now),
   firestorePath: path,
   method: 'add',
@@ -93,7 +93,12 @@ export const documentAsset = (path: string, type: string, document: Data, image:
   invisibleInPackage: type !== 'bookable' && type !== 'subscribable',
 });
 
-export const listAsset = ({ document, field, assetType }: BuiltList, list: unknown[], image: string, now: Date): PlatformAssetRecord => ({
+export const listAsset = (
+  { document, field, assetType }: BuiltList,
+  list: unknown[],
+  image: string | null,
+  now: Date,
+): PlatformAssetRecord => ({
   ...newAsset(assetType, image, now),
   firestorePath: document,
   method: 'update',
@@ -103,7 +108,7 @@ export const listAsset = ({ document, field, assetType }: BuiltList, list: unkno
   invisibleInPackage: true,
 });
 
-const newAsset = (type: string, image: string, now: Date) => ({
+const newAsset = (type: string, image: string | null, now: Date) => ({
   name: type.replace('_', ' '),
   description: null,
   type,

@@ -6,9 +6,11 @@ import {
   asColor,
   colorFamilies,
   cssOf,
+  familyColor,
   familyStyles,
   featureOn,
   legible,
+  plainGround,
   readableOn,
 } from './theme.ts';
 
@@ -83,6 +85,18 @@ export function pageColors(variables: ThemeVariables): { ground: string; items: 
         )
       : '',
   };
+}
+
+/** The profile, with the ground and the icons that staff chose for it. Null: it looks like every page. */
+export function profileColors(
+  variables: ThemeVariables,
+  background: ColorFamily | null | undefined,
+  feature: ColorFamily | null | undefined,
+): Styles | null {
+  const chosen = familyColor(variables, background);
+  if (!chosen && (feature ?? 'primary') === 'primary') return null;
+  const ground = chosen ?? asColor(variables.contentbackground) ?? plainGround;
+  return colorsOn(variables, ground, { surface: chosen ?? variables.itembackground, feature });
 }
 
 const pixels = (size: string | undefined, otherwise: number) => `${Number.parseFloat(size ?? '') || otherwise}px`;

@@ -133,13 +133,7 @@ export interface ThemeSettings {
 }
 
 /** `theme/images` holds these under `images`: download addresses, or nothing. */
-export interface ThemeImages {
-  navbarlogo: string;
-  signinlogo: string;
-  signinmodallogo: string;
-  inappicon: string;
-  signinbackground: string;
-}
+export type ThemeImages = Record<'navbarlogo' | 'signinlogo' | 'signinmodallogo' | 'inappicon' | 'signinbackground', string | null>;
 
 export const availableFonts = [
   ...['Cabin Sketch', 'Indie Flower', 'Flamenco', 'Playfair Display', 'Raleway', 'Satisfy', 'Alagreya', 'Capriola', 'Cutive', 'Delius'],
@@ -219,6 +213,16 @@ export function hexToRGB(color: string, opacity?: number | string | null): strin
   return opacity == null ? `rgb(${r}, ${g}, ${b})` : `rgba(${r}, ${g}, ${b}, ${opacity})`;
 }
 
+/** The sign page's ground, and what is written and pressed on it. */
+export function signinColors(
+  variables: ThemeVariables,
+  background: ColorFamily | null | undefined,
+  feature: ColorFamily | null | undefined,
+) {
+  const ground = familyColor(variables, background ?? 'light');
+  return { ground, ink: familyContrast(variables, background ?? 'light'), feature: featureOn(variables, feature ?? 'primary', ground) };
+}
+
 /** The sign page's picture under a veil of the theme's colour. */
 export function signinBackground(variables: ThemeVariables, image: string | null | undefined): string {
   const color = familyColor(variables, variables.signinbackgroundcolor ?? 'light') ?? hardcodedBackups.applight;
@@ -284,7 +288,8 @@ export function themeCss(variables: ThemeVariables, safeArea?: SafeArea | null):
   const tabs = asColor(variables.tabbarbackground);
   if (tabs) {
     set('tabbarbackground', tabs);
-    for (const name of ['tabbaricon', 'tabbariconfocus'] as const) set(name, legible(asColor(variables[name]) ?? readableOn(tabs), tabs));
+    set('tabbaricon', legible(asColor(variables.tabbaricon) ?? readableOn(tabs), tabs));
+    set('tabbariconfocus', legible(asColor(variables.tabbariconfocus) ?? familyColor(variables, 'primary') ?? readableOn(tabs), tabs));
   }
   if (variables.fontname) set('fontname', variables.fontname);
   if (Number(variables.cardradius)) set('card-radius', `${variables.cardradius}px`);

@@ -34,6 +34,10 @@ const surfaces = `${page} :is(ion-list, .list, ion-card, .card, .boxed):not(.pai
 
 const noImages: ThemeImages = { navbarlogo: '', signinlogo: '', signinmodallogo: '', inappicon: '', signinbackground: '' };
 
+/** The fields in which something edited differs from what is stored. */
+const changesOf = <T extends object>(edited: T, stored: T): Partial<T> =>
+  Object.fromEntries(Object.entries(edited).filter(([key, value]) => value !== stored[key as keyof T])) as Partial<T>;
+
 /** The start doesn't wait longer for a theme than this, in milliseconds. */
 const patience = 4000;
 
@@ -72,7 +76,10 @@ export class ThemeService {
   readonly tabs = linkedSignal(() => structuredClone(this.savedTabs()));
   readonly homepages = linkedSignal(() => structuredClone(this.savedHomepages()));
   readonly homepage = linkedSignal(() => this.savedHomepage());
-  readonly images = linkedSignal(() => ({ ...this.storedImages() }));
+  readonly images = linkedSignal<ThemeImages, ThemeImages>({
+    source: this.storedImages,
+    computation: (stored, before) => ({ ...stored, ...(before && changesOf(before.value, before.source)) }),
+  });
   /** Unsaved variables, laid over the saved ones. */
   readonly redefinedVariables = signal<ThemeVariables>({});
 
@@ -110,10 +117,9 @@ export class ThemeService {
     });
     effect(() => void this.menus.enable(!this.featuresDisabled(), 'start'));
     effect(() => void this.menus.enable(!this.utilitiesDisabled(), 'end'));
-    effect(() => {
-      const icon = this.storedImages().inappicon;
-      if (icon) this.page.querySelector<HTMLLinkElement>('#appFavicon')?.setAttribute('href', icon);
-    });
+    const favicon = this.page.querySelector<HTMLLinkElement>('#appFavicon');
+    const builtIn = favicon?.getAttribute('href');
+    effect(() => favicon?.setAttribute('href', this.storedImages().inappicon || builtIn || ''));
     if (isNative()) effect(() => this.colorStatusbar());
   }
 
@@ -176,9 +182,11 @@ export class ThemeService {
     }
   }
 
+  /** Writes what was changed here. What others change at the same time stays. */
   async saveThemeChanges(): Promise<void> {
     const saved = this.redefinedVariables();
-    await this.database.doc('theme/theme').merge({ theme: { ...this.defaults(), ...saved } });
+    const theme = changesOf({ ...this.defaults(), ...saved }, this.stored()?.theme ?? {});
+    if (Object.keys(theme).length) await this.database.doc('theme/theme').merge({ theme });
     // What has been changed meanwhile waits for the next save
     const isNewer = ([name, value]: [string, unknown]) => value !== saved[name as keyof ThemeVariables];
     this.redefinedVariables.update((variables) => Object.fromEntries(Object.entries(variables).filter(isNewer)));
@@ -188,13 +196,17 @@ export class ThemeService {
     this.redefinedVariables.set({});
   }
 
-  /** Pictures that were chosen here are uploaded first; one that fails leaves everything as it was. */
+  /** The same for pictures. Those that were chosen here are uploaded first; one that fails leaves what is stored as it was. */
   async saveImageChanges(): Promise<void> {
-    const entries = Object.entries(this.images()).map(async ([name, image]) => [
-      name,
-      image?.includes('data:image/png;base64') ? await this.files.upload(`branding/${name}`, image) : (image ?? ''),
-    ]);
-    await this.database.doc('theme/images').merge({ images: Object.fromEntries(await Promise.all(entries)) });
+    const changes = Object.entries(changesOf(this.images(), this.savedImages())) as [keyof ThemeImages, string | null][];
+    if (!changes.length) return;
+    const uploads = changes.map(async ([name, image]) => {
+      if (!image?.includes('data:image/png;base64')) return [name, image];
+      const url = await this.files.upload(`branding/${name}`, image);
+      this.images.update((images) => (images[name] === image ? { ...images, [name]: url } : images));
+      return [name, url];
+    });
+    await this.database.doc('theme/images').merge({ images: Object.fromEntries(await Promise.all(uploads)) });
   }
 
   discardImageChanges(): void {

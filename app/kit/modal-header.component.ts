@@ -23,7 +23,7 @@ import { Overlays } from '../platform/overlays/overlays.service';
           }
         </ion-buttons>
         <ion-title>
-          {{ heading() }}
+          <span>{{ heading() }}</span>
           @if (badge()) {
             <ion-badge color="light">{{ badge() }}</ion-badge>
           }
@@ -37,6 +37,18 @@ import { Overlays } from '../platform/overlays/overlays.service';
       </ion-toolbar>
       <ng-content />
     </ion-header>
+  `,
+  styles: `
+    /* Beside two buttons a long heading takes two lines */
+    :host(.long) ion-title {
+      padding-inline: 108px;
+    }
+    :host(.long) span {
+      display: block;
+      font-size: var(--text-14);
+      line-height: 1.25;
+      white-space: normal;
+    }
   `,
 })
 export class ModalHeaderComponent {

@@ -25,6 +25,7 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   LocationCrudModule: () => import('../locations/staff/location-crud.page').then((m) => m.LocationCrud),
   MediaIndexModule: () => import('../media/media-index.page').then((m) => m.MediaIndex),
   MediaManagerModule: () => import('../media/media-manager.page').then((m) => m.MediaManager),
+  ThemeVariablesManagerModule: () => import('../theme/variables/theme-variables-manager.page').then((m) => m.ThemeVariablesManager),
   SubcontrolsModule: () => import('./dashboard/subcontrols.page').then((m) => m.Subcontrols),
 };
 

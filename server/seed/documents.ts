@@ -4,7 +4,7 @@ import { locationsPath, newLocation, newStaffDisplay } from '#domain/locations';
 import { newShippingAddressConfig } from '#domain/shipping';
 import { newStatusStep } from '#domain/status-steps';
 import type { Business } from '../business.ts';
-import { firstTheme, profileLinks } from './theme.ts';
+import { firstTheme, palette, profileLinks } from './theme.ts';
 
 type Records = Record<string, Data>;
 
@@ -22,6 +22,7 @@ const allFeatures = ['store', 'bookings', 'subscriptions', 'forms', 'rewards', '
  */
 export const businessDocuments = ({ settings }: Business): Records => ({
   'theme/theme': firstTheme(),
+  'theme/palette': { colors: palette },
   'features/features': Object.fromEntries(allFeatures.map((feature) => [feature, true])),
   'profileSettings/profileSettings': { showPhone: true, showPaymentCards: true, showLocation: true, customPages: profileLinks() },
   'contentSettings/contentSettings': {},

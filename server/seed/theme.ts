@@ -89,13 +89,11 @@ const variables: ThemeVariables = {
   itemheading: '#1f2328',
   itemsubheading: '#5c656d',
   itemborder: '#e3e6e8',
-  itemicon: '#1f5c57',
   headingbackground: '#f6f7f7',
   headingcontent: '#1f2328',
   headingbordercolor: '#f6f7f7',
   tabbarbackground: '#ffffff',
   tabbaricon: '#5c656d',
-  tabbariconfocus: '#1f5c57',
   fontname: 'Muli',
   cardradius: 18,
   buttonradius: 14,
@@ -107,7 +105,16 @@ const variables: ThemeVariables = {
   imagedefaultresolution: '1000px',
   booleanshowtabbar: true,
   booleanutilitymenuhidden: true,
+  // These go with the business's colour, whatever becomes of that
+  itemicon: undefined,
+  tabbariconfocus: undefined,
 };
+
+/** Colours that make a good button on a white page, for staff who have none of their own. */
+export const palette = [
+  ...['#1f5c57', '#2e7d4f', '#5b7a24', '#946200', '#b84e32', '#b3364a'],
+  ...['#a33a7c', '#6f45a3', '#4450a8', '#2463a6', '#2b6f80', '#3a444d'],
+];
 
 /** Shown at every location, also at those that come later. */
 const entry = (title: string, icon: string, route: string, rule: Partial<MenuEntry> = {}): MenuEntry => ({

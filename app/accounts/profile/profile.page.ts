@@ -1,8 +1,7 @@
 import { Component, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import type { ViewWillEnter } from '@ionic/angular';
-import { colorsOn } from '#domain/page-colors';
-import { asColor, familyColor, plainGround } from '#domain/theme';
+import { profileColors } from '#domain/page-colors';
 import { AnalyticsService } from '../../core/analytics.service';
 import { ThemeService } from '../../core/theme.service';
 import { NavbarComponent } from '../../kit/page/navbar.component';
@@ -45,15 +44,9 @@ export class Profile implements ViewWillEnter {
   protected readonly profile = inject(ProfileService);
   protected readonly theme = inject(ThemeService);
 
-  /** Without a choice of staff's it looks like every page. */
-  protected readonly colors = computed(() => {
-    const theme = this.theme.defaults();
-    const chosen = familyColor(theme, this.profile.returnBackground());
-    const feature = this.profile.returnContrast();
-    if (!chosen && (feature ?? 'primary') === 'primary') return null;
-    const ground = chosen ?? asColor(theme.contentbackground) ?? plainGround;
-    return colorsOn(theme, ground, { surface: chosen ?? theme.itembackground, feature });
-  });
+  protected readonly colors = computed(() =>
+    profileColors(this.theme.defaults(), this.profile.returnBackground(), this.profile.returnContrast()),
+  );
 
   constructor() {
     this.profile.initializeProfileData();

@@ -1,6 +1,6 @@
 import { Component, ElementRef, computed, inject } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import { familyColor, familyContrast, featureOn, isDark } from '#domain/theme';
+import { isDark, signinColors } from '#domain/theme';
 import { ThemeService } from '../../core/theme.service';
 import { SignService } from '../sign.service';
 import { SignOneComponent } from './sign-one.component';
@@ -60,12 +60,12 @@ export class SigninPage {
   private readonly sign = inject(SignService);
 
   protected readonly template = computed(() => this.theme.defaults().signinTemplate);
-  private readonly family = computed(() => this.sign.returnBackgroundColor() ?? 'light');
-  private readonly ground = computed(() => familyColor(this.theme.defaults(), this.family()));
-  protected readonly ink = computed(() => familyContrast(this.theme.defaults(), this.family()));
-  protected readonly feature = computed(() =>
-    featureOn(this.theme.defaults(), this.sign.returnContrastColor() ?? 'primary', this.ground()),
+  private readonly colors = computed(() =>
+    signinColors(this.theme.defaults(), this.sign.returnBackgroundColor(), this.sign.returnContrastColor()),
   );
+  private readonly ground = computed(() => this.colors().ground);
+  protected readonly ink = computed(() => this.colors().ink);
+  protected readonly feature = computed(() => this.colors().feature);
   protected readonly background = computed(() => {
     if (this.template() === 'two') return this.ground();
     return this.theme.images().signinbackground ? this.sign.returnSigninBackground() : `${sunrise}, ${this.ground() ?? 'var(--ground)'}`;

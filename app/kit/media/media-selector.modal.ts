@@ -170,7 +170,7 @@ export class MediaSelectorModal {
     ];
   });
 
-  protected pick(url: string) {
+  protected pick(url: string | null) {
     return this.overlays.closeModal(url, 'add');
   }
 
