@@ -39,13 +39,13 @@ import { Overlays } from '../platform/overlays/overlays.service';
     </ion-header>
   `,
   styles: `
-    /* Beside two buttons a long heading takes two lines */
+    /* Beside two buttons a long heading takes several lines */
     :host(.long) ion-title {
       padding-inline: 108px;
     }
     :host(.long) span {
       display: block;
-      font-size: var(--text-14);
+      font-size: var(--text-12);
       line-height: 1.25;
       white-space: normal;
     }

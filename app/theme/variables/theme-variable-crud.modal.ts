@@ -43,7 +43,7 @@ export interface AppliedVariable {
     ThemeSampleComponent,
   ],
   template: `
-    <app-modal-header class="capitalize long" [heading]="variable().name">
+    <app-modal-header class="capitalize" [class.long]="variable().name.length > 16" [heading]="variable().name">
       <ng-container end>
         <ion-button aria-label="Help" (click)="showHelp()">
           <ion-icon slot="icon-only" name="help-circle-outline" aria-hidden="true" />

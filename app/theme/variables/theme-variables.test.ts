@@ -35,7 +35,10 @@ test('what is stored for a variable is on the screen', () => {
 
 test('every choice stores what the theme reads', () => {
   const values = (variable: string) =>
-    optionsOf(themeVariables.find((row) => row.variable === variable)!, availableFonts)?.map(({ value }) => value);
+    optionsOf(
+      themeVariables.find((row) => row.variable === variable)!,
+      availableFonts,
+    )?.map(({ value }) => value);
   assert.deepEqual(values('profileBackground'), ['light', 'medium', 'dark', 'primary', 'secondary', 'tertiary', null]);
   assert.deepEqual(values('signinTemplate'), ['one', 'two', null]);
   assert.deepEqual(values('profileTemplate'), ['one', 'two', null]);
