@@ -4,12 +4,13 @@ import { indentWithTab } from '@codemirror/commands';
 import { css } from '@codemirror/lang-css';
 import { html } from '@codemirror/lang-html';
 import { javascript } from '@codemirror/lang-javascript';
+import { json } from '@codemirror/lang-json';
 import { Transaction } from '@codemirror/state';
 import { oneDark } from '@codemirror/theme-one-dark';
 import { keymap } from '@codemirror/view';
 import { EditorView, basicSetup } from 'codemirror';
 
-const languages = { html, css, javascript };
+const languages = { html, css, javascript, json };
 
 /** Holds code. It brings along a whole editor: only pages and modals that are loaded on their own may use it. */
 @Component({
@@ -19,7 +20,7 @@ const languages = { html, css, javascript };
     div {
       overflow: hidden;
       /* What is left below the header of an editor, and a line of buttons */
-      height: calc(100dvh - 270px);
+      height: var(--code-height, calc(100dvh - 270px));
       min-height: 240px;
       border-radius: var(--card-radius);
       background: #282c34;

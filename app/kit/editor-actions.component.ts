@@ -78,10 +78,15 @@ export class EditorActionsComponent {
 
   /** A disabled button lets presses through. What is missing may stand on another tab. */
   protected explain({ target, currentTarget }: Event) {
+    if (target === currentTarget) this.isIncomplete();
+  }
+
+  private isIncomplete(): boolean {
     const problem = this.problem();
-    if (!problem || target !== currentTarget) return;
+    if (!problem) return false;
     this.form()().markAsTouched();
     void this.feedback.presentToast(problem, 2000);
+    return true;
   }
 
   protected async add() {
@@ -94,7 +99,7 @@ export class EditorActionsComponent {
   }
 
   async save() {
-    if (!(await this.finish(() => this.draft().save()))) return;
+    if (this.isIncomplete() || !(await this.finish(() => this.draft().save()))) return;
     this.afterSave()?.();
     await this.feedback.presentToast(this.texts().saved, 1000);
   }

@@ -36,7 +36,7 @@ import { ReorderListComponent, moved } from './reorder-list.component';
           <ion-icon slot="icon-only" [name]="arranging() ? 'close' : 'ellipsis-vertical'" aria-hidden="true" />
         </ion-button>
       }
-      <ion-button slot="end" fill="clear" [attr.aria-label]="'Add ' + of().name" (click)="open(null)">
+      <ion-button slot="end" fill="clear" [attr.aria-label]="'Add ' + of().name" (click)="add()">
         <ion-icon slot="icon-only" name="add-circle-outline" aria-hidden="true" />
       </ion-button>
       <ng-content />
@@ -96,9 +96,13 @@ export class ElementListComponent implements FormValueControl<readonly Data[] | 
 
   protected readonly problemOf = (element: Data) => elementProblem(this.of(), element);
 
-  /** A copy stands at the end, with all that its original has. */
+  /** A copy stands at the end, with all that its original has but for what its kind changes. */
   protected duplicate(element: Data) {
-    this.value.update((all) => [...all!, duplicate(element)]);
+    this.value.update((all) => [...all!, { ...duplicate(element), ...this.of().duplicated?.(element) }]);
+  }
+
+  add() {
+    return this.open(null);
   }
 
   protected async open(element: Data | null) {

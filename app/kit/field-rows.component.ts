@@ -89,7 +89,7 @@ export const topOf = (rows: () => readonly RowDirective[]) => computed(() => row
                 }
                 @case ('toggle') {
                   <ion-item>
-                    <ion-toggle [formField]="field" (ionChange)="react(row)">{{ row.label }}</ion-toggle>
+                    <ion-toggle class="ion-text-wrap" [formField]="field" (ionChange)="react(row)">{{ row.label }}</ion-toggle>
                   </ion-item>
                 }
                 @case ('choice') {

@@ -112,6 +112,8 @@ export interface ElementKind<E extends Data = Data> {
   problem?(element: E): string | null;
   /** What is changed in it once people are done with it. */
   tidied?(element: E): Partial<E>;
+  /** What is different in a duplicate. */
+  duplicated?(element: E): Partial<E>;
   deletable?(element: E): boolean;
   /** Its modal takes the whole window. */
   large?: true;

@@ -50,6 +50,7 @@ import { type Tab, TabStripComponent } from './tab-strip.component';
       <ng-content select="[slot=fixed]" />
       <div class="page"><ng-content /></div>
     </ion-content>
+    <ng-content select="ion-footer" />
   `,
   styles: `
     :host {

@@ -21,6 +21,7 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   PagesManagerPageModule: () => import('../code/pages-manager.page').then((m) => m.PagesManagerPage),
   CodeEditorModule: () => import('../code/code-editor.page').then((m) => m.CodeEditorPage),
   FormSettingsModule: () => import('../forms/staff/form-settings.page').then((m) => m.FormSettings),
+  FormCrudModule: () => import('../forms/staff/editor/form-crud.page').then((m) => m.FormCrud),
   LocationsManagerPageModule: () => import('../locations/staff/locations-manager.page').then((m) => m.LocationsManagerPage),
   LocationCrudModule: () => import('../locations/staff/location-crud.page').then((m) => m.LocationCrud),
   MediaIndexModule: () => import('../media/media-index.page').then((m) => m.MediaIndex),

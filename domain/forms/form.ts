@@ -1,4 +1,4 @@
-import type { Data } from '../documents.ts';
+import { type Data, newId } from '../documents.ts';
 import type { StatusStep } from '../status-steps.ts';
 import { openToAll, type VisibilityRule } from '../visibility.ts';
 
@@ -188,6 +188,19 @@ function visibility() {
 }
 
 export type FormRecord = ReturnType<typeof newForm>;
+
+/** `formCollections/{id}`: forms that staff keep together, and members find in one list. */
+export const newFormCollection = () => ({
+  id: newId(),
+  index: 99,
+  name: null as string | null,
+  description: null as string | null,
+  photo: null as string | null,
+  icon: null as string | null,
+  ...openToAll(),
+});
+
+export type FormCollectionRecord = ReturnType<typeof newFormCollection>;
 
 /** `forms/formSettings` */
 export interface FormSubmissionSettings {

@@ -1,0 +1,70 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { FormField } from '@angular/forms/signals';
+import { type FormRecord, formsPath } from '#domain/forms/form';
+import { live } from '../../../core/live';
+import { ChoiceFieldComponent } from '../../../kit/choice-field.component';
+import type { ElementDraft } from '../../../kit/element-draft';
+import { ElementModalComponent } from '../../../kit/element-modal.component';
+import type { Any, FieldRow } from '../../../kit/field-rows';
+import { DATABASE } from '../../../platform/hosts';
+import { holdsList } from './configuration-keys';
+import type { Configuration, ConfigurationKind } from './configuration-kind';
+import { type TypedAs, TypedFieldComponent, withCommas } from './typed-field.component';
+
+const asTyped: TypedAs = { text: (value) => String(value ?? ''), value: (text) => text };
+
+/** One setting of a field. Its key is chosen once. */
+@Component({
+  selector: 'form-item-configuration-crud',
+  imports: [ChoiceFieldComponent, ElementModalComponent, FormField, TypedFieldComponent],
+  template: `
+    @let its = element();
+    @let key = its.record().key;
+    <app-element-modal [element]="$any(its)" [rows]="its.isNew ? its.kind.rows : keyOnly">
+      @if (note(); as note) {
+        <p class="muted">{{ note }}</p>
+      }
+      <div class="list">
+        @if (key === 'form_id') {
+          <app-choice-field label="Form" [choices]="forms" [formField]="$any(its.form.value)" />
+        } @else {
+          <app-typed-field label="Value" [rows]="3" [as]="holdsList(key) ? withCommas : asTyped" [formField]="$any(its.form.value)" />
+        }
+      </div>
+    </app-element-modal>
+  `,
+  styles: `
+    app-element-modal {
+      display: contents;
+    }
+    p {
+      margin-inline: var(--space-16);
+      overflow-wrap: anywhere;
+    }
+  `,
+})
+export class FormItemConfigurationCrudModal {
+  private readonly database = inject(DATABASE);
+
+  readonly element = input.required<ElementDraft<Configuration>>();
+
+  protected readonly asTyped = asTyped;
+  protected readonly holdsList = holdsList;
+  protected readonly withCommas = withCommas;
+  protected readonly keyOnly: readonly FieldRow<Any>[] = [
+    { label: 'Key', control: 'reading', text: (setting) => this.element().kind.title!(setting) },
+  ];
+  /** Those that are made to stand in others come first. */
+  private readonly allForms = live(() =>
+    this.element().record().key === 'form_id' ? this.database.collection<FormRecord>(formsPath) : null,
+  );
+  protected readonly forms = () =>
+    this.allForms()
+      ?.toSorted((a, b) => Number(b.subordinate ?? false) - Number(a.subordinate ?? false))
+      .map(({ id, name }) => ({ value: id, label: name ?? 'unnamed' })) ?? null;
+
+  protected readonly note = computed(() => {
+    const { record, isNew, kind } = this.element();
+    return isNew ? (kind as ConfigurationKind).offered.find(({ keyName }) => keyName === record().key)?.note : null;
+  });
+}

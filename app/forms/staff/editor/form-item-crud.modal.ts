@@ -1,0 +1,122 @@
+import { Component, Injector, afterNextRender, computed, inject, input } from '@angular/core';
+import { type FieldTree, FormField as FormFieldDirective } from '@angular/forms/signals';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { defaultText, defaultValue } from '#domain/forms/answers';
+import { returnConfigurationValueByKey, selectKind } from '#domain/forms/fields';
+import type { FieldType, FormField } from '#domain/forms/form';
+import { ChoiceFieldComponent } from '../../../kit/choice-field.component';
+import type { ElementDraft } from '../../../kit/element-draft';
+import { ElementModalComponent } from '../../../kit/element-modal.component';
+import { FieldRowsComponent, RowDirective } from '../../../kit/field-rows.component';
+import type { FieldKind } from './field-kind';
+import { formItemTypes } from './field-types';
+import { type TypedAs, TypedFieldComponent, lineByLine } from './typed-field.component';
+
+/** One field of a form. A new one begins with what people answer. */
+@Component({
+  selector: 'form-item-crud',
+  imports: [
+    ChoiceFieldComponent,
+    ElementModalComponent,
+    FieldRowsComponent,
+    FormFieldDirective,
+    IonIcon,
+    RowDirective,
+    TypedFieldComponent,
+  ],
+  template: `
+    @let field = element().record();
+    <app-element-modal [element]="$any(element())" [rows]="[]">
+      @if (element().isNew && !field.type) {
+        <h2 class="section">What do people answer?</h2>
+        <div class="types">
+          @for (type of types; track type.value) {
+            <button type="button" class="card" (click)="choose(type.value)">
+              <ion-icon color="primary" [name]="type.icon" aria-hidden="true" />
+              {{ type.label }}
+            </button>
+          }
+        </div>
+      } @else {
+        <app-field-rows [rows]="kind().rows" [form]="form()">
+          <ng-template appRow="configurations" let-settings>
+            <app-typed-field label="Options" placeholder="One on each line" [rows]="3" [as]="asOptions" [formField]="settings" />
+          </ng-template>
+          <ng-template appRow="value" let-value>
+            <app-typed-field label="Default Value" [as]="asDefault" [json]="field.type !== 'checkbox_select'" [formField]="value" />
+          </ng-template>
+          <ng-template appRow="conditionalRequiredValue" let-value>
+            <app-choice-field label="Conditional Value" [choices]="kind().options(field)" [formField]="value" />
+          </ng-template>
+        </app-field-rows>
+      }
+    </app-element-modal>
+  `,
+  styles: `
+    app-element-modal {
+      display: contents;
+    }
+    .types {
+      display: grid;
+      grid-template-columns: repeat(auto-fill, minmax(96px, 1fr));
+      gap: var(--space-8);
+    }
+    button {
+      display: flex;
+      flex-direction: column;
+      align-items: center;
+      justify-content: center;
+      gap: var(--space-8);
+      min-height: 88px;
+      margin: 0;
+      padding: var(--space-8);
+      border: 0;
+      color: inherit;
+      font: inherit;
+      font-size: var(--text-14);
+      cursor: pointer;
+    }
+    ion-icon {
+      font-size: var(--text-24);
+    }
+  `,
+})
+export class FormItemCrudModal {
+  private readonly injector = inject(Injector);
+  readonly element = input.required<ElementDraft<FormField>>();
+
+  protected readonly types = formItemTypes;
+  protected readonly kind = computed(() => this.element().kind as FieldKind);
+  protected readonly form = computed(() => this.element().form as FieldTree<FormField>);
+
+  /** The first setting with the options' key, line by line. */
+  protected readonly asOptions: TypedAs = {
+    text: (settings) => lineByLine.text(returnConfigurationValueByKey(this.optionsKey(), settings as FormField['configurations'])),
+    value: (text) => {
+      const [key, value] = [this.optionsKey(), lineByLine.value(text) as string[] | null];
+      const settings = this.element().record().configurations;
+      const at = settings.findIndex((setting) => setting.key === key);
+      if (at < 0) return value ? [{ key, value }, ...settings] : settings;
+      return value ? settings.with(at, { ...settings[at], key, value }) : settings.toSpliced(at, 1);
+    },
+  };
+
+  /** What can't be read stays as it was typed, and keeps the form from being stored. */
+  protected readonly asDefault: TypedAs = {
+    text: (value) => (typeof value === 'string' ? value : String(defaultText({ type: this.element().record().type, value }) ?? '')),
+    value: (text) => {
+      try {
+        return defaultValue({ ...this.element().record(), value: text });
+      } catch {
+        return text;
+      }
+    },
+  };
+
+  private readonly optionsKey = () => `${selectKind(this.element().record())}_options`;
+
+  protected choose(type: FieldType) {
+    this.element().record.update((field) => ({ ...field, type }));
+    afterNextRender(() => this.form().name().focusBoundControl(), { injector: this.injector });
+  }
+}

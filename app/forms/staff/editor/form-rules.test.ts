@@ -1,0 +1,79 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { type FormField, type FormRecord, newField, newForm } from '#domain/forms/form';
+import { conditionText, usualCondition } from './conditions.ts';
+import { keyProblem, ofKind, routesOf, settled } from './form-rules.ts';
+
+const field = (id: string, own: Partial<FormField>): FormField => ({ ...newField(id), name: id, type: 'input_text', ...own });
+const formOf = (items: FormField[], own: Partial<FormRecord> = {}): FormRecord => ({ ...newForm(), items, ...own });
+
+test('what a form is stored with', () => {
+  const typed = formOf([
+    field('a', { name: ' Full name  here ', value: '' }),
+    field('b', { type: 'checkbox_select', value: 'Red, Blue' }),
+    field('c', { type: 'map', value: '{"x":0}' }),
+    field('d', { type: 'toggle', value: false }),
+  ]);
+  const stored = settled(typed);
+  assert.deepEqual(
+    stored.items.map(({ value }) => value),
+    [null, ['Red', ' Blue'], { x: 0 }, null],
+  );
+  assert.equal(stored.object_heading_property, 'full_name  here');
+  assert.equal(typed.items[2]!.value, '{"x":0}', 'what is on the screen is left alone');
+  assert.deepEqual(settled(stored), stored);
+  assert.equal(settled({ ...typed, object_heading_property: 'own' }).object_heading_property, 'own');
+  assert.throws(() => settled(formOf([field('c', { name: 'Pets', type: 'map', value: '{' })])), /Pets/);
+
+  const routes = { submissionRoute: '/myforms/form/f', saveRoute: '/myforms/form/f' };
+  const tool = { ...newForm(), ...ofKind('tool', false) };
+  for (const [form, expected] of [
+    [newForm(), null],
+    [tool, routes],
+    [{ ...tool, saveRoute: '/home' }, null],
+    [{ ...tool, object: true }, null],
+  ] as const) {
+    assert.deepEqual(routesOf(form, 'f'), expected);
+  }
+});
+
+test('no new field of an entity form takes the place of another answer', () => {
+  const old = [field('a', { name: 'Size' }), field('b', { name: 'size ' })];
+  const stored = formOf(old, { object: true });
+  const cases: [name: string, own: Partial<FormRecord>, problem: RegExp | null][] = [
+    ['Colour', {}, null],
+    ['ID ', {}, /“id”/],
+    ['Index', {}, /“index”/],
+    ['SIZE', {}, /called “SIZE”/],
+    ['SIZE', { object_property: 'name' }, null],
+    ['Size', { object_property: 'id' }, null],
+    ['id', { object: false }, null],
+  ];
+  for (const [name, own, problem] of cases) {
+    const added = field('new', { name });
+    const found = keyProblem(added, { ...stored, items: [...old, added], ...own }, stored);
+    if (problem) assert.match(found!, problem);
+    else assert.equal(found, null, name);
+  }
+  assert.equal(keyProblem(old[0]!, stored, stored), null, 'what was stored that way can still be saved');
+  assert.match(keyProblem(old[0]!, stored, { ...stored, object: false })!, /called/, 'as an entity form it is new');
+});
+
+test('conditions can be read, and begin as people mean them', () => {
+  const options = [
+    { key: 'radio_options', value: ['Yes', 'No'] },
+    { key: 'radio_options_ids', value: ['y', 'n'] },
+  ];
+  const fields = [
+    field('toggle', { name: 'Any injury?', type: 'toggle' }),
+    field('number', { type: 'input_number' }),
+    field('radio', { type: 'radio_select', configurations: options }),
+    field('text', {}),
+  ];
+  const usual = fields.map((deciding) => conditionText({ conditionalItemId: deciding.id, ...usualCondition(deciding) }, fields));
+  assert.deepEqual(usual, ['if “Any injury?” is on', 'if “number” is greater than 0', 'if “radio” is “Yes”', 'if “text” has an answer']);
+  const lost = { conditionalItemId: 'gone', ...usualCondition(fields[0]!) };
+  assert.match(conditionText(lost, fields)!, /^never/);
+  assert.match(conditionText({ ...lost, conditionalItemId: 'text', conditionalOperator: null }, fields)!, /^never/);
+  assert.equal(conditionText(newField('x'), fields), null);
+});

@@ -1,0 +1,48 @@
+import { answerKey, defaultValue } from '#domain/forms/answers';
+import type { FormField, FormRecord } from '#domain/forms/form';
+
+/** The keys under which the records of an entity form hold its answers. */
+export const answerKeys = ({ items, object_property }: FormRecord): string[] => items.map((field) => answerKey(field, object_property));
+
+/** What every record of an entity form has already. */
+const taken = ['id', 'index'];
+
+/** The key under which stored records hold the field's answer, if there are any. */
+export function storedKey({ id }: Pick<FormField, 'id'>, stored: FormRecord | null): string | null {
+  const field = stored?.object ? stored.items?.find((one) => one.id === id) : null;
+  return field ? answerKey(field, stored!.object_property) : null;
+}
+
+/** Why an entity form would lose the answers to this field. What is stored already stays as it is. */
+export function keyProblem(field: FormField, form: FormRecord, stored: FormRecord | null): string | null {
+  const key = answerKey(field, form.object_property);
+  if (!form.object || !key || key === storedKey(field, stored)) return null;
+  if (taken.includes(key)) return `Every record has an “${key}” already. Give this field another name`;
+  const isTaken = form.items.some((other) => other.id !== field.id && answerKey(other, form.object_property) === key);
+  return isTaken ? `Another field is called “${field.name?.trim()}”. Give this one another name` : null;
+}
+
+/** The form as it is to be stored: with what its fields begin with as members' forms hold it, and a heading for its records. */
+export function settled(form: FormRecord): FormRecord {
+  const items = form.items.map((field) => {
+    const value = defaultValue(field);
+    return value === field.value ? field : { ...field, value };
+  });
+  return { ...form, items, object_heading_property: form.object_heading_property || (answerKeys(form)[0] ?? null) };
+}
+
+/** Nobody reviews what is filled in there: people see what they have in place of thanks. */
+export function routesOf({ noReview, object, saveRoute, submissionRoute }: FormRecord, id: string): Partial<FormRecord> | null {
+  const route = `/myforms/form/${id}`;
+  return noReview && !object && !submissionRoute && !saveRoute ? { submissionRoute: route, saveRoute: route } : null;
+}
+
+export type FormKind = 'submittable' | 'object' | 'tool';
+
+export const kindOf = ({ object, noReview }: FormRecord): FormKind => (object ? 'object' : noReview ? 'tool' : 'submittable');
+
+/** What changes in a form when staff choose its kind. */
+export function ofKind(kind: string | null, developer: boolean): Partial<FormRecord> {
+  if (kind === 'object') return { object: true, ...(!developer && { object_property: 'replace_name' }) };
+  return kind === 'submittable' || kind === 'tool' ? { object: false, noReview: kind === 'tool' } : {};
+}

@@ -1,0 +1,131 @@
+import type { FormRecord } from '#domain/forms/form';
+import type { Help } from '../../../kit/editor-help.modal';
+import { type Choice, type EditorTab, type FieldRow, elementProblem } from '../../../kit/field-rows';
+import { restrictLines } from '../../../kit/restrict-tab.component';
+import { type EntityAround, entityRows, propertyRows, scopeRows } from './entity-rows';
+import type { FieldKind } from './field-kind';
+import { groupKind } from './group-kind';
+
+type Row = FieldRow<FormRecord>;
+
+export interface FormTabsAround extends EntityAround {
+  /** Segments that staff have made, or null until they are known. */
+  segments(): readonly Choice[] | null;
+  collectionRow: Row;
+  field: FieldKind;
+}
+
+const placeholder = '...';
+
+const colours: readonly Choice[] = [
+  { value: null, label: 'null', short: '' },
+  ...['primary', 'dark', 'medium', 'light', 'danger', 'success'].map((value) => ({ value, label: value })),
+];
+
+const submits = ({ type }: FormRecord) => type === 'submit' || type === 'submittable';
+const saves = ({ type }: FormRecord) => type === 'static' || type === 'submittable';
+const hasSlides = ({ displaySlides }: FormRecord) => displaySlides;
+
+export function formTabs(around: FormTabsAround): readonly EditorTab<FormRecord>[] {
+  const details: Row[] = [
+    { label: 'Name', key: 'name', control: 'text', placeholder, required: true },
+    { label: 'Description', key: 'description', control: 'textarea', placeholder },
+    { label: 'Image', key: 'coverImage', control: 'image' },
+    { label: 'Icon', key: 'icon', control: 'icon' },
+    { label: 'Video', key: 'coverVideo', control: 'video' },
+    {
+      label: 'Groups',
+      heading: 'Field Groups',
+      control: 'sheet',
+      rows: [
+        { label: 'Group Fields', key: 'displayGrouped', control: 'toggle' },
+        { label: 'Groups', key: 'itemGroups', control: 'list', of: groupKind, when: ({ displayGrouped }) => displayGrouped },
+      ],
+    },
+    {
+      label: 'Display',
+      key: 'displaySlides',
+      control: 'choice',
+      choices: [
+        { value: false, label: 'List' },
+        { value: true, label: 'Slides' },
+      ],
+    },
+    { label: 'Type', key: 'object', control: 'own' },
+    ...scopeRows(around),
+  ];
+
+  const settings: Row[] = [
+    ...propertyRows(around),
+    {
+      label: 'CTA Location',
+      key: 'ctaButtonLocation',
+      control: 'choice',
+      choices: [
+        { value: null, label: 'null', short: '' },
+        { value: 'footer', label: 'Footer' },
+        { value: 'inline', label: 'Inline' },
+        { value: 'utility-header', label: 'Utility Header' },
+        { value: 'fab', label: 'Floating Action Button' },
+      ],
+    },
+    { label: 'Background Color', key: 'backgroundColor', control: 'choice', choices: colours },
+    { label: 'Card Color', key: 'cardColor', control: 'choice', choices: colours },
+    { label: 'Start Color', key: 'startColor', control: 'choice', choices: colours, when: hasSlides },
+    { label: 'Next Color', key: 'nextColor', control: 'choice', choices: colours, when: hasSlides },
+    { label: 'Save Color', key: 'saveColor', control: 'choice', choices: colours, when: saves },
+    { label: 'Submit Color', key: 'submitColor', control: 'choice', choices: colours, when: submits },
+    {
+      label: 'Field Descriptions',
+      key: 'wrapFieldDescriptions',
+      control: 'choice',
+      choices: [
+        { value: true, label: 'Wrap' },
+        { value: false, label: 'Truncate' },
+      ],
+    },
+    { label: 'Explanatory Icon', key: 'explanatoryIcon', control: 'icon' },
+    { label: 'Explanatory Icon Color', key: 'explanatoryIconColor', control: 'choice', choices: colours },
+    {
+      label: 'Add Submitters to Segment',
+      key: 'addToGroupOnComplete',
+      control: 'choice',
+      choices: () => around.segments() && [...around.segments()!, { value: null, label: 'None' }],
+      when: ({ object, noReview }) => !object && !noReview && around.segments()?.length !== 0,
+    },
+    { label: 'Submit Cta', key: 'submitCta', control: 'text', placeholder, when: submits },
+    { label: 'Submission Link', key: 'submissionRoute', control: 'link', when: submits },
+    { label: 'Subordinate', key: 'subordinate', control: 'toggle' },
+    { label: 'Allow Edit Submission', key: 'showSubmissionEdit', control: 'toggle' },
+    { label: 'Allow Delete Submission', key: 'showSubmissionDelete', control: 'toggle' },
+    { label: 'Next Steps Title', key: 'nextStepsTitle', control: 'text', placeholder },
+    { label: 'Next Steps Text', key: 'nextStepsText', control: 'textarea', placeholder },
+    { label: 'Trigger Sequence Next On Submit', key: 'triggerSequenceNextOnSubmit', control: 'toggle' },
+    { label: 'Analysis Links', key: 'analysisUrls', control: 'own' },
+    around.collectionRow,
+    ...entityRows(around),
+  ];
+
+  return [
+    { value: 'form', label: 'Details', rows: details },
+    { value: 'fields', label: 'Fields', lacks: ({ items }) => !items.length || items.some((field) => elementProblem(around.field, field)) },
+    { value: 'advanced', label: 'Settings', rows: settings },
+    { value: 'restrict', label: 'Restrict', restrict: restrictLines },
+  ];
+}
+
+export const help: Help = {
+  heading: 'Form',
+  paragraphs: [
+    'Welcome to the Form editor.',
+    'This page allows you to create and customize the forms you want in your app.',
+    'You can click on the tabs at the top of the page to expose various controls for your form.',
+    'The Details tab allows you to add in the basic info of your form to get it up and running.',
+    'The Fields tab allows you to define what data you would like to collect from users. For example; text, number, select, signature, ' +
+      'image etc. This allows you to gather specific information from your users.',
+    'The Settings tab allows you to customize how to form looks and set how it behaves.',
+    'The Restrict tab allows you to limit the access of the form for certain users.',
+    'If you have any questions, click below to watch extensive video lessons on Form Editor.',
+  ],
+  lessons: 'forms',
+};
