@@ -52,7 +52,7 @@ export class FormItemConfigurationCrudModal {
   protected readonly holdsList = holdsList;
   protected readonly withCommas = withCommas;
   protected readonly keyOnly: readonly FieldRow<Any>[] = [
-    { label: 'Key', control: 'reading', text: (setting) => this.element().kind.title!(setting) },
+    { label: 'Key', control: 'reading', text: (setting) => this.element().kind.title!(setting, 0) },
   ];
   /** Those that are made to stand in others come first. */
   private readonly allForms = live(() =>
