@@ -69,13 +69,16 @@ export const wizardFlags = [
   ...['wizardAppLink', 'wizardEnableNotifications', 'wizardPasswordReset', 'wizardSubmitBuild'],
 ];
 
+/** How it is installed: a document is added; a list goes behind what its field holds, or takes its place. */
+export type AssetMethod = 'add' | 'update' | 'set';
+
 /** An asset of the library: a document to add, or a list to put into a field of one. */
 export interface PlatformAssetRecord extends Data {
   name: string;
   description: string | null;
   type: string;
   firestorePath: string;
-  method: 'add' | 'update';
+  method: AssetMethod;
   setValue: string | null;
   asset: unknown;
   assetId: string | null;

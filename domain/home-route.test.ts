@@ -29,7 +29,7 @@ const memberCases: [string, HomepageRule[], HomeRouteFacts, string][] = [
   ['a group before a location', [north, g2], facts(['G2'], 'north'), 'g2'],
   ['the location, though a plain rule stands earlier', [members, north], facts([], 'north'), 'north'],
   ['another location: the plain rule', [north, members], facts([], 'south'), 'members'],
-  ['another location: a group rule counts as plain', [north, g1], facts([], 'south'), 'g1'],
+  ['another location: a group rule is for its members alone', [north, g1], facts([], 'south'), 'default'],
   ['a location rule keeps version rules out', [north, older('7.0')], facts([], 'south'), 'default'],
   ['no active location', [north], facts(), 'default'],
   ['a group rule of others is not plain', [g1, phones], facts(), 'phones'],
@@ -46,6 +46,24 @@ const memberCases: [string, HomepageRule[], HomeRouteFacts, string][] = [
 for (const [name, rules, known, route] of memberCases) {
   test(`a member's home: ${name}`, async () => assert.equal(await memberHomeRoute(rules, known), route));
 }
+
+test('a new rule for one location changes nothing for the people of another', async () => {
+  const staff = rule('/controls', 'authenticated', { group: 'staff' });
+  const cases: [who: string, rules: HomepageRule[], groups: string[] | null, home: string][] = [
+    ['a guest', [staff, guests], null, 'guests'],
+    ['a member, as a business begins', [staff], [], 'default'],
+    ['a member with a page of their own', [staff, members], [], 'members'],
+    ['a member of a group', [staff, g1, members], ['G1'], 'g1'],
+    ['a member of another group', [staff, g1, members], ['G2'], 'members'],
+    ['staff', [staff, members], ['staff'], '/controls'],
+  ];
+  for (const [who, rules, groups, home] of cases) {
+    const homeBy = async (rules: HomepageRule[]) =>
+      groups ? memberHomeRoute(rules, facts(groups, 'south')) : guestHomeRoute(rules, ['desktop']);
+    assert.deepEqual([await homeBy(rules), await homeBy([...rules, north]), await homeBy([north, ...rules])], [home, home, home], who);
+  }
+  assert.equal(await memberHomeRoute([staff, north], facts([], 'north')), 'north');
+});
 
 test("a guest's home: the device, then the rule for guests, then the sign page", () => {
   assert.equal(guestHomeRoute([guests, phones], ['ios']), 'phones');

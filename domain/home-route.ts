@@ -45,7 +45,7 @@ export async function memberHomeRoute(rules: readonly HomepageRule[], facts: Hom
     const location = await facts.readActiveLocation();
     return (
       firstRoute(rules, (rule) => !!rule.location && rule.location === location) ??
-      firstRoute(rules, (rule) => rule.mode === 'authenticated' && !rule.location) ??
+      firstRoute(rules, (rule) => rule.mode === 'authenticated' && !rule.location && !rule.group) ??
       facts.homepage
     );
   }

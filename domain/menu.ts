@@ -1,5 +1,5 @@
 import type { Marked } from './marks.ts';
-import type { VisibilityRule } from './visibility.ts';
+import { type Viewer, type VisibilityRule, isVisible } from './visibility.ts';
 
 /** An entry of the side menus, the tab bar, the profile's links and staff's own pages. The order of a list is the order on screen. */
 export interface MenuEntry extends VisibilityRule, Marked {
@@ -39,6 +39,15 @@ export const newMenuEntry = (locationIds: readonly string[]): MenuEntry => ({
   forceMenu: false,
   screenshot: false,
 });
+
+/** What somebody sees of a menu: entries with their sub-pages, one level deep, each by its own rule. */
+export function shownEntries(entries: readonly MenuEntry[], viewer: Viewer): MenuEntry[] {
+  const shown = (all: readonly MenuEntry[] = []) => all.filter((entry) => isVisible(entry, viewer, { allIsEveryone: true }));
+  return shown(entries).map((entry) => ({
+    ...entry,
+    dropdownPages: shown(entry.dropdownPages).map((page) => ({ ...page, dropdownPages: [] })),
+  }));
+}
 
 /** All entries in which a page looks for its own, the first match winning: left menu, right menu, tabs. */
 export function flatPages(theme: { pages?: MenuEntry[]; utilities?: MenuEntry[]; tabs?: MenuEntry[] }): MenuEntry[] {

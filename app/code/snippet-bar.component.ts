@@ -3,10 +3,10 @@ import type { FieldTree } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { CodeBlock } from '#domain/code-blocks';
-import type { RouteLink } from '#domain/link-catalogue';
 import { pickIcon } from '../kit/icon-field.component';
 import { pickMedia } from '../kit/media/pick-media';
 import { Overlays } from '../platform/overlays/overlays.service';
+import { pickLinks } from '../kit/links/pick-links';
 import * as markup from './markup';
 
 interface Snippet {
@@ -127,9 +127,7 @@ export class SnippetBarComponent {
   }
 
   private async addButton() {
-    const { LinkSelectorModal } = await import('../kit/links/link-selector.modal');
-    const { data, role } = await this.overlays.openModal<object, RouteLink[]>(LinkSelectorModal);
-    if (role === 'add') for (const link of data ?? []) if (link.route) this.atStart(markup.button(link));
+    for (const link of await pickLinks(this.overlays)) if (link.route) this.atStart(markup.button(link));
   }
 
   private async addChart() {

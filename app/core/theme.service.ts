@@ -62,20 +62,10 @@ export class ThemeService {
   private readonly storedImages = signal<ThemeImages>(noImages);
 
   readonly savedDefaults = computed<ThemeVariables>(() => themeDefaults(this.stored()));
-  readonly savedPages = this.list('pages');
-  readonly savedUtilities = this.list('utilities');
-  readonly savedTabs = this.list('tabs');
-  readonly savedHomepages = this.list('homepages');
-  readonly savedHomepage = computed(() => this.stored()?.homepage ?? '/checkout');
   readonly savedImages = this.storedImages.asReadonly();
 
   // What editors change before it is saved. A change of the stored theme takes its place.
   readonly defaults = linkedSignal(() => this.savedDefaults());
-  readonly pages = linkedSignal(() => structuredClone(this.savedPages()));
-  readonly utilities = linkedSignal(() => structuredClone(this.savedUtilities()));
-  readonly tabs = linkedSignal(() => structuredClone(this.savedTabs()));
-  readonly homepages = linkedSignal(() => structuredClone(this.savedHomepages()));
-  readonly homepage = linkedSignal(() => this.savedHomepage());
   readonly images = linkedSignal<ThemeImages, ThemeImages>({
     source: this.storedImages,
     computation: (stored, before) => ({ ...stored, ...(before && changesOf(before.value, before.source)) }),
@@ -83,6 +73,13 @@ export class ThemeService {
   /** Unsaved variables, laid over the saved ones. */
   readonly redefinedVariables = signal<ThemeVariables>({});
 
+  /** Menus and tabs as staff have changed them, to be tried on this screen before they are saved. */
+  readonly unsaved = signal<Pick<ThemeSettings, 'pages' | 'utilities' | 'tabs'>>({});
+  readonly pages = this.list('pages');
+  readonly utilities = this.list('utilities');
+  readonly tabs = this.list('tabs');
+  readonly homepages = this.list('homepages');
+  readonly homepage = computed(() => this.stored()?.homepage || '/checkout');
   readonly toolbars = this.list('toolbars');
   readonly appstoreScreenshots = this.list('appstoreScreenshots');
   readonly preloadPages = computed(() => !!this.stored()?.preloadPages);
@@ -99,12 +96,20 @@ export class ThemeService {
   private readonly path = computed(() => this.address().split('?')[0]);
   /** What the content of the page on screen last said about its scrolling. Every page starts at its top. */
   readonly latestContentScroll = linkedSignal<string, ToolbarScroll | null>({ source: this.path, computation: () => null });
+  /** Store pictures are taken with a frame around the app, which covers its edges. An address says how much, for all that follow. */
+  readonly screenshotFrame = linkedSignal<string, SafeArea | null>({
+    source: this.address,
+    computation: (address, before) => {
+      const parameters = new URLSearchParams(address.split('?')[1]);
+      const [top, bottom] = [parameters.get('screenshotSafeTopPx'), parameters.get('screenshotSafeBottomPx')].map(Number);
+      return top ? { top, bottom: bottom ?? 0 } : (before?.value ?? null);
+    },
+  });
   readonly routeClipboard = signal<string | null>(null);
   readonly availableFonts = availableFonts;
 
   private readonly flatpages = computed(() => flatPages({ pages: this.pages(), utilities: this.utilities(), tabs: this.tabs() }));
   private readonly pageStyle = this.page.head.appendChild(this.page.createElement('style'));
-  private readonly screenshotFrame = this.readScreenshotFrame();
 
   constructor() {
     this.page.title = environment.appName;
@@ -142,14 +147,14 @@ export class ThemeService {
 
   private list<K extends 'pages' | 'utilities' | 'tabs' | 'homepages' | 'toolbars' | 'appstoreScreenshots'>(name: K) {
     return computed(() => {
-      const stored = this.stored()?.[name];
-      return (Array.isArray(stored) ? stored.filter(Boolean) : []) as NonNullable<ThemeSettings[K]>;
+      const list = { ...this.stored(), ...this.unsaved() }[name];
+      return (Array.isArray(list) ? list.filter(Boolean) : []) as NonNullable<ThemeSettings[K]>;
     });
   }
 
   setTheme(overrides: ThemeVariables): void {
     const variables = { ...this.defaults(), ...overrides };
-    this.page.documentElement.style.cssText = themeCss(variables, this.screenshotFrame);
+    this.page.documentElement.style.cssText = themeCss(variables, this.screenshotFrame());
     const { ground, items } = pageColors(variables);
     this.pageStyle.textContent = `${grounds} { ${ground} } ${surfaces} { ${items} }`;
   }
@@ -163,16 +168,6 @@ export class ThemeService {
   changed(kind: string): boolean {
     const differs = (edited: unknown, saved: unknown) => JSON.stringify(edited) !== JSON.stringify(saved);
     switch (kind) {
-      case 'features':
-        return differs(this.pages(), this.savedPages());
-      case 'utilities':
-        return differs(this.utilities(), this.savedUtilities());
-      case 'tabs':
-        return differs(this.tabs(), this.savedTabs());
-      case 'homepage':
-        return this.homepage() !== this.savedHomepage();
-      case 'homepages':
-        return differs(this.homepages(), this.savedHomepages());
       case 'theme':
         return Object.keys(this.redefinedVariables()).length > 0;
       case 'images':
@@ -247,12 +242,5 @@ export class ThemeService {
     if (!look) return;
     void StatusBar.setBackgroundColor({ color: look.background });
     void StatusBar.setStyle({ style: look.text === 'light' ? Style.Dark : Style.Light });
-  }
-
-  /** Store pictures are taken with a frame around the app, which covers its edges. */
-  private readScreenshotFrame(): SafeArea | null {
-    const parameters = new URLSearchParams(location.hash.split('?')[1] ?? '');
-    const [top, bottom] = [parameters.get('screenshotSafeTopPx'), parameters.get('screenshotSafeBottomPx')].map(Number);
-    return top ? { top, bottom } : null;
   }
 }

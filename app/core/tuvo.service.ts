@@ -1,6 +1,6 @@
 import { Injectable, computed, effect, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
-import { documentAsset } from '#domain/built-content';
+import { type AssetMethod, documentAsset } from '#domain/built-content';
 import type { Data } from '#domain/documents';
 import { environment } from '../environment';
 import { MAKER_DATABASE } from '../platform/hosts';
@@ -80,11 +80,20 @@ export class TuvoService {
 
   /**
    * Puts a record into the agent's library under its own id, with a name and a description that staff give it, so that other
-   * apps can install it. What is there already is replaced.
+   * apps can install it. What is there already is replaced. A list, which `setValue` names as a field of its record, has no id
+   * and is new every time.
    */
-  async uploadAsset(type: string, path: string, method: 'add', setValue: null, record: Data, id: string): Promise<void> {
+  async uploadAsset(
+    type: string,
+    path: string,
+    method: AssetMethod,
+    setValue: string | null,
+    record: Data | readonly unknown[],
+    assetId: string | null,
+  ): Promise<void> {
     const agent = this.activeAgentId();
     if (!agent) return this.feedback.presentAlert('Upload', null, 'This app has no library to save an asset in.');
+    const id = assetId ?? this.firestore.newId();
     const asset = this.firestore.doc<PlatformAssetRecord>(`users/${agent}/assets/${id}`);
     const known = await this.overlays.busy(() => asset.get()).catch((error: Error) => error);
     if (known instanceof Error) return this.feedback.presentAlert('Upload', null, known.message);
@@ -101,9 +110,17 @@ export class TuvoService {
       ],
     });
     if (role !== 'save') return;
+    if (type === 'features_menu' || type === 'utilities_menu') {
+      const { role } = await this.overlays.choose('Change Asset Method', [
+        { text: 'Update', role: 'update' },
+        { text: 'Set', role: 'set' },
+        { text: 'Cancel', role: 'cancel' },
+      ]);
+      if (role === 'update' || role === 'set') method = role;
+    }
     const saved = asset.set({
       ...documentAsset(path, type, record, this.theme.images().inappicon, new Date()),
-      ...{ method, setValue, id, appOriginId: this.appId, invisibleInPackage: false },
+      ...{ method, setValue, id, assetId, appOriginId: this.appId, invisibleInPackage: false },
       name: data?.values['name'] || 'unnamed',
       description: data?.values['description'] || null,
     });

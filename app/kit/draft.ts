@@ -112,7 +112,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
   });
 
   const state = computed<DraftState>(() => {
-    if (!id()) return 'new';
+    if (!id()) return options.settings ? 'loading' : 'new';
     if (followed() === null) return options.settings ? 'ready' : stored() ? 'deleted' : 'missing';
     if (stored()) return 'ready';
     return document.error() ? 'failed' : 'loading';

@@ -33,6 +33,11 @@ export type AnyForm = () => {
           <ion-icon slot="icon-only" name="trash-outline" aria-hidden="true" />
         </ion-button>
       }
+      @if (discardable() && draft().changed()) {
+        <ion-button fill="clear" color="medium" aria-label="Discard" (click)="draft().discard()">
+          <ion-icon slot="icon-only" name="arrow-undo" aria-hidden="true" />
+        </ion-button>
+      }
       <ion-button [fill]="draft().changed() ? 'solid' : 'clear'" shape="round" aria-label="Save" [disabled]="!!problem()" (click)="save()">
         <ion-icon slot="icon-only" name="save" aria-hidden="true" />
       </ion-button>
@@ -66,6 +71,10 @@ export class EditorActionsComponent {
   readonly deletable = input(true);
   /** Where nothing can be lost, nobody has to be asked. */
   readonly asksToDelete = input(true);
+  /** Whether people can go back to what is stored, where their edits outlive the page. */
+  readonly discardable = input(false);
+  /** False keeps everything as it is. */
+  readonly beforeSave = input<() => Promise<boolean>>();
   /** Follow-up work of an add or a save that has succeeded. */
   readonly afterSave = input<() => unknown>();
 
@@ -99,7 +108,8 @@ export class EditorActionsComponent {
   }
 
   async save() {
-    if (this.isIncomplete() || !(await this.finish(() => this.draft().save()))) return;
+    if (this.isIncomplete() || !((await this.beforeSave()?.()) ?? true)) return;
+    if (!(await this.finish(() => this.draft().save()))) return;
     this.afterSave()?.();
     await this.feedback.presentToast(this.texts().saved, 1000);
   }

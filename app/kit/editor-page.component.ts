@@ -38,6 +38,8 @@ const historyTab: EditorTab = { value: 'history', label: 'History' };
         [listRoute]="listRoute()"
         [deletable]="deletable()"
         [asksToDelete]="asksToDelete()"
+        [discardable]="discardable()"
+        [beforeSave]="beforeSave()"
         [afterSave]="afterSave()"
       />
       <ng-content select="[slot=fixed]" ngProjectAs="[slot=fixed]" />
@@ -61,7 +63,7 @@ const historyTab: EditorTab = { value: 'history', label: 'History' };
             <app-history-tab [path]="draft().path()" />
           } @else {
             @if (shown()?.rows; as rows) {
-              <app-field-rows [rows]="rows" [form]="$any(form())" [templates]="templates()" />
+              <app-field-rows [rows]="rows" [form]="$any(form())" [templates]="templates()" (accepted)="save()" />
             }
             @if (shown()?.restrict; as lines) {
               <app-restrict-tab [lines]="lines" [form]="$any(form())" />
@@ -70,6 +72,7 @@ const historyTab: EditorTab = { value: 'history', label: 'History' };
           }
         }
       }
+      <ng-content select="ion-footer" ngProjectAs="ion-footer" />
     </app-staff-page>
   `,
   styles: `
@@ -95,7 +98,9 @@ export class EditorPageComponent {
   readonly listRoute = input.required<string>();
   readonly help = input<Help>();
   readonly helpId = input<string>();
+  readonly beforeSave = input<() => Promise<boolean>>();
   readonly afterSave = input<() => unknown>();
+  readonly discardable = input(false);
   readonly deletable = input(true);
   readonly asksToDelete = input(true);
   readonly history = input(true);

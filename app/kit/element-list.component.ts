@@ -1,4 +1,5 @@
-import { Component, Injector, inject, input, model, output, signal } from '@angular/core';
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, Injector, TemplateRef, contentChild, inject, input, model, output, signal } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -15,11 +16,11 @@ import { ReorderListComponent, moved } from './reorder-list.component';
 
 /**
  * Holds a list of elements. Staff add, edit, duplicate, delete and reorder them, each in a modal of its kind. Further buttons
- * stand beside the one that adds.
+ * stand beside the one that adds, and `<ng-template #below let-element>` below the line of each element.
  */
 @Component({
   selector: 'app-element-list',
-  imports: [IonButton, IonIcon, IonItem, IonLabel, ListRowComponent, ProblemMarkComponent, ReorderListComponent],
+  imports: [IonButton, IonIcon, IonItem, IonLabel, ListRowComponent, NgTemplateOutlet, ProblemMarkComponent, ReorderListComponent],
   template: `
     <ion-item>
       <ion-label>{{ label() }}</ion-label>
@@ -65,7 +66,15 @@ import { ReorderListComponent, moved } from './reorder-list.component';
               <ion-icon slot="icon-only" name="copy-outline" aria-hidden="true" />
             </ion-button>
           }
+          @for (action of actionsOf(element); track action.label) {
+            <ion-button actions fill="clear" color="medium" [attr.aria-label]="action.label" (click)="action.run(element)">
+              <ion-icon slot="icon-only" [name]="action.icon" aria-hidden="true" />
+            </ion-button>
+          }
         </app-list-row>
+        @if (!arranging()) {
+          <ng-container *ngTemplateOutlet="below() ?? null; context: { $implicit: element }" />
+        }
       </ng-template>
     </app-reorder-list>
     @if (!value()?.length) {
@@ -94,7 +103,11 @@ export class ElementListComponent implements FormValueControl<readonly Data[] | 
   readonly problem = input<string>();
   protected readonly arranging = signal(false);
 
+  protected readonly below = contentChild<TemplateRef<{ $implicit: Data }>>('below');
+
   protected readonly problemOf = (element: Data) => elementProblem(this.of(), element);
+  protected readonly actionsOf = (element: Data) =>
+    this.arranging() ? [] : (this.of().actions ?? []).filter(({ when }) => when?.(element) ?? true);
 
   /** A copy stands at the end, with all that its original has but for what its kind changes. */
   protected duplicate(element: Data) {
@@ -107,6 +120,11 @@ export class ElementListComponent implements FormValueControl<readonly Data[] | 
 
   protected async open(element: Data | null) {
     const kind = this.of();
+    if (!element && kind.pick) {
+      const picked = await kind.pick();
+      if (picked.length) this.value.update((all) => [...(all ?? []), ...picked]);
+      return this.touch.emit();
+    }
     const injector = Injector.create({ providers: [], parent: this.injector });
     // At once: by the time the modal is there, the list may have changed
     const edited = elementDraft(kind, this.value, element, injector);

@@ -21,13 +21,18 @@ import { ModalHeaderComponent } from './modal-header.component';
   imports: [FieldRowsComponent, IonButton, IonContent, IonIcon, ModalHeaderComponent],
   template: `
     @let its = element();
-    <app-modal-header [done]="!its.isNew" [heading]="(its.isNew ? 'Add ' : 'Edit ') + its.kind.name">
+    <app-modal-header [done]="!its.isNew && !its.kind.savedAtOnce" [heading]="(its.isNew ? 'Add ' : 'Edit ') + its.kind.name">
       <ng-container end>
         @if (its.isNew) {
           <ion-button strong (click)="add()">Add</ion-button>
         } @else if (its.kind.deletable?.(its.record()) ?? true) {
           <ion-button color="danger" aria-label="Delete" (click)="delete()">
             <ion-icon slot="icon-only" name="trash-outline" aria-hidden="true" />
+          </ion-button>
+        }
+        @if (!its.isNew && its.kind.savedAtOnce) {
+          <ion-button aria-label="Save" (click)="overlays.closeModal(undefined, 'done')">
+            <ion-icon slot="icon-only" name="save" aria-hidden="true" />
           </ion-button>
         }
       </ng-container>
@@ -45,7 +50,7 @@ import { ModalHeaderComponent } from './modal-header.component';
   `,
 })
 export class ElementModalComponent {
-  private readonly overlays = inject(Overlays);
+  protected readonly overlays = inject(Overlays);
   private readonly feedback = inject(UiFeedbackService);
   readonly element = input.required<ElementDraft<Any>>();
   readonly rows = input<readonly FieldRow<Any>[]>();

@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, Directive, TemplateRef, computed, contentChildren, inject, input } from '@angular/core';
+import { Component, Directive, TemplateRef, computed, contentChildren, inject, input, output } from '@angular/core';
 import { FieldTree, FormField } from '@angular/forms/signals';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -155,7 +155,14 @@ export const topOf = (rows: () => readonly RowDirective[]) => computed(() => row
                   <app-media-field [type]="row.control" [label]="row.label" [formField]="field" (valueChange)="react(row)" />
                 }
                 @case ('list') {
-                  <app-element-list [label]="row.label" [problem]="problem" [of]="row.of" [formField]="field" (valueChange)="react(row)" />
+                  <app-element-list
+                    [label]="row.label"
+                    [problem]="problem"
+                    [of]="row.of"
+                    [formField]="field"
+                    (valueChange)="react(row)"
+                    (edited)="row.of.savedAtOnce && accepted.emit()"
+                  />
                 }
                 @case ('style') {
                   <app-style-field
@@ -251,6 +258,8 @@ export class FieldRowsComponent<T extends Data> {
   readonly form = input.required<FieldTree<T>>();
   /** Lines that somebody further up draws. */
   readonly templates = input<readonly RowDirective[]>([]);
+  /** Somebody has accepted an element that is saved at once. */
+  readonly accepted = output();
 
   private readonly own = contentChildren(RowDirective);
   private readonly drawn = computed(() => [...this.own(), ...this.templates()]);

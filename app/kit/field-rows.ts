@@ -96,6 +96,13 @@ export interface EditorTab<T extends Data = Data> {
   lacks?(record: T): boolean;
 }
 
+export interface ElementAction<E extends Data = Data> {
+  label: string;
+  icon: string;
+  when?(element: E): boolean;
+  run(element: E): unknown;
+}
+
 /** What the elements of a list are, and how they are edited. */
 export interface ElementKind<E extends Data = Data> {
   /** "Level": what one of them is called. */
@@ -115,6 +122,12 @@ export interface ElementKind<E extends Data = Data> {
   /** What is different in a duplicate. */
   duplicated?(element: E): Partial<E>;
   deletable?(element: E): boolean;
+  /** New ones are picked, not filled in. */
+  pick?(): Promise<E[]>;
+  /** Who accepts an edited one stores the whole record at once. Who closes it keeps what was changed for the next save. */
+  savedAtOnce?: true;
+  /** Buttons beside its line. */
+  actions?: readonly ElementAction<E>[];
   /** Its modal takes the whole window. */
   large?: true;
   /** A modal with more in it than the rows. It gets `element`, and hands it to `<app-element-modal>`. */

@@ -30,7 +30,7 @@ export const moved = <T>(items: readonly T[], { from, to }: Move): T[] => items.
   selector: 'app-reorder-list',
   imports: [IonReorder, IonReorderGroup, NgTemplateOutlet],
   template: `
-    <ion-reorder-group [disabled]="!handles()" (ionReorderEnd)="dropped($event.detail)">
+    <ion-reorder-group [disabled]="!handles()" (ionReorderEnd)="dropped($event)">
       @for (item of items(); track ids() ? idOf(item) : $index; let index = $index) {
         <div class="line">
           <div><ng-container *ngTemplateOutlet="line(); context: { $implicit: item, index }" /></div>
@@ -93,7 +93,10 @@ export class ReorderListComponent<T> {
   });
   protected readonly handles = () => this.active() && this.items().length > 1;
 
-  protected dropped({ from, to, complete }: Move & { complete: (reorder: boolean) => void }) {
+  protected dropped(event: CustomEvent<Move & { complete: (reorder: boolean) => void }>) {
+    // A list may lie in a line of another one
+    event.stopPropagation();
+    const { from, to, complete } = event.detail;
     if (from !== to) this.move.emit({ from, to });
     complete(false);
   }

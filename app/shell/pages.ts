@@ -22,10 +22,13 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   CodeEditorModule: () => import('../code/code-editor.page').then((m) => m.CodeEditorPage),
   FormSettingsModule: () => import('../forms/staff/form-settings.page').then((m) => m.FormSettings),
   FormCrudModule: () => import('../forms/staff/editor/form-crud.page').then((m) => m.FormCrud),
+  KalmoraPagesPageModule: () => import('../theme/menus/kalmora-pages.page').then((m) => m.KalmoraPagesPage),
   LocationsManagerPageModule: () => import('../locations/staff/locations-manager.page').then((m) => m.LocationsManagerPage),
   LocationCrudModule: () => import('../locations/staff/location-crud.page').then((m) => m.LocationCrud),
   MediaIndexModule: () => import('../media/media-index.page').then((m) => m.MediaIndex),
   MediaManagerModule: () => import('../media/media-manager.page').then((m) => m.MediaManager),
+  ProfileManagerModule: () => import('../theme/menus/profile-manager.page').then((m) => m.ProfileManager),
+  StaffNavigationManagerModule: () => import('../theme/menus/staff-navigation-manager.page').then((m) => m.StaffNavigationManager),
   ThemeVariablesManagerModule: () => import('../theme/variables/theme-variables-manager.page').then((m) => m.ThemeVariablesManager),
   SubcontrolsModule: () => import('./dashboard/subcontrols.page').then((m) => m.Subcontrols),
 };

@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { Component, computed, effect, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonBadge } from '@ionic/angular/ion-badge';
@@ -5,8 +6,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonMenu } from '@ionic/angular/ion-menu';
 import { MenuController } from '@ionic/angular/menu-controller';
-import { currentEntry } from '#domain/menu';
-import { isVisible } from '#domain/visibility';
+import { currentEntry, shownEntries } from '#domain/menu';
 import { currentAddress, pageType } from '../core/address';
 import { AuthService } from '../core/auth.service';
 import { ThemeService } from '../core/theme.service';
@@ -16,7 +16,7 @@ import { NavbarComponent } from '../kit/page/navbar.component';
 /** The left menu ("start") lists the theme's pages, the right one ("end") its utilities. */
 @Component({
   selector: 'app-side-menu',
-  imports: [IonBadge, IonContent, IonIcon, IonMenu, NavbarComponent, OpensDirective],
+  imports: [IonBadge, IonContent, IonIcon, IonMenu, NavbarComponent, NgTemplateOutlet, OpensDirective],
   templateUrl: './side-menu.component.html',
   styleUrl: './side-menu.component.css',
 })
@@ -32,7 +32,7 @@ export class SideMenuComponent {
 
   protected readonly entries = computed(() => {
     const entries = this.isLeft() ? this.theme.pages() : this.theme.utilities();
-    return entries.filter((entry) => isVisible(entry, this.auth.viewer(), { allIsEveryone: true }));
+    return shownEntries(entries, this.auth.viewer());
   });
   /** Nobody needs an empty column beside the page. */
   protected readonly isEmpty = computed(
@@ -41,7 +41,8 @@ export class SideMenuComponent {
   /** Staff's own pages lie behind the dashboard, wherever their addresses begin. */
   protected readonly current = computed(() => {
     const address = this.address();
-    return currentEntry(this.entries(), pageType(this.router) === 'staff' ? '/controls' : address);
+    const all = this.entries().flatMap((entry) => [entry, ...(entry.dropdownPages ?? [])]);
+    return currentEntry(all, pageType(this.router) === 'staff' ? '/controls' : address);
   });
   protected readonly iconColor = computed(() => {
     const family = this.theme.defaults().sidemenuiconcolor;

@@ -1,6 +1,7 @@
 import { checkoutSettingsPath, newCheckoutSettings } from '#domain/checkout';
 import type { Data } from '#domain/documents';
 import { locationsPath, newLocation, newStaffDisplay } from '#domain/locations';
+import { newProfileSettings } from '#domain/profile';
 import { newShippingAddressConfig } from '#domain/shipping';
 import { newStatusStep } from '#domain/status-steps';
 import type { Business } from '../business.ts';
@@ -24,7 +25,7 @@ export const businessDocuments = ({ settings }: Business): Records => ({
   'theme/theme': firstTheme(),
   'theme/palette': { colors: palette },
   'features/features': Object.fromEntries(allFeatures.map((feature) => [feature, true])),
-  'profileSettings/profileSettings': { showPhone: true, showPaymentCards: true, showLocation: true, customPages: profileLinks() },
+  'profileSettings/profileSettings': { ...newProfileSettings(), customPages: profileLinks() },
   'contentSettings/contentSettings': {},
   'contentContainerSettings/contentContainerSettings': { groups: 'topic' },
   'forms/formSettings': { formStatus: [newStatusStep('received')] },

@@ -4,10 +4,10 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { ContentPageRecord } from '#domain/content';
 import { type CtaElement, linkElement, newCtaElement } from '#domain/cta-element';
-import type { RouteLink } from '#domain/link-catalogue';
 import { ElementListComponent } from '../../kit/element-list.component';
 import type { ElementKind } from '../../kit/field-rows';
 import { Overlays } from '../../platform/overlays/overlays.service';
+import { pickLinks } from '../../kit/links/pick-links';
 
 /** Something to tap, and the section around it, which decides about its look, too. A sequence has none. */
 export interface CtaKind extends ElementKind<CtaElement> {
@@ -66,8 +66,7 @@ export class CtaListComponent implements FormValueControl<readonly CtaElement[] 
   };
 
   protected async quickCtas() {
-    const { LinkSelectorModal } = await import('../../kit/links/link-selector.modal');
-    const { data, role } = await this.overlays.openModal<object, RouteLink[]>(LinkSelectorModal);
-    if (role === 'add' && data?.length) this.value.update((all) => [...(all ?? []), ...data.map(linkElement)]);
+    const links = await pickLinks(this.overlays);
+    if (links.length) this.value.update((all) => [...(all ?? []), ...links.map(linkElement)]);
   }
 }

@@ -4,8 +4,8 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
-import type { RouteLink } from '#domain/link-catalogue';
 import { Overlays } from '../../platform/overlays/overlays.service';
+import { pickLinks } from './pick-links';
 
 /** Holds an address in the app or on the web: typed, or picked from all pages there are. */
 @Component({
@@ -45,10 +45,9 @@ export class LinkFieldComponent implements FormValueControl<string | null> {
   readonly placeholder = input<string>();
 
   protected async selectCompletionRoute() {
-    const { LinkSelectorModal } = await import('./link-selector.modal');
-    const { data, role } = await this.overlays.openModal<object, RouteLink[]>(LinkSelectorModal);
     // Several may be ticked, and one is kept
-    if (role === 'add' && data?.length) this.value.set(data.at(-1)!.route);
+    const link = (await pickLinks(this.overlays)).at(-1);
+    if (link) this.value.set(link.route);
     this.touch.emit();
   }
 }

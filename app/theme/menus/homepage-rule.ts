@@ -1,0 +1,74 @@
+import { TitleCasePipe } from '@angular/common';
+import { inject } from '@angular/core';
+import { type HomepageRule, newHomepageRule } from '#domain/home-route';
+import { newMark } from '#domain/marks';
+import { GroupsService } from '../../core/groups.service';
+import { LocationService } from '../../core/location.service';
+import type { Choice, ElementKind } from '../../kit/field-rows';
+
+const modes: readonly Choice[] = [
+  { value: 'unauthenticated', label: 'Not Logged In' },
+  { value: 'authenticated', label: 'Logged In' },
+  { value: 'lessThanVersion', label: 'Less than version' },
+  { value: 'greaterThanVersion', label: 'Greater than version' },
+  { value: 'equalToVersion', label: 'Equal to Version' },
+  { value: 'signup', label: 'On Signup' },
+  { value: 'platform', label: 'Platform' },
+];
+const none: Choice = { value: null, label: 'none' };
+const comparesVersions = ({ mode }: HomepageRule) => mode.endsWith('Version');
+
+/** The rules for where people land. They are read in the order in which they stand. */
+export function homepageRules(): ElementKind<HomepageRule> {
+  const [groups, locations, titleCase] = [inject(GroupsService), inject(LocationService), new TitleCasePipe()];
+  const groupName = (id: string) => groups.allgroups().find((group) => group.id === id)?.name ?? '';
+  const locationName = (id: string) => locations.returnLocationObjectFromId(id)?.name ?? '';
+  const groupChoices = () => groups.allgroups().map(({ id, name }) => ({ value: id, label: titleCase.transform(name ?? '') }));
+  const locationChoices = () => locations.locations().map(({ id, name }) => ({ value: id, label: name }));
+
+  return {
+    name: 'Homepage',
+    savedAtOnce: true,
+    fresh: () => ({ ...newHomepageRule(), ...newMark() }),
+    title: ({ route }) => route || 'none',
+    note: (rule) =>
+      [
+        { authenticated: 'User: Logged In', unauthenticated: 'User: Not Logged In' }[rule.mode as string] ?? rule.mode,
+        rule.location && locationName(rule.location).toLowerCase(),
+        rule.group && groupName(rule.group).toLowerCase(),
+        rule.platform?.toLowerCase(),
+        comparesVersions(rule) && rule.version,
+      ]
+        .filter((part) => typeof part === 'string')
+        .join(' - '),
+    rows: [
+      { label: 'Link', key: 'route', control: 'link' },
+      { label: 'User Status', key: 'mode', control: 'choice', choices: modes },
+      { label: 'Version', key: 'version', control: 'text', placeholder: '1.0.1', when: comparesVersions },
+      {
+        label: 'Segment',
+        key: 'group',
+        control: 'choice',
+        placeholder: 'select',
+        choices: () => (groups.loading() ? null : [...groupChoices(), none]),
+        when: ({ mode, location }) => mode === 'authenticated' && !location,
+      },
+      {
+        label: 'Location',
+        key: 'location',
+        control: 'choice',
+        placeholder: 'select',
+        choices: () => (locations.loading() ? null : [...locationChoices(), none]),
+        when: ({ mode, group }) => mode === 'authenticated' && !group,
+      },
+      {
+        label: 'Platform',
+        key: 'platform',
+        control: 'choice',
+        placeholder: 'select',
+        choices: ['ios', 'android', 'desktop'].map((value) => ({ value, label: value })),
+        when: ({ mode, group }) => mode === 'platform' && !group,
+      },
+    ],
+  };
+}

@@ -1,0 +1,67 @@
+import { Component, inject } from '@angular/core';
+import { form } from '@angular/forms/signals';
+import { newProfileSettings } from '#domain/profile';
+import { draft } from '../../kit/draft';
+import { EditorPageComponent } from '../../kit/editor-page.component';
+import { type EditorTab, rulesOf } from '../../kit/field-rows';
+import { UploadListComponent } from '../../kit/upload-list.component';
+import { WayToControls } from '../way-to-controls.service';
+import { profileHelp } from './help';
+import { menuEntries } from './menu-entry';
+
+type Settings = ReturnType<typeof newProfileSettings>;
+
+/** What members find on their profile. */
+@Component({
+  selector: 'profile-manager',
+  imports: [EditorPageComponent, UploadListComponent],
+  template: `
+    <app-editor-page
+      heading="Profile"
+      listRoute="/controls"
+      [draft]="draft"
+      [form]="form"
+      [help]="help"
+      [texts]="{ added: 'Saved', saved: 'Saved' }"
+      [tabs]="tabs"
+      [deletable]="false"
+      [history]="false"
+      [beforeSave]="keepsControls"
+    >
+      <app-upload-list
+        type="profile_links"
+        path="profileSettings/profileSettings"
+        field="customPages"
+        [list]="draft.record().customPages"
+      />
+    </app-editor-page>
+  `,
+})
+export class ProfileManager {
+  private readonly controls = inject(WayToControls);
+  protected readonly help = profileHelp;
+  protected readonly tabs: readonly EditorTab<Settings>[] = [
+    {
+      value: 'profile',
+      label: '',
+      rows: [
+        { label: 'Links', key: 'customPages', control: 'list', of: menuEntries({ savedAtOnce: true }) },
+        { label: 'Settings', control: 'heading' },
+        { label: 'Show Store Selection', key: 'showLocation', control: 'toggle' },
+        { label: 'Show Payment Cards', key: 'showPaymentCards', control: 'toggle' },
+        { label: 'Show Phone', key: 'showPhone', control: 'toggle' },
+        { label: 'Show Profile Image', key: 'showProfileImage', control: 'toggle' },
+      ],
+    },
+  ];
+  protected readonly draft = draft<Settings>({
+    collection: 'profileSettings',
+    id: () => 'profileSettings',
+    fresh: newProfileSettings,
+    settings: true,
+    marked: true,
+    changeType: 'profileSettings',
+  });
+  protected readonly form = form(this.draft.record, rulesOf(this.tabs));
+  protected readonly keepsControls = () => this.controls.confirm({ profile: this.draft.record() });
+}

@@ -1,0 +1,31 @@
+import { Injectable, inject } from '@angular/core';
+import type { ProfileSettings } from '#domain/profile';
+import type { ThemeSettings } from '#domain/theme';
+import { findsControls } from '#domain/way-to-controls';
+import { AuthService } from '../core/auth.service';
+import { ThemeService } from '../core/theme.service';
+import { DATABASE } from '../platform/hosts';
+import { Overlays } from '../platform/overlays/overlays.service';
+
+/** Keeps staff from locking themselves out by accident. */
+@Injectable({ providedIn: 'root' })
+export class WayToControls {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly overlays = inject(Overlays);
+  private readonly theme = inject(ThemeService);
+
+  /** Asks before a save that takes the last way to the controls from staff on a phone. False when people think better of it. */
+  async confirm({ theme, profile }: { theme?: ThemeSettings; profile?: ProfileSettings }): Promise<boolean> {
+    const stored = await this.database.doc<ProfileSettings>('profileSettings/profileSettings').get();
+    const finds = (theme: ThemeSettings, profile: ProfileSettings | null) =>
+      findsControls(theme, profile, this.auth.getCurrentActiveLocationLid() ?? null);
+    const before = this.theme.stored() ?? {};
+    if ((await finds({ ...before, ...theme }, profile ?? stored)) || !(await finds(before, stored))) return true;
+    return this.overlays.confirm(
+      'No Way to the Controls',
+      'Once this is saved, staff on a phone find no link to the controls: not where they land, nor in the header, the menus, the tabs or the profile.',
+      'Save anyway',
+    );
+  }
+}
