@@ -15,6 +15,7 @@ import { type Tab, TabStripComponent } from './tab-strip.component';
 /**
  * The frame of a staff page: back, logo, help, title, tabs, and the content in its column.
  * What is marked `actions` stands beside the title, and `top` below the tabs, where it stays while the page scrolls; what has `slot="fixed"` stays in its corner while the page scrolls.
+ * An `<ion-footer>` stands at its foot.
  */
 @Component({
   selector: 'app-staff-page',

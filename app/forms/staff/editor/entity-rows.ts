@@ -3,7 +3,7 @@ import type { FormObjectFilter, FormRecord } from '#domain/forms/form';
 import { objectScopes, objectsPath } from '#domain/forms/scopes';
 import type { Choice, ElementKind, FieldRow } from '../../../kit/field-rows';
 import { keysWarning } from './field-kind';
-import { answerKeys } from './form-rules';
+import { answerKeys, comparable } from './form-rules';
 
 type Row = FieldRow<FormRecord>;
 
@@ -63,9 +63,6 @@ const operators: readonly Choice[] = [
   { value: '>', label: 'is greater than' },
   { value: '>=', label: 'is at least' },
   { value: 'array-contains', label: 'includes' },
-  { value: 'array-contains-any', label: 'includes any of' },
-  { value: 'in', label: 'is one of' },
-  { value: 'not-in', label: 'is none of' },
 ];
 
 /** People choose one above the list of records. */
@@ -83,6 +80,7 @@ const filterKind = (form: () => FormRecord): ElementKind<FormObjectFilter> => ({
     [property, operators.find((one) => one.value === operator)?.label ?? operator, value === 'user_input' ? 'what they type' : value].join(
       ' ',
     ),
+  tidied: (filter) => comparable(filter, form()),
   duplicated: () => ({ object_filter_id: newId() }),
   rows: [
     { label: 'Name', key: 'object_filter_name', control: 'text', placeholder, required: true },

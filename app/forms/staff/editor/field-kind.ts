@@ -81,6 +81,7 @@ export function fieldKind({ form, stored, groups }: FormAround): FieldKind {
       control: 'own',
       when: (field) => !!selectKind(field) && !settingOf(field, `dynamic_${selectKind(field)}_options_path`),
     },
+    { label: 'Form', key: 'configurations', control: 'own', when: hasType('map', 'array') },
     {
       label: 'Group',
       key: 'groupId',

@@ -1,14 +1,12 @@
-import { Component, computed, inject, input } from '@angular/core';
+import { Component, computed, input } from '@angular/core';
 import { FormField } from '@angular/forms/signals';
-import { type FormRecord, formsPath } from '#domain/forms/form';
-import { live } from '../../../core/live';
 import { ChoiceFieldComponent } from '../../../kit/choice-field.component';
 import type { ElementDraft } from '../../../kit/element-draft';
 import { ElementModalComponent } from '../../../kit/element-modal.component';
 import type { Any, FieldRow } from '../../../kit/field-rows';
-import { DATABASE } from '../../../platform/hosts';
 import { holdsList } from './configuration-keys';
 import type { Configuration, ConfigurationKind } from './configuration-kind';
+import { formChoices } from './form-choices';
 import { type TypedAs, TypedFieldComponent, withCommas } from './typed-field.component';
 
 const asTyped: TypedAs = { text: (value) => String(value ?? ''), value: (text) => text };
@@ -44,8 +42,6 @@ const asTyped: TypedAs = { text: (value) => String(value ?? ''), value: (text) =
   `,
 })
 export class FormItemConfigurationCrudModal {
-  private readonly database = inject(DATABASE);
-
   readonly element = input.required<ElementDraft<Configuration>>();
 
   protected readonly asTyped = asTyped;
@@ -54,14 +50,7 @@ export class FormItemConfigurationCrudModal {
   protected readonly keyOnly: readonly FieldRow<Any>[] = [
     { label: 'Key', control: 'reading', text: (setting) => this.element().kind.title!(setting, 0) },
   ];
-  /** Those that are made to stand in others come first. */
-  private readonly allForms = live(() =>
-    this.element().record().key === 'form_id' ? this.database.collection<FormRecord>(formsPath) : null,
-  );
-  protected readonly forms = () =>
-    this.allForms()
-      ?.toSorted((a, b) => Number(b.subordinate ?? false) - Number(a.subordinate ?? false))
-      .map(({ id, name }) => ({ value: id, label: name ?? 'unnamed' })) ?? null;
+  protected readonly forms = formChoices(() => this.element().record().key === 'form_id');
 
   protected readonly note = computed(() => {
     const { record, isNew, kind } = this.element();

@@ -2,14 +2,15 @@ import { Component, Injector, afterNextRender, computed, inject, input } from '@
 import { type FieldTree, FormField as FormFieldDirective } from '@angular/forms/signals';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { defaultText, defaultValue } from '#domain/forms/answers';
-import { returnConfigurationValueByKey, selectKind } from '#domain/forms/fields';
-import type { FieldType, FormField } from '#domain/forms/form';
+import { returnConfigurationValueByKey, selectKind, settingOf } from '#domain/forms/fields';
+import type { FieldType, FormField, FormFieldConfiguration } from '#domain/forms/form';
 import { ChoiceFieldComponent } from '../../../kit/choice-field.component';
 import type { ElementDraft } from '../../../kit/element-draft';
 import { ElementModalComponent } from '../../../kit/element-modal.component';
 import { FieldRowsComponent, RowDirective } from '../../../kit/field-rows.component';
 import type { FieldKind } from './field-kind';
 import { formItemTypes } from './field-types';
+import { formChoices } from './form-choices';
 import { type TypedAs, TypedFieldComponent, lineByLine } from './typed-field.component';
 
 /** One field of a form. A new one begins with what people answer. */
@@ -40,7 +41,16 @@ import { type TypedAs, TypedFieldComponent, lineByLine } from './typed-field.com
       } @else {
         <app-field-rows [rows]="kind().rows" [form]="form()">
           <ng-template appRow="configurations" let-settings>
-            <app-typed-field label="Options" placeholder="One on each line" [rows]="3" [as]="asOptions" [formField]="settings" />
+            @if (isDictionary()) {
+              <app-choice-field
+                label="Form"
+                [choices]="forms"
+                [value]="settingOf(field, 'form_id')"
+                (valueChange)="settings().value.set(withSetting('form_id', $any($event)))"
+              />
+            } @else {
+              <app-typed-field label="Options" placeholder="One on each line" [rows]="3" [as]="asOptions" [formField]="settings" />
+            }
           </ng-template>
           <ng-template appRow="value" let-value>
             <app-typed-field label="Default Value" [as]="asDefault" [json]="field.type !== 'checkbox_select'" [formField]="value" />
@@ -85,20 +95,18 @@ export class FormItemCrudModal {
   private readonly injector = inject(Injector);
   readonly element = input.required<ElementDraft<FormField>>();
 
+  protected readonly settingOf = settingOf;
   protected readonly types = formItemTypes;
   protected readonly kind = computed(() => this.element().kind as FieldKind);
   protected readonly form = computed(() => this.element().form as FieldTree<FormField>);
 
+  protected readonly isDictionary = computed(() => ['map', 'array'].includes(this.element().record().type!));
+  protected readonly forms = formChoices(this.isDictionary);
+
   /** The first setting with the options' key, line by line. */
   protected readonly asOptions: TypedAs = {
     text: (settings) => lineByLine.text(returnConfigurationValueByKey(this.optionsKey(), settings as FormField['configurations'])),
-    value: (text) => {
-      const [key, value] = [this.optionsKey(), lineByLine.value(text) as string[] | null];
-      const settings = this.element().record().configurations;
-      const at = settings.findIndex((setting) => setting.key === key);
-      if (at < 0) return value ? [{ key, value }, ...settings] : settings;
-      return value ? settings.with(at, { ...settings[at], key, value }) : settings.toSpliced(at, 1);
-    },
+    value: (text) => this.withSetting(this.optionsKey(), lineByLine.value(text) as string[] | null),
   };
 
   /** What can't be read stays as it was typed, and keeps the form from being stored. */
@@ -114,6 +122,13 @@ export class FormItemCrudModal {
   };
 
   private readonly optionsKey = () => `${selectKind(this.element().record())}_options`;
+
+  protected withSetting(key: string, value: FormFieldConfiguration['value']): FormFieldConfiguration[] {
+    const settings = this.element().record().configurations;
+    const at = settings.findIndex((setting) => setting.key === key);
+    if (at < 0) return value ? [{ key, value }, ...settings] : settings;
+    return value ? settings.with(at, { ...settings[at]!, value }) : settings.toSpliced(at, 1);
+  }
 
   protected choose(type: FieldType) {
     this.element().record.update((field) => ({ ...field, type }));

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { type FormField, type FormRecord, newField, newForm } from '#domain/forms/form';
 import { conditionText, usualCondition } from './conditions.ts';
-import { keyProblem, ofKind, routesOf, settled } from './form-rules.ts';
+import { comparable, keyProblem, ofKind, routesOf, settled } from './form-rules.ts';
 
 const field = (id: string, own: Partial<FormField>): FormField => ({ ...newField(id), name: id, type: 'input_text', ...own });
 const formOf = (items: FormField[], own: Partial<FormRecord> = {}): FormRecord => ({ ...newForm(), items, ...own });
@@ -57,6 +57,19 @@ test('no new field of an entity form takes the place of another answer', () => {
   }
   assert.equal(keyProblem(old[0]!, stored, stored), null, 'what was stored that way can still be saved');
   assert.match(keyProblem(old[0]!, stored, { ...stored, object: false })!, /called/, 'as an entity form it is new');
+});
+
+test('a filter compares numbers with numbers', () => {
+  const form = formOf([field('a', { name: 'Count', type: 'input_number' }), field('b', { name: 'Size' })], { object: true });
+  const valueOf = (object_filter_byproperty: string, object_filter_value: string) =>
+    comparable(
+      { object_filter_name: 'F', object_filter_id: 'f', object_filter_operator: '==', object_filter_byproperty, object_filter_value },
+      form,
+    ).object_filter_value;
+  assert.deepEqual(
+    [valueOf('count', '0'), valueOf('count', 'user_input'), valueOf('count', ''), valueOf('size', '38'), valueOf('index', '5')],
+    [0, 'user_input', '', '38', 5],
+  );
 });
 
 test('conditions can be read, and begin as people mean them', () => {

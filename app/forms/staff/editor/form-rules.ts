@@ -1,5 +1,6 @@
+import { newId } from '#domain/documents';
 import { answerKey, defaultValue } from '#domain/forms/answers';
-import type { FormField, FormRecord } from '#domain/forms/form';
+import type { FormField, FormObjectFilter, FormRecord } from '#domain/forms/form';
 
 /** The keys under which the records of an entity form hold its answers. */
 export const answerKeys = ({ items, object_property }: FormRecord): string[] => items.map((field) => answerKey(field, object_property));
@@ -26,9 +27,17 @@ export function keyProblem(field: FormField, form: FormRecord, stored: FormRecor
 export function settled(form: FormRecord): FormRecord {
   const items = form.items.map((field) => {
     const value = defaultValue(field);
-    return value === field.value ? field : { ...field, value };
+    return value === field.value && field.id ? field : { ...field, value, id: field.id ?? newId() };
   });
   return { ...form, items, object_heading_property: form.object_heading_property || (answerKeys(form)[0] ?? null) };
+}
+
+/** A filter as records are compared with it: the text "5" isn't the number 5, which a number field keeps. */
+export function comparable({ object_filter_byproperty, object_filter_value: value }: FormObjectFilter, form: FormRecord) {
+  const field = form.items.find((one) => answerKey(one, form.object_property) === object_filter_byproperty);
+  const isNumber = object_filter_byproperty === 'index' || field?.type === 'input_number' || field?.type === 'range';
+  const number = typeof value === 'string' && value.trim() ? Number(value) : NaN;
+  return { object_filter_value: isNumber && Number.isFinite(number) ? number : value };
 }
 
 /** Nobody reviews what is filled in there: people see what they have in place of thanks. */

@@ -1,6 +1,7 @@
 import { Component, computed, input, linkedSignal, model, output } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
 import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { CodeFieldComponent } from '../../../kit/code-field.component';
 
@@ -24,9 +25,12 @@ export const lineByLine = listBy('\n', (text) => trimmed(text, /[,\n]/).filter(B
 /** Holds what staff type as text and the form keeps as something else. What is typed stays as it is while it means the value. */
 @Component({
   selector: 'app-typed-field',
-  imports: [CodeFieldComponent, IonItem, IonTextarea],
+  imports: [CodeFieldComponent, IonItem, IonLabel, IonTextarea],
   template: `
     @if (json()) {
+      <ion-item lines="none">
+        <ion-label>{{ label() }}</ion-label>
+      </ion-item>
       @defer {
         <app-code-field language="json" [label]="label()" [value]="typed()" (valueChange)="type($event)" (touch)="touch.emit()" />
       }
@@ -49,7 +53,7 @@ export const lineByLine = listBy('\n', (text) => trimmed(text, /[,\n]/).filter(B
     app-code-field {
       --code-height: 240px;
       display: block;
-      padding: var(--space-12) var(--space-16);
+      padding: 0 var(--space-16) var(--space-12);
     }
   `,
 })
