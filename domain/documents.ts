@@ -78,6 +78,10 @@ export class DocumentError extends Error {
 
 const letters = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
 
+let heard: (id: string) => void = () => undefined;
+/** The backend asks which ids its handlers have made themselves. */
+export const hearNewIds = (listener: typeof heard) => void (heard = listener);
+
 /** 20 letters and digits, made wherever the document is made. */
 export function newId(): string {
   let id = '';
@@ -87,5 +91,6 @@ export function newId(): string {
       if (byte < 248 && id.length < 20) id += letters[byte % 62];
     }
   }
+  heard(id);
   return id;
 }

@@ -120,6 +120,9 @@ test('another try knows again what the first one has written, though values, ids
     // Worked out from what is stored, which the first try has changed.
     await documents.write([{ type: 'update', path: 'counts/a', changes: [['sold', read('counts/a')['sold'] + 1]] }]);
     await documents.write(set(`notes/${newId()}`, { text: 'Sold', time: clock.now() }));
+    const receipt = newId();
+    await documents.write([{ type: 'merge', path: `receipts/${receipt}`, data: { total: 12 } }]);
+    await documents.write(set(`links/${newId()}`, { receipt }));
     // Only what is still missing.
     for (const day of ['mon', 'tue', 'wed'].filter((day) => all('days').every((other) => other['day'] !== day))) {
       if (tries === 1 && day === 'wed') throw new Error('The power is gone');
@@ -135,11 +138,14 @@ test('another try knows again what the first one has written, though values, ids
   assert.deepEqual(read('counts/a'), { sold: 1, told: 2, id: 'a' });
   assert.deepEqual(
     [
-      all('notes').length,
+      ['notes', 'receipts', 'links'].map((collection) => all(collection).length),
       all('days')
         .map(({ day }) => day)
         .sort(),
     ],
-    [1, ['mon', 'tue', 'wed']],
+    [
+      [1, 1, 1],
+      ['mon', 'tue', 'wed'],
+    ],
   );
 });

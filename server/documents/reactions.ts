@@ -1,8 +1,8 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { createHash } from 'node:crypto';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
-import type { Data, Write } from '#domain/documents';
-import { lastSegment, splitPath } from '#domain/paths';
+import { hearNewIds, type Data, type Write } from '#domain/documents';
+import { lastSegment } from '#domain/paths';
 import { decode, encode } from '#domain/values';
 import type { Change, Clock } from '../business.ts';
 import type { Commits } from './commits.ts';
@@ -23,15 +23,21 @@ interface Handler {
   busy: Set<string>;
 }
 
-/** How a write is known again: by what it changes, and a new record by its content. */
+/** How a write is known again: by what it changes, and one of a new record by its content. */
 type Trace = [change: string, content: string | null][];
 
 interface Attempt {
+  of: Reactions;
   change: number;
   since: number;
   /** What earlier tries have written, and this one hasn't come to yet. */
   made: Trace[];
+  /** The ids that this try has made itself. The next one gives others to the same things. */
+  ids: Set<string>;
 }
+
+const attempts = new AsyncLocalStorage<Attempt>();
+hearNewIds((id) => attempts.getStore()?.ids.add(id));
 
 /**
  * Runs handlers after changes. A change waits in the database, in the same transaction as itself,
@@ -42,7 +48,6 @@ export class Reactions {
   private readonly clock: Clock;
   private readonly sql: Record<'add' | 'find' | 'mark' | 'remove' | 'left' | 'tidy', StatementSync>;
   private readonly handlers = new ByPattern<Handler>();
-  private readonly attempts = new AsyncLocalStorage<Attempt>();
   private fresh: { handler: Handler; path: string; change: number }[] = [];
   private idle: PromiseWithResolvers<void> | null = null;
   private running = 0;
@@ -111,9 +116,9 @@ export class Reactions {
 
   /** True when a handler has made these writes already, in a try that failed later on. Else what notes that it has. */
   repeats(writes: Write[]): true | (() => void) | undefined {
-    const attempt = this.attempts.getStore();
-    if (!attempt) return undefined;
-    const trace = writes.map((write) => traceOf(write, attempt.since, this.clock.now().getTime()));
+    const attempt = attempts.getStore();
+    if (attempt?.of !== this) return undefined;
+    const trace = writes.map((write) => traceOf(write, attempt, this.clock.now().getTime()));
     const earlier = attempt.made.findIndex((other) => isSame(other, trace));
     if (earlier < 0) return () => void this.sql.mark.run(JSON.stringify(trace), attempt.change);
     attempt.made.splice(earlier, 1);
@@ -176,8 +181,8 @@ export class Reactions {
       const params = match(handler.segments, path.split('/')) ?? {};
       const event = { path, params, before: value(row.before), after: value(row.after), time: new Date(row.time) };
       try {
-        const attempt = { change, since: row.time, made: JSON.parse(row.made) as Trace[] };
-        await this.attempts.run(attempt, async () => handler.run(event));
+        const attempt = { of: this, change, since: row.time, made: JSON.parse(row.made) as Trace[], ids: new Set<string>() };
+        await attempts.run(attempt, async () => handler.run(event));
         // What it has written without waiting for it is in this transaction or before it.
         if (this.started) await done();
         return;
@@ -192,18 +197,22 @@ export class Reactions {
   }
 }
 
-function traceOf(write: Write, since: number, now: number): Trace[number] {
+function traceOf(write: Write, { since, ids }: Attempt, now: number): Trace[number] {
   const { type, path } = write;
-  if (type === 'delete') return [`${type} ${path}`, null];
-  const fields = type === 'update' ? write.changes.map(([field]) => field) : Object.keys(type === 'edit' ? write.now : write.data);
+  const fields =
+    type === 'delete'
+      ? []
+      : type === 'update'
+        ? write.changes.map(([field]) => field)
+        : Object.keys(type === 'edit' ? write.now : write.data);
   const change = encode([type, path, fields]);
-  if (type !== 'set') return [change, null];
-  const { collection, id } = splitPath(path);
+  const withoutIds = (text: string) => text.replace(/[A-Za-z0-9]{20,}/g, (word) => (ids.has(word.slice(-20)) ? word.slice(0, -20) : word));
+  if (type !== 'set' && withoutIds(path) === path) return [change, null];
   // Each try gives a new record its own id, and the time at which it is made.
-  const data = encode(write.data)
-    .replaceAll(id, '')
-    .replace(/\x7f(\d{4}-[\d:T.-]+Z)/g, (date, text: string) => (Date.parse(text) >= since && Date.parse(text) <= now ? '' : date));
-  return [change, createHash('sha256').update(collection).update(data).digest('base64')];
+  const content = withoutIds(encode(write).replaceAll(lastSegment(path), '')).replace(/\x7f(\d{4}-[\d:T.-]+Z)/g, (date, text: string) =>
+    Date.parse(text) >= since && Date.parse(text) <= now ? '' : date,
+  );
+  return [change, createHash('sha256').update(content).digest('base64')];
 }
 
 const isSame = (one: Trace, other: Trace) =>
