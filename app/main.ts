@@ -2,7 +2,7 @@ import './core/start-address';
 import { provideHttpClient, withInterceptors } from '@angular/common/http';
 import { inject, provideAppInitializer } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
-import { RouteReuseStrategy, provideRouter, withHashLocation } from '@angular/router';
+import { RouteReuseStrategy, provideRouter, withDisabledInitialNavigation, withHashLocation } from '@angular/router';
 import { provideServiceWorker } from '@angular/service-worker';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { setAssetPath } from '@ionic/core/components';
@@ -13,6 +13,7 @@ import { ThemeService } from './core/theme.service';
 import { environment } from './environment';
 import { SHEETS } from './platform/overlays/sheets';
 import { AppComponent } from './shell/app.component';
+import { fetchFirstPage } from './shell/first-page';
 import { routes } from './shell/routes';
 import { sheets } from './shell/sheets';
 
@@ -20,10 +21,11 @@ import { sheets } from './shell/sheets';
 setAssetPath(document.baseURI);
 setIconPath(document.baseURI);
 
+fetchFirstPage();
 bootstrapApplication(AppComponent, {
   providers: [
     provideControlKit(),
-    provideRouter(routes, withHashLocation()),
+    provideRouter(routes, withHashLocation(), withDisabledInitialNavigation()),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
     { provide: SHEETS, useValue: sheets },
     provideHttpClient(withInterceptors([tokenInterceptor])),

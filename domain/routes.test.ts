@@ -1,23 +1,14 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { pageRoutes, routeTable } from './routes.ts';
-
-/** The first entry that matches the whole address, as the router takes it. */
-function match(address: string) {
-  const segments = address.split('/');
-  return routeTable.find(({ path }) => {
-    const parts = path.split('/');
-    return parts.length === segments.length && parts.every((part, i) => part === segments[i] || (part.startsWith(':') && segments[i]));
-  });
-}
+import { entryAt, pageRoutes, routeTable } from './routes.ts';
 
 test('every page can be reached by its own address', () => {
-  for (const route of pageRoutes) assert.equal(match(route.path.replaceAll(/:\w+/g, 'abc123')), route, route.path);
+  for (const route of pageRoutes) assert.equal(entryAt(route.path.replaceAll(/:\w+/g, 'abc123')), route, route.path);
 });
 
 test('addresses that no page has lead home, unless they are longer than three segments', () => {
-  for (const address of ['', 'nosuchpage', 'a/b', 'a/b/c', 'Products']) assert.ok('redirectTo' in match(address)!, address);
-  assert.equal(match('a/b/c/d'), undefined);
+  for (const address of ['', '/', 'nosuchpage', 'a/b', 'a/b/c', 'Products']) assert.ok('redirectTo' in entryAt(address)!, address);
+  assert.equal(entryAt('a/b/c/d'), undefined);
 });
 
 test('no page, status bar type or guard got lost', () => {

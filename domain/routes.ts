@@ -322,3 +322,12 @@ export const routeTable: readonly RouteEntry[] = [
   ...pageRoutes,
   ...[':a', ':a/:b', ':a/:b/:c'].map((path) => ({ path, redirectTo: '/home' })),
 ];
+
+/** The first entry that matches the whole address, as the router takes it. */
+export function entryAt(address: string): RouteEntry | undefined {
+  const segments = address.split('?')[0].replace(/^\//, '').split('/');
+  return routeTable.find(({ path }) => {
+    const parts = path.split('/');
+    return parts.length === segments.length && parts.every((part, i) => part === segments[i] || (part.startsWith(':') && segments[i]));
+  });
+}

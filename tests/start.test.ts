@@ -1,3 +1,4 @@
+import assert from 'node:assert/strict';
 import { journey } from './browser.ts';
 import { Person } from './person.ts';
 
@@ -5,6 +6,25 @@ journey('everybody lands where their day starts', async ({ person }) => {
   await (await person('guest')).isAt('#/sign');
   await (await person('member')).isAt('#/location');
   await (await person('owner', { width: 1400 })).isAt('#/controls');
+});
+
+journey('the app opens at home with no other page in between, also where home has moved', async ({ business, person }) => {
+  const member = await person('member');
+  await member.isAt('#/location');
+  await business.documents.write([{ type: 'merge', path: 'theme/theme', data: { homepage: '/profile' } }]);
+  await member.page.addInitScript(() => {
+    const pages: string[] = [];
+    Object.assign(window, { pages });
+    new MutationObserver((changes) => {
+      for (const { target, addedNodes } of changes) {
+        if (target.nodeName === 'ION-ROUTER-OUTLET') for (const node of addedNodes) if (node instanceof Element) pages.push(node.localName);
+      }
+    }).observe(document, { childList: true, subtree: true });
+  });
+  await member.page.goto(business.url);
+  await member.isAt('#/profile');
+  await member.see('Profile');
+  assert.deepEqual(await member.page.evaluate('pages'), ['profile']);
 });
 
 journey('a page for staff leads others to their own home, also when they sign in for it', async ({ business, person }) => {

@@ -4,6 +4,7 @@ import { runsTheBusiness, worksHere } from '#domain/roles';
 import { ACCOUNTS } from '../platform/hosts';
 import { AuthService } from './auth.service';
 import { Overlays } from '../platform/overlays/overlays.service';
+import { ThemeService } from './theme.service';
 
 /** Lets everybody in who has an account. A guest is sent to sign in, and comes back to this address afterwards. */
 @Injectable({ providedIn: 'root' })
@@ -39,6 +40,7 @@ export class GuardGuard implements CanActivate {
 @Injectable({ providedIn: 'root' })
 abstract class RoleGuard implements CanActivate {
   private readonly members = inject(GuardGuard);
+  private readonly theme = inject(ThemeService);
   private readonly auth = inject(AuthService);
   private readonly router = inject(Router);
 
@@ -49,7 +51,7 @@ abstract class RoleGuard implements CanActivate {
     const groupIds = await this.auth.membershipIds().catch(() => []);
     if (this.admits(groupIds)) return true;
     // Refused on the way in, there is no page to stay on
-    if (!this.router.navigated) void this.auth.goHome();
+    if (!this.router.navigated && !this.theme.homeRoute()) void this.auth.goHome();
     return false;
   }
 }

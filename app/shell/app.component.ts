@@ -1,4 +1,5 @@
-import { Component, DOCUMENT, Injector, effect, inject, untracked } from '@angular/core';
+import { Location } from '@angular/common';
+import { Component, DOCUMENT, Injector, effect, inject, signal, untracked } from '@angular/core';
 import { Router, NavigationEnd, NavigationCancel, NavigationError, Event } from '@angular/router';
 import { SwUpdate } from '@angular/service-worker';
 import { SplashScreen } from '@capacitor/splash-screen';
@@ -18,6 +19,7 @@ import type { Account } from '../platform/accounts/accounts';
 import { ACCOUNTS } from '../platform/hosts';
 import { devicePlatforms } from '../platform/phone/device';
 import { ConnectionComponent, isUnfetched } from './connection.component';
+import { rememberHome } from './first-page';
 import { SideMenuComponent } from './side-menu.component';
 
 @Component({
@@ -27,9 +29,13 @@ import { SideMenuComponent } from './side-menu.component';
     <ion-app>
       <app-connection />
       <ion-split-pane contentId="content" when="lg" [disabled]="theme.splitDisabled()">
-        <app-side-menu side="start" />
+        @if (menusShown()) {
+          <app-side-menu side="start" />
+        }
         <ion-router-outlet id="content" [swipeGesture]="false" />
-        <app-side-menu side="end" />
+        @if (menusShown()) {
+          <app-side-menu side="end" />
+        }
       </ion-split-pane>
     </ion-app>
   `,
@@ -59,16 +65,23 @@ export class AppComponent {
   protected readonly isAndroid = devicePlatforms().includes('android');
   protected readonly isIos = devicePlatforms().includes('ios');
   protected readonly isDesktop = !devicePlatforms().includes('mobile');
+  /** Where they lie behind the page, they can wait until it is there. */
+  protected readonly menusShown = signal(!this.theme.splitDisabled() && matchMedia('(min-width: 992px)').matches);
   /** What index.html shows until there is a page. */
   private readonly startSign = inject(DOCUMENT).getElementById('start');
 
+  /** Opened without an address, the app goes straight to the person's home. */
+  private readonly atDoor = isDoor(inject(Location).path() || '/');
+
   constructor() {
+    if (!this.atDoor) this.router.initialNavigation();
     inject(AnalyticsService).initialize(window);
     console.log(`platform ready - v.${environment.version}`);
     this.accounts.follow((account) => void this.enter(account));
     effect(() => {
       if (this.auth.checkedLoginStatus() && sentSignInRequest()) void untracked(() => this.checkForAutoLoginQueryParams());
     });
+    effect(() => rememberHome(this.theme.homeRoute()));
     this.checkServiceWorkerCache();
     // The lowest priority: what lies over the page closes first
     inject(Platform).backButton.subscribeWithPriority(1, () => this.goBack());
@@ -89,15 +102,18 @@ export class AppComponent {
 
   /** Takes whoever opened the app at its door to their home. A deep link is left alone. */
   private async enter(account: Account | null): Promise<void> {
-    await this.settled();
+    if (!this.atDoor) await this.settled();
     if (!isDoor(this.router.url)) this.startSign?.remove();
     const { route, current } = await this.auth.returnHomeRoute(account?.uid ?? null);
     if (isDoor(current) && !this.router.currentNavigation()) await this.auth.open(route);
+    // A guard may have sent them on
+    await this.settled();
     this.startSign?.remove();
+    setTimeout(() => this.menusShown.set(true), 200);
     setTimeout(() => void SplashScreen.hide(), 1000);
   }
 
-  /** The redirect from the empty address to "/home" has to end before the address says anything. */
+  /** Redirects have to end before the address says anything. */
   private async settled(): Promise<void> {
     const ended = (event: Event) =>
       event instanceof NavigationEnd || event instanceof NavigationCancel || (event instanceof NavigationError && !isUnfetched(event));

@@ -1,11 +1,18 @@
 import type { Type } from '@angular/core';
 import type { PageModule } from '#domain/routes';
+import { SigninPage } from '../accounts/sign/signin.page';
+// What members' pages are made of comes with the app: fetched one by one, its parts take longer
+import '../kit/page/member-list.component';
+import '../kit/page/member-page.component';
 
 type Loader = () => Promise<Type<unknown>>;
 
-/** The page modules: what each route of the table shows, loaded when it is first opened. */
+/**
+ * The page modules: what each route of the table shows, loaded when it is first opened. The sign page comes with the app, since
+ * everybody begins there.
+ */
 export const pages: Partial<Record<PageModule, Loader>> = {
-  SigninPageModule: () => import('../accounts/sign/signin.page').then((m) => m.SigninPage),
+  SigninPageModule: async () => SigninPage,
   ProfileModule: () => import('../accounts/profile/profile.page').then((m) => m.Profile),
   UserVerificationModule: () => import('../accounts/user-verification.page').then((m) => m.UserVerification),
   BlankPageModule: () => import('./blank.page').then((m) => m.BlankPage),
