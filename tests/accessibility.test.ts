@@ -16,6 +16,8 @@ const ways: Partial<Record<Who, Record<string, string>>> = {
     [`#/location/manager/${firstLocation}`]: 'Display Name',
     '#/contentContainerManager': 'Page Collections',
     '#/contentManager?collectionId=add': 'Detail',
+    '#/pages/manager?mode=features': 'Memberships',
+    '#/pages/manager?mode=homepages': 'Defaults',
     '#/controls?demo=quick': 'Get help',
   },
 };

@@ -3,6 +3,7 @@ import type { ProfileSettings } from '#domain/profile';
 import type { ThemeSettings } from '#domain/theme';
 import { findsControls } from '#domain/way-to-controls';
 import { AuthService } from '../core/auth.service';
+import { live } from '../core/live';
 import { ThemeService } from '../core/theme.service';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
@@ -14,10 +15,11 @@ export class WayToControls {
   private readonly database = inject(DATABASE);
   private readonly overlays = inject(Overlays);
   private readonly theme = inject(ThemeService);
+  private readonly profile = live(() => this.database.doc<ProfileSettings>('profileSettings/profileSettings'), null);
 
   /** Asks before a save that takes the last way to the controls from staff on a phone. False when people think better of it. */
   async confirm({ theme, profile }: { theme?: ThemeSettings; profile?: ProfileSettings }): Promise<boolean> {
-    const stored = await this.database.doc<ProfileSettings>('profileSettings/profileSettings').get();
+    const stored = this.profile();
     const finds = (theme: ThemeSettings, profile: ProfileSettings | null) =>
       findsControls(theme, profile, this.auth.getCurrentActiveLocationLid() ?? null);
     const before = this.theme.stored() ?? {};

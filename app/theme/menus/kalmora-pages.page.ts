@@ -94,7 +94,7 @@ function homeRows(): FieldRow<HomeSettings>[] {
           </ng-template>
         </app-element-list>
       </ng-template>
-      @if (its.side && !besideContent()) {
+      @if (its.side && canOpen(its.side)) {
         <ion-button fill="outline" size="small" (click)="menus.toggle(its.side)">
           <ion-icon slot="start" name="eye-outline" aria-hidden="true" />Try the menu
         </ion-button>
@@ -154,7 +154,12 @@ export class KalmoraPagesPage {
     return mode && Object.hasOwn(this.views, mode) ? mode : 'features';
   });
   protected readonly view = computed(() => this.views[this.mode()]!);
-  protected readonly besideContent = computed(() => windowWidth() >= wide && !this.theme.splitDisabled());
+
+  /** Whether the menu is there, and not in sight anyway. */
+  protected canOpen(side: 'start' | 'end') {
+    const disabled = side === 'start' ? this.theme.featuresDisabled() : this.theme.utilitiesDisabled();
+    return !disabled && (windowWidth() < wide || this.theme.splitDisabled());
+  }
 
   protected readonly keepsControls = () => this.controls.confirm({ theme: this.view().draft.record() });
 
