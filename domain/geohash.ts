@@ -1,4 +1,5 @@
 import { geohashForLocation } from 'geofire-common';
+import type { Point } from './locations.ts';
 
 const alphabet = '0123456789bcdefghjkmnpqrstuvwxyz';
 
@@ -19,8 +20,16 @@ export function decodeGeohash(geohash: string): string {
   return [latitude, longitude].map(([low, high]) => (low + high) / 2).join(',');
 }
 
+/** "latitude,longitude" as a point. Null for any other text. */
+export function pointOf(place: unknown): Point | null {
+  const [lat = NaN, lng = NaN] = String(place ?? '')
+    .split(',')
+    .map((part) => (part.trim() ? Number(part) : NaN));
+  return Math.abs(lat) <= 90 && Math.abs(lng) <= 180 ? { lat, lng } : null;
+}
+
 /** Null for a text that isn't "latitude,longitude". */
 export function encodeGeohash(place: string): string | null {
-  const [latitude = NaN, longitude = NaN] = place.split(',').map((part) => (part.trim() ? Number(part) : NaN));
-  return Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180 ? geohashForLocation([latitude, longitude]) : null;
+  const point = pointOf(place);
+  return point && geohashForLocation([point.lat, point.lng]);
 }

@@ -1,6 +1,6 @@
 import { type WritableSignal, Injector, Service, inject, runInInjectionContext, signal, untracked } from '@angular/core';
 import { withField } from '#domain/forms/answers';
-import { isShown, optionsOf, returnConfigurationValueByKey, unanswered } from '#domain/forms/fields';
+import { isShown, optionsOf, returnConfigurationValueByKey, settingOf, unanswered } from '#domain/forms/fields';
 import {
   type FormField,
   type FormRecord,
@@ -55,9 +55,9 @@ export class FormService {
   }
 
   /** Gives options to the selects that take them from records. One that can't be read stays without, and the form usable. */
-  async checkForDynamicSelectors(filling: Filling, uid: string | null, rid?: string | null, riid?: string | null): Promise<void> {
+  async checkForDynamicSelectors(filling: Filling, uid?: string | null, rid?: string | null, riid?: string | null): Promise<void> {
     const { render, parameters } = this.templates;
-    const asked = { uid, rid, riid, parameters: untracked(parameters), render };
+    const asked = { uid: uid ?? untracked(this.auth.uid), rid, riid, parameters: untracked(parameters), render };
     const fill = async (field: FormField) => {
       const query = optionsQuery(field, asked);
       if (!query) return;
@@ -67,6 +67,12 @@ export class FormService {
     };
     const fields = untracked(filling).form?.items ?? [];
     await Promise.all(fields.map((field) => fill(field).catch((error: unknown) => console.error(error))));
+  }
+
+  /** The form that asks what stands inside a dictionary or a list. Null where there is none. */
+  async subordinateForm(field: FormField): Promise<FormRecord | null> {
+    const id = settingOf(field, 'form_id');
+    return id ? this.database.collection<FormRecord>(formsPath).doc(id).get() : null;
   }
 
   async saveSettings(settings: FormSubmissionSettings): Promise<void> {

@@ -2,6 +2,7 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { begun } from '#domain/forms/answers';
 import { type FormField, type FormSubmissionRecord, newField, newForm, newSubmission } from '#domain/forms/form';
+import { FormDataComponent } from '../../app/forms/answering/form-data.component';
 import { type FieldMode, FormItemComponent } from '../../app/forms/answering/form-item.component';
 import { FormService } from '../../app/forms/form.service';
 import { startEditor } from '../editors/start-editor';
@@ -46,13 +47,18 @@ const items = [
 @Component({
   selector: 'all-fields',
   host: { class: 'ion-page' },
-  imports: [FormItemComponent, IonContent],
+  imports: [FormDataComponent, FormItemComponent, IonContent],
   template: `
     <ion-content>
       <div class="page form" [class.list]="mode === 'item_label_left'">
         @for (field of shown(); track field.id) {
-          <app-form-item showDetail [mode]="mode" [item]="field" [formSubmission]="submission" />
+          @if (reading()) {
+            <app-form-data [form]="submission().form!" [itemId]="field.id" />
+          } @else {
+            <app-form-item showDetail [mode]="mode" [item]="field" [formSubmission]="submission" />
+          }
         }
+        <button (click)="reading.set(!reading())">Turn over</button>
       </div>
     </ion-content>
   `,
@@ -64,6 +70,7 @@ class AllFields {
     ...newSubmission(),
     form: begun({ ...newForm(), name: 'Joining', items }),
   });
+  protected readonly reading = signal(false);
   protected readonly shown = computed(() => {
     const items = this.submission().form?.items ?? [];
     return items.filter((field) => this.forms.displayForConditionalCheck(field, items));

@@ -1,19 +1,9 @@
 import { Component, computed, inject } from '@angular/core';
-import { dayjs } from '#domain/dates';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { ChosenButtonComponent } from './chosen-button.component';
-import { DateWheelsComponent, type Presentation, presentationOf } from './date-wheels.component';
+import { DateWheelsComponent } from './date-wheels.component';
+import { writtenDate } from './presentation';
 import { Question } from './question';
-
-const formats: Record<Presentation, string> = {
-  date: 'D MMMM YYYY',
-  'date-time': 'D MMMM YYYY, h:mm a',
-  month: 'MMMM',
-  'month-year': 'MMMM YYYY',
-  time: 'h:mm a',
-  'time-date': 'h:mm a, D MMMM YYYY',
-  year: 'YYYY',
-};
 
 /** A day, a time, or both. On a slide there is room for the wheels themselves. */
 @Component({
@@ -37,10 +27,7 @@ const formats: Record<Presentation, string> = {
 export class DateAnswerComponent {
   private readonly overlays = inject(Overlays);
   protected readonly question = inject(Question);
-  protected readonly chosen = computed(() => {
-    const item = this.question.item();
-    return item.value ? dayjs(item.value as string).format(formats[presentationOf(item, 'date')]) : '';
-  });
+  protected readonly chosen = computed(() => writtenDate(this.question.item()));
 
   protected async open() {
     const { DateModal } = await import('./date.modal');

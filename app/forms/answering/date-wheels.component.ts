@@ -2,13 +2,7 @@ import { Component, computed, input, output } from '@angular/core';
 import { IonDatetime } from '@ionic/angular/ion-datetime';
 import { settingOf } from '#domain/forms/fields';
 import type { FormField } from '#domain/forms/form';
-
-const presentations = ['date', 'date-time', 'month', 'month-year', 'time', 'time-date', 'year'] as const;
-export type Presentation = (typeof presentations)[number];
-
-/** What is asked for: a day, a time, or both. */
-export const presentationOf = (field: FormField, usual: Presentation): Presentation =>
-  presentations.find((one) => one === settingOf(field, 'presentation')) ?? usual;
+import { type Presentation, presentationOf } from './presentation';
 
 @Component({
   selector: 'app-date-wheels',

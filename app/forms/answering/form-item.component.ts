@@ -9,6 +9,13 @@ import { CleanPipe } from '../../core/clean.pipe';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import type { Filling } from '../form.service';
 import { DateAnswerComponent } from './date-answer.component';
+import { DictionaryAnswerComponent } from './dictionary-answer.component';
+import { FileAnswerComponent } from './file-answer.component';
+import { ImageAnswerComponent } from './image-answer.component';
+import { ListAnswerComponent } from './list-answer.component';
+import { LocationAnswerComponent } from './location-answer.component';
+import { PickerAnswerComponent } from './picker-answer.component';
+import { SignatureAnswerComponent } from './signature-answer.component';
 import { NumberAnswerComponent } from './number-answer.component';
 import { Question } from './question';
 import { RangeAnswerComponent } from './range-answer.component';
@@ -36,6 +43,13 @@ const wide: readonly (FieldType | null)[] = ['text_area', 'range', 'array'];
     DateAnswerComponent,
     IonButton,
     IonIcon,
+    DictionaryAnswerComponent,
+    FileAnswerComponent,
+    ImageAnswerComponent,
+    ListAnswerComponent,
+    LocationAnswerComponent,
+    PickerAnswerComponent,
+    SignatureAnswerComponent,
     NumberAnswerComponent,
     RangeAnswerComponent,
     SelectAnswerComponent,

@@ -1,4 +1,5 @@
 import type { Signal } from '@angular/core';
+import { dayjs } from '#domain/dates';
 import type { FormField } from '#domain/forms/form';
 import type { Filling } from '../form.service';
 
@@ -18,3 +19,6 @@ export abstract class Question {
     this.change({ value });
   }
 }
+
+/** What a picture or file is called in the library of whoever gives it. */
+export const mediaName = ({ formSubmission }: Question) => `${formSubmission()().form?.name}: ${dayjs().format('DD MM YYYY hh:mm:ss')}`;

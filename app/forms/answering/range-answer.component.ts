@@ -9,7 +9,6 @@ import { Question } from './question';
   template: `
     @let scale = this.scale();
     <ion-range
-      pin
       snaps
       [ticks]="false"
       [attr.aria-label]="question.item().name"

@@ -56,7 +56,7 @@ export class MediaUploadService {
     return this.media.follow((report) => this.files.upload(path, data, report));
   }
 
-  uploadFile(data: string, path: string): Promise<string> {
+  uploadFile(data: Blob | string, path: string): Promise<string> {
     return this.otherFiles.follow((report) => this.files.upload(path, data, report));
   }
 

@@ -30,7 +30,7 @@ export class MemberMediaService {
   private readonly overlays = inject(Overlays);
   private readonly uploads = inject(MediaUploadService);
 
-  private collection = () => this.database.collection<UserMediaRecord>(`users/${this.auth.uid()}/media`);
+  private readonly collection = (uid = this.auth.uid()) => this.database.collection<UserMediaRecord>(`users/${uid}/media`);
   /** The newest first. */
   readonly media = live(() => (this.auth.uid() ? this.collection().orderBy('time', 'desc') : null), []);
 
@@ -45,28 +45,43 @@ export class MemberMediaService {
     });
     if (role !== 'select') return;
     const typed = data?.values['name'] ?? '';
-    const file = await chooseFile('image/*');
-    if (!file)
-      return isNative() ? this.feedback.presentToastWithOptions('No media selected.') : this.feedback.presentToast('No file selected', 200);
-    if (file.size > mostBytes) return this.feedback.presentToast('cannot upload : 50mb file size limit applies', 2000);
-    const problem = await this.overlays.busy(() => this.store(file, isNative() ? typed : typed.toLowerCase()));
-    if (problem) await this.feedback.presentToastWithOptions(problem);
+    const file = await this.choosePicture();
+    if (file) await this.store(file, { type: 'image', name: isNative() ? typed : typed.toLowerCase() });
   }
 
-  /** Says what went wrong, if anything did. */
-  private async store(file: File, name: string): Promise<string | null> {
+  /** A picture of this device that isn't too large. Null when there is none, after saying so. */
+  async choosePicture(source?: 'library' | 'camera'): Promise<File | null> {
+    const file = await chooseFile('image/*', source);
+    if (file && file.size <= mostBytes) return file;
+    if (file) await this.feedback.presentToast('cannot upload : 50mb file size limit applies', 2000);
+    else if (isNative()) await this.feedback.presentToastWithOptions('No media selected.');
+    else await this.feedback.presentToast('No file selected', 200);
+    return null;
+  }
+
+  /**
+   * Uploads a picture or another file and lists it in the member's library. Gives its address, or null when that failed,
+   * after saying so. Staff may do it for a member. While nobody is signed in, the file itself comes back as a data URL.
+   */
+  async store(file: File, { type, name, uid }: { type: 'image' | 'file'; name: string; uid?: string | null }): Promise<string | null> {
+    const owner = uid ?? this.auth.uid();
+    let url: string | null = null;
     let problem = 'Media failed to resize.';
     try {
-      const picture = await this.uploads.resizeToLimit(await readDataUrl(file));
-      problem = 'Media failed to upload.';
-      const url = await this.uploads.uploadMedia(picture, `users/${this.auth.uid()}/media/${newId()}`);
-      problem = 'Media failed to save.';
-      await this.collection().add({ name, url, type: 'image', time: new Date() });
-      return null;
+      await this.overlays.busy(async () => {
+        const picture = type === 'image' && (await this.uploads.resizeToLimit(await readDataUrl(file)));
+        if (!owner) return void (url = picture || (await readDataUrl(file)));
+        problem = 'Media failed to upload.';
+        const path = `users/${owner}/media/${newId()}`;
+        url = await (picture ? this.uploads.uploadMedia(picture, path) : this.uploads.uploadFile(file, path));
+        problem = 'Media failed to save.';
+        await this.collection(owner).add({ name, url, type, time: new Date() });
+      });
     } catch (error) {
       console.error(error);
-      return problem;
+      await this.feedback.presentToastWithOptions(problem);
     }
+    return url;
   }
 
   rename = (id: string, name: string) => this.collection().doc(id).update({ name });

@@ -1,0 +1,65 @@
+import { Component, inject } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { isOn, settingOf } from '#domain/forms/fields';
+import { pointOf } from '#domain/geohash';
+import type { Point } from '#domain/locations';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { devicePosition } from '../../platform/phone/position';
+import { Question } from './question';
+
+/** A point: where the device is, or chosen on a map. */
+@Component({
+  selector: 'app-location-answer',
+  imports: [IonButton, IonIcon],
+  template: `
+    @if (question.item().value) {
+      <ion-button fill="clear" color="medium" aria-label="Remove" (click)="question.answer(null)">
+        <ion-icon slot="icon-only" name="close-circle" aria-hidden="true" />
+      </ion-button>
+    }
+    <ion-button fill="outline" (click)="inputLocation()">
+      <ion-icon slot="start" name="map" aria-hidden="true" />
+      {{ question.item().value ? 'Change' : 'Choose' }}
+    </ion-button>
+  `,
+})
+export class LocationAnswerComponent {
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly overlays = inject(Overlays);
+  protected readonly question = inject(Question);
+
+  protected async inputLocation() {
+    if (isOn(this.question.item(), 'omit_gps')) return this.launchLocationWithMap();
+    const { role } = await this.overlays.ask({
+      header: 'Location',
+      message: 'Choose location?',
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'GPS', role: 'gps' },
+        { text: 'Choose', role: 'choose' },
+      ],
+    });
+    if (role === 'gps') await this.launchLocationWithGps();
+    if (role === 'choose') await this.launchLocationWithMap();
+  }
+
+  private async launchLocationWithGps() {
+    const position = await this.overlays.busy(() => devicePosition());
+    if (position) return this.pick(position, 10);
+    await this.feedback.presentToastWithOptions('Failed to fetch gps location. Ensure you have granted this app permission.');
+    await this.launchLocationWithMap();
+  }
+
+  private launchLocationWithMap() {
+    const { value } = this.question.item();
+    return this.pick(pointOf(value) ?? { lat: 0, lng: 0 }, parseInt(settingOf(this.question.item(), 'default_zoom') ?? '5', 10));
+  }
+
+  private async pick({ lat, lng }: Point, zoom: number) {
+    const { ModalLocationPickerModal } = await import('../../kit/location-picker.modal');
+    const { data, role } = await this.overlays.openModal<object, Point>(ModalLocationPickerModal, { lat, lng, zoom });
+    if (role === 'set' && data) this.question.answer(`${data.lat},${data.lng}`);
+  }
+}

@@ -1,0 +1,99 @@
+import { Component, type OnInit, computed, inject, input, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import type { Data } from '#domain/documents';
+import { dictionaryKey, dictionaryOf, withDictionary } from '#domain/forms/answers';
+import { type FormField, type FormSubmissionRecord, newSubmission } from '#domain/forms/form';
+import { EmptyComponent } from '../../kit/empty.component';
+import { ModalHeaderComponent } from '../../kit/modal-header.component';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { FormService } from '../form.service';
+import { FormItemComponent } from './form-item.component';
+
+/** Fills in the form behind a field that holds fields. What is typed here reaches the field with "save" only. */
+@Component({
+  selector: 'app-objects',
+  imports: [EmptyComponent, FormItemComponent, IonButton, IonIcon, ModalHeaderComponent],
+  template: `
+    <app-modal-header [heading]="item().name ?? ''">
+      @if (formSubmission().form) {
+        <ng-container end>
+          @if (showDelete() && value()) {
+            <ion-button color="danger" aria-label="Delete" (click)="overlays.closeModal({}, 'delete')">
+              <ion-icon slot="icon-only" name="trash" aria-hidden="true" />
+            </ion-button>
+          }
+          <ion-button strong [disabled]="forms.disableSubmit(formSubmission())" (click)="done()">{{ value() ? 'Save' : 'Add' }}</ion-button>
+        </ng-container>
+      }
+    </app-modal-header>
+    <div class="page form">
+      @for (field of shown(); track field.id) {
+        <app-form-item
+          mode="card_label_left"
+          [item]="field"
+          [formSubmission]="formSubmission"
+          [uid]="uid()"
+          [riid]="riid()"
+          [showDetail]="!!formSubmission().form?.wrapFieldDescriptions"
+        />
+      } @empty {
+        <app-empty heading="Nothing to fill in" [loading]="loading()" [failure]="failure()" />
+      }
+    </div>
+  `,
+  styles: `
+    :host {
+      display: flex;
+      flex-direction: column;
+      justify-content: flex-start;
+      background: var(--ground);
+    }
+    .page {
+      flex: 1;
+      width: 100%;
+      overflow-y: auto;
+    }
+  `,
+})
+export class ObjectsComponent implements OnInit {
+  protected readonly forms = inject(FormService);
+  protected readonly overlays = inject(Overlays);
+
+  readonly item = input.required<FormField>();
+  /** Null for a new one. */
+  readonly value = input<Data | null>(null);
+  readonly uid = input<string | null>();
+  readonly rid = input<string | null>();
+  readonly riid = input<string | null>();
+  readonly showDelete = input(false);
+
+  protected readonly formSubmission = signal<FormSubmissionRecord>(newSubmission());
+  protected readonly loading = signal(true);
+  protected readonly failure = signal<Error | null>(null);
+  protected readonly shown = computed(() => {
+    const items = this.formSubmission().form?.items ?? [];
+    return items.filter((field) => this.forms.displayForConditionalCheck(field, items));
+  });
+
+  async ngOnInit() {
+    try {
+      const form = await this.forms.subordinateForm(this.item());
+      const value = this.value();
+      if (form) {
+        this.formSubmission.update((holder) => ({
+          ...holder,
+          form: value ? { ...form, items: withDictionary(form.items, value, 'empty') } : form,
+        }));
+        void this.forms.checkForDynamicSelectors(this.formSubmission, this.uid(), this.rid(), this.riid());
+      }
+    } catch (error) {
+      this.failure.set(error as Error);
+    }
+    this.loading.set(false);
+  }
+
+  protected done() {
+    return this.overlays.closeModal(dictionaryOf(this.formSubmission().form!.items, dictionaryKey(this.item())), 'save');
+  }
+}

@@ -1,0 +1,20 @@
+import { Component, inject } from '@angular/core';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { ChosenButtonComponent } from './chosen-button.component';
+import { Question } from './question';
+
+@Component({
+  selector: 'app-picker-answer',
+  imports: [ChosenButtonComponent],
+  template: ` <app-chosen-button class="capitalize" icon="list" [chosen]="$any(question.item().value)" (press)="showPicker()" /> `,
+})
+export class PickerAnswerComponent {
+  private readonly overlays = inject(Overlays);
+  protected readonly question = inject(Question);
+
+  protected async showPicker() {
+    const { PickerModal } = await import('./picker.modal');
+    const { data, role } = await this.overlays.openSheet(PickerModal, { item: this.question.item() });
+    if (role === 'save') this.question.answer(data);
+  }
+}
