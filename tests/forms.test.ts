@@ -96,6 +96,7 @@ journey(
     await anna.see('ben');
 
     await anna.tap('Turn over');
+    await anna.page.getByText('nobody yet').nth(1).waitFor();
     const read = async (name: string) => (await field(name).first().innerText()).replace(/\s+/g, ' ').toLowerCase();
     const expected = {
       'Full name': 'anna smith',

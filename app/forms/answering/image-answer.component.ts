@@ -19,7 +19,7 @@ import { Question, mediaName } from './question';
     @if (uploads.uploadUnderway()) {
       <ion-progress-bar aria-label="Upload" [value]="uploads.uploadPercentage() / 100" />
     } @else if (question.item().value; as picture) {
-      <app-picture [src]="$any(picture)" (change)="getImage()" (remove)="question.answer(null)" />
+      <app-picture [src]="$any(picture)" (replace)="getImage()" (remove)="question.answer(null)" />
     } @else {
       <ion-button fill="outline" (click)="getImage()">
         <ion-icon slot="start" [name]="native && isOn(question.item(), 'camera_default') ? 'camera' : 'image'" aria-hidden="true" />

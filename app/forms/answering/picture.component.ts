@@ -7,7 +7,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
   selector: 'app-picture',
   imports: [IonButton, IonIcon],
   template: `
-    <button type="button" aria-label="Change" (click)="change.emit()"><img [src]="src()" alt="" /></button>
+    <button type="button" aria-label="Change" (click)="replace.emit()"><img [src]="src()" alt="" /></button>
     <ion-button fill="clear" aria-label="Remove" (click)="remove.emit()">
       <ion-icon slot="icon-only" name="close" aria-hidden="true" />
     </ion-button>
@@ -34,6 +34,6 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 })
 export class PictureComponent {
   readonly src = input.required<string>();
-  readonly change = output();
+  readonly replace = output();
   readonly remove = output();
 }

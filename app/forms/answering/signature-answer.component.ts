@@ -10,7 +10,7 @@ import { Question } from './question';
   imports: [IonButton, IonIcon, PictureComponent],
   template: `
     @if (question.item().value; as signature) {
-      <app-picture [src]="$any(signature)" (change)="itemSignature()" (remove)="question.answer(null)" />
+      <app-picture [src]="$any(signature)" (replace)="itemSignature()" (remove)="question.answer(null)" />
     } @else {
       <ion-button fill="outline" (click)="itemSignature()">
         <ion-icon slot="start" name="pencil" aria-hidden="true" />

@@ -78,7 +78,7 @@ export class MemberMediaService {
         await this.collection(owner).add({ name, url, type, time: new Date() });
       });
     } catch (error) {
-      console.error(error);
+      console.warn(error);
       await this.feedback.presentToastWithOptions(problem);
     }
     return url;
