@@ -8,6 +8,12 @@ export interface Point {
   lng: number;
 }
 
+/** What "-33.86,151.2" stands for. A part that is no number is 0. */
+export function pointOf(text: string | null | undefined): Point | null {
+  const [lat, lng] = text?.split(',') ?? [];
+  return lng === undefined ? null : { lat: parseFloat(lat!) || 0, lng: parseFloat(lng) || 0 };
+}
+
 export interface LocationAddress {
   streetAddress: string | null;
   city: string | null;

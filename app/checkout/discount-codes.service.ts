@@ -35,9 +35,9 @@ export class DiscountCodesService {
 
   /**
    * Puts a code in the place of what it was when it was read, among whatever codes there are by now. Without `was` it is added,
-   * without `now` it is taken out. Gives false when somebody else has changed or deleted it meanwhile.
+   * without `now` it is taken out. Gives the new list, or null when somebody else has changed or deleted the code meanwhile.
    */
-  async change(was: DiscountCode | null, now: DiscountCode | null): Promise<boolean> {
+  async change(was: DiscountCode | null, now: DiscountCode | null): Promise<DiscountCode[] | null> {
     const lists = await this.database.transaction(async (transaction) => {
       const settings = await transaction.get<CheckoutSettings>(checkoutSettingsPath);
       const before = settings?.discountCodes ?? [];
@@ -45,11 +45,11 @@ export class DiscountCodesService {
       if (after) transaction.merge(checkoutSettingsPath, { discountCodes: after });
       return after && { before, after };
     });
-    if (!lists) return false;
+    if (!lists) return null;
     const operation = !was ? 'add' : now ? 'edit' : 'delete';
     const [old, changed] = [{ discountCodes: lists.before }, { discountCodes: lists.after }];
     void this.analytics.trackChange('checkoutSettings', checkoutSettingsPath, operation, old, changed);
-    return true;
+    return lists.after;
   }
 }
 

@@ -6,7 +6,7 @@ import { CodeFieldComponent } from '../kit/code-field.component';
 import { FieldRowsComponent } from '../kit/field-rows.component';
 import type { FieldRow } from '../kit/field-rows';
 import { codeScript } from './code-block';
-import { EntryListComponent, type EntryKind } from './entry-list.component';
+import { EntryListComponent, type EntryKind } from '../kit/entry-list.component';
 import { SnippetBarComponent } from './snippet-bar.component';
 
 const fields = {

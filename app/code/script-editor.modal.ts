@@ -9,7 +9,7 @@ import { ElementModalComponent } from '../kit/element-modal.component';
 import { TabStripComponent } from '../kit/tab-strip.component';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { attributeText } from './code-block';
-import { EntryListComponent, type EntryKind } from './entry-list.component';
+import { EntryListComponent, type EntryKind } from '../kit/entry-list.component';
 import { libraries } from './libraries';
 import { scriptSnippets } from './script-snippets';
 

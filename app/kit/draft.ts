@@ -182,7 +182,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
 }
 
 /** Leaving the page drops what wasn't saved, as people expect. Reloading the tab by mistake shouldn't. */
-function askBeforeReload(changed: Signal<boolean>) {
+export function askBeforeReload(changed: Signal<boolean>) {
   const shown = onScreen();
   const leaving = new AbortController();
   inject(DestroyRef).onDestroy(() => leaving.abort());

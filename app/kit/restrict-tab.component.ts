@@ -1,12 +1,11 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject, input } from '@angular/core';
 import type { FieldTree } from '@angular/forms/signals';
 import type { Data } from '#domain/documents';
 import type { VisibilityRule } from '#domain/visibility';
-import { GroupsService } from '../core/groups.service';
 import { LocationService } from '../core/location.service';
 import type { FieldRow } from './field-rows';
 import { FieldRowsComponent } from './field-rows.component';
+import { groupChoices } from './group-choices';
 
 export type RestrictLine = keyof VisibilityRule;
 
@@ -33,7 +32,6 @@ const choicesOf = (...values: string[]) => values.map((value) => ({ value, label
   template: `<app-field-rows [rows]="rows()" [form]="form()" />`,
 })
 export class RestrictTab<T extends Data> {
-  private readonly groups = inject(GroupsService);
   private readonly locations = inject(LocationService);
 
   readonly form = input.required<FieldTree<T>>();
@@ -41,11 +39,7 @@ export class RestrictTab<T extends Data> {
   /** Other names for some of the lines. */
   readonly labels = input<Partial<Record<RestrictLine, string>>>({});
 
-  private readonly titleCase = new TitleCasePipe();
-  private readonly allGroups = () =>
-    this.groups.loading()
-      ? null
-      : this.groups.allgroups().map(({ id, name }) => ({ value: id, label: this.titleCase.transform(name ?? '') }));
+  private readonly allGroups = groupChoices();
   private readonly choices: Partial<Record<RestrictLine, Extract<FieldRow, { control: 'choice' }>['choices']>> = {
     authStates: choicesOf('authenticated', 'unauthenticated'),
     platforms: choicesOf('android', 'ios', 'desktop', 'mobile', 'tablet', 'ipad'),

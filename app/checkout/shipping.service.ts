@@ -1,0 +1,42 @@
+import { Injectable, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
+import { byIndex } from '#domain/collections';
+import { type ShippingAddressRecord, type ShippingMethodRecord, shippingMethodsPath } from '#domain/shipping';
+import { AuthService } from '../core/auth.service';
+import { live } from '../core/live';
+import { DATABASE } from '../platform/hosts';
+
+/** The ways of shipping, the person's addresses, and what they have chosen for the purchase they are at. */
+@Injectable({ providedIn: 'root' })
+export class ShippingService {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+
+  private readonly methods = live(() => this.database.collection<ShippingMethodRecord>(shippingMethodsPath), []);
+  readonly loading = this.methods.loading;
+  readonly shippingMethods = computed(() => this.methods().toSorted(byIndex));
+  readonly shippingAddresses = live(() => {
+    const uid = this.auth.uid();
+    return uid ? this.database.collection<ShippingAddressRecord>(`users/${uid}/shippingAddresses`) : null;
+  }, []);
+
+  readonly selectedShippingMethod = linkedSignal<unknown, ShippingMethodRecord | null>({ source: this.auth.uid, computation: () => null });
+  /** For a method that needs no address, the one of the location. */
+  readonly selectedShippingAddress = linkedSignal<unknown, ShippingAddressRecord | null>({
+    source: this.auth.uid,
+    computation: () => null,
+  });
+
+  constructor() {
+    effect(() => {
+      const addresses = this.shippingAddresses();
+      const chosen = untracked(this.selectedShippingAddress)?.id;
+      // One that was corrected meanwhile is sent to as it is now
+      const now = addresses.findLast((address) => address.default) ?? addresses.find(({ id }) => id === chosen);
+      if (now) this.selectedShippingAddress.set(now);
+    });
+  }
+
+  returnShippingMethodFromId(id: string): ShippingMethodRecord | undefined {
+    return this.shippingMethods().find((method) => method.id === id);
+  }
+}

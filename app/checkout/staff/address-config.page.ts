@@ -1,0 +1,103 @@
+import { Component, computed, effect, inject } from '@angular/core';
+import { form } from '@angular/forms/signals';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonItem } from '@ionic/angular/ion-item';
+import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
+import { countryList } from '#domain/countries';
+import { type Point, pointOf } from '#domain/locations';
+import { splitPath } from '#domain/paths';
+import { newShippingAddressConfig } from '#domain/shipping';
+import { LocationService } from '../../core/location.service';
+import { draft } from '../../kit/draft';
+import type { Help } from '../../kit/editor-help.modal';
+import { EditorPageComponent } from '../../kit/editor-page.component';
+import { type FieldRow, rulesOf } from '../../kit/field-rows';
+import { FieldRowsComponent, RowDirective } from '../../kit/field-rows.component';
+import { Overlays } from '../../platform/overlays/overlays.service';
+
+type Settings = { [K in 'shippingAddressConfig']: NonNullable<CheckoutSettings[K]> };
+
+const { collection, id } = splitPath(checkoutSettingsPath);
+const fresh = (): Settings => ({ shippingAddressConfig: newShippingAddressConfig() });
+const help: Help = { paragraphs: [], lessons: 'shipping' };
+
+const rows: readonly FieldRow<Settings>[] = [
+  { key: 'shippingAddressConfig.name', label: 'Name', control: 'toggle' },
+  { key: 'shippingAddressConfig.co', label: 'Co', control: 'toggle' },
+  { key: 'shippingAddressConfig.address', label: 'Address', control: 'toggle' },
+  { key: 'shippingAddressConfig.city', label: 'City', control: 'toggle' },
+  { key: 'shippingAddressConfig.cityDefault', label: 'City Default', control: 'text', placeholder: 'default' },
+  { key: 'shippingAddressConfig.postcode', label: 'Postcode', control: 'toggle' },
+  { key: 'shippingAddressConfig.postcodeDefault', label: 'Postcode Default', control: 'text', placeholder: 'default' },
+  { key: 'shippingAddressConfig.country', label: 'Country', control: 'toggle' },
+  {
+    key: 'shippingAddressConfig.countryDefault',
+    label: 'Country Default',
+    control: 'choice',
+    placeholder: 'select',
+    search: true,
+    choices: countryList.map((name) => ({ value: name, label: name })),
+  },
+  { key: 'shippingAddressConfig.locationLatLng', label: 'Map', control: 'toggle' },
+  { key: 'shippingAddressConfig.locationDefault', label: 'Map Default', control: 'own' },
+];
+
+/** Which fields people fill in when they give an address. */
+@Component({
+  selector: 'address-config',
+  imports: [EditorPageComponent, FieldRowsComponent, IonButton, IonIcon, IonInput, IonItem, RowDirective],
+  template: `
+    <app-editor-page
+      heading="Address Config"
+      listRoute="/controls/shipping"
+      [draft]="draft"
+      [form]="form"
+      [help]="help"
+      [texts]="{ added: '', saved: 'Saved shipping address config.' }"
+      [history]="false"
+      [deletable]="false"
+    >
+      <app-field-rows [rows]="rows" [form]="form">
+        <ng-template appRow="shippingAddressConfig.locationDefault" let-field>
+          <ion-item>
+            <ion-input
+              labelPlacement="stacked"
+              label="Map Default"
+              placeholder="lat,lng"
+              [value]="field().value()"
+              (ionInput)="field().value.set($event.detail.value)"
+            />
+            <ion-button slot="end" fill="clear" aria-label="Choose on the map" (click)="pick()">
+              <ion-icon slot="icon-only" name="pin" aria-hidden="true" />
+            </ion-button>
+          </ion-item>
+        </ng-template>
+      </app-field-rows>
+    </app-editor-page>
+  `,
+})
+export class AddressConfig {
+  private readonly locations = inject(LocationService);
+  private readonly overlays = inject(Overlays);
+  protected readonly help = help;
+  protected readonly rows = rows;
+
+  protected readonly draft = draft<Settings>({ collection, id: () => id, fresh, changeType: 'checkout-settings', settings: true });
+  protected readonly form = form(this.draft.record, rulesOf(rows));
+
+  constructor() {
+    // Businesses from before there was one begin with the usual fields, and have yet to save them
+    const lacksAny = computed(() => !!this.draft.stored() && !this.draft.stored()!.shippingAddressConfig);
+    effect(() => lacksAny() && this.draft.record.set(fresh()));
+  }
+
+  protected async pick() {
+    const { locationDefault } = this.draft.record().shippingAddressConfig;
+    const start = (locationDefault ? pointOf(locationDefault) : this.locations.currentLocation()) ?? { lat: 0, lng: 0 };
+    const { ModalLocationPickerModal } = await import('../../kit/location-picker.modal');
+    const { data, role } = await this.overlays.openModal<object, Point>(ModalLocationPickerModal, { lat: start.lat, lng: start.lng });
+    if (role === 'set' && data) this.form.shippingAddressConfig.locationDefault().value.set(`${data.lat},${data.lng}`);
+  }
+}

@@ -1,0 +1,222 @@
+import { TitleCasePipe } from '@angular/common';
+import { Component, computed, inject } from '@angular/core';
+import { form, validate } from '@angular/forms/signals';
+import { ActivatedRoute } from '@angular/router';
+import { IonSearchbar } from '@ionic/angular/ion-searchbar';
+import { dayjs } from '#domain/dates';
+import type { DiscountCode } from '#domain/discounts';
+import type { Data } from '#domain/documents';
+import { UserSearchPosService } from '../../accounts/user-search-pos.service';
+import { live } from '../../core/live';
+import { PeopleService } from '../../core/people.service';
+import type { Help } from '../../kit/editor-help.modal';
+import { EditorPageComponent } from '../../kit/editor-page.component';
+import { type Choice, type EditorTab, rulesOf } from '../../kit/field-rows';
+import { RowDirective } from '../../kit/field-rows.component';
+import { groupChoices } from '../../kit/group-choices';
+import { ListRowComponent } from '../../kit/list-row.component';
+import { PickerFieldComponent } from '../../kit/picker-field.component';
+import { DATABASE } from '../../platform/hosts';
+import { codeDraft } from './code-draft';
+
+const help: Help = { paragraphs: [], lessons: 'discount' };
+
+/** Adds, edits and deletes one discount code. */
+@Component({
+  selector: 'discount-code-crud',
+  imports: [EditorPageComponent, IonSearchbar, ListRowComponent, PickerFieldComponent, RowDirective, TitleCasePipe],
+  template: `
+    <app-editor-page
+      heading="Discount"
+      listRoute="/checkout/manager/discount"
+      [draft]="draft"
+      [form]="form"
+      [help]="help"
+      [texts]="{ added: 'Saved discount', saved: 'Saved discount' }"
+      [tabs]="tabs"
+      [history]="false"
+    >
+      <ng-template appRow="onlyUid">
+        @if (draft.record().onlyUid; as uid) {
+          <app-picker-field [filled]="true" [label]="'Limited to Uid: ' + uid" (clear)="clearUser()">{{
+            person() | titlecase
+          }}</app-picker-field>
+        } @else {
+          <div class="search">
+            <ion-searchbar
+              placeholder="first name"
+              [debounce]="2000"
+              [value]="search.firstName()"
+              (ionInput)="search.firstName.set($event.detail.value ?? '')"
+            />
+            <ion-searchbar
+              placeholder="last name"
+              [debounce]="2000"
+              [value]="search.lastName()"
+              (ionInput)="search.lastName.set($event.detail.value ?? '')"
+            />
+          </div>
+          @if (search.displaySearch()) {
+            @for (user of search.users(); track user.id) {
+              <app-list-row
+                opens
+                class="capitalize"
+                icon="person-circle-outline"
+                [detail]="false"
+                [image]="user.photo"
+                [heading]="(user.firstName ?? '') + ' ' + (user.lastName ?? '')"
+                (press)="setUser(user.id)"
+              />
+            } @empty {
+              @if (search.users.loading()) {
+                <p class="muted">Searching …</p>
+              } @else {
+                <p class="none">no matching users found, please try again or complete as guest</p>
+              }
+            }
+          }
+        }
+      </ng-template>
+    </app-editor-page>
+  `,
+  styles: `
+    .search {
+      display: flex;
+      padding: var(--space-8);
+    }
+    p {
+      margin: 0;
+      padding: var(--space-4) var(--space-16) var(--space-16);
+    }
+    .none {
+      color: var(--ion-color-danger);
+    }
+  `,
+})
+export class DiscountCodesCrud {
+  private readonly database = inject(DATABASE);
+  private readonly people = inject(PeopleService);
+  protected readonly search = inject(UserSearchPosService);
+  protected readonly help = help;
+
+  private readonly bookables = this.choicesOf('bookables/bookables/bookables', 'name');
+  private readonly products = this.choicesOf('products', 'title');
+
+  protected readonly tabs: readonly EditorTab<DiscountCode>[] = [
+    {
+      value: 'code',
+      label: 'Code',
+      rows: [
+        { key: 'name', label: 'Name', control: 'text', placeholder: '...' },
+        {
+          key: 'type',
+          label: 'Code Type',
+          control: 'choice',
+          choices: ['percentage', 'fixed'].map((type) => ({ value: type, label: type })),
+        },
+        { key: 'fixedDiscount', label: 'Fixed Discount ($)', control: 'number', placeholder: '...', when: ({ type }) => type === 'fixed' },
+        {
+          key: 'percentage',
+          label: 'Percentage Discount (%)',
+          control: 'number',
+          placeholder: '...',
+          when: ({ type }) => type === 'percentage',
+        },
+        { key: 'code', label: 'Code', control: 'text', placeholder: '...' },
+      ],
+    },
+    {
+      value: 'limitUsage',
+      label: 'Limit Usage',
+      rows: [
+        {
+          key: 'expiryDate',
+          label: 'Expiry Date',
+          control: 'date',
+          // It can be used all that day
+          also: ({ expiryDate }) => ({ expiryDate: expiryDate && dayjs(expiryDate).endOf('day').toDate() }),
+        },
+        {
+          key: 'restrictedUse',
+          label: 'Limit Usage to',
+          control: 'choice',
+          choices: [
+            { value: 'purchases', label: 'purchases' },
+            { value: 'bookings', label: 'bookings' },
+            { value: null, label: 'either' },
+          ],
+        },
+        {
+          key: 'onlyBookable',
+          label: 'Limit to Bookable',
+          control: 'choice',
+          placeholder: 'select',
+          search: true,
+          choices: this.bookables,
+          when: ({ restrictedUse }) => restrictedUse === 'bookings',
+        },
+        {
+          key: 'onlyProduct',
+          label: 'Limit to Product',
+          control: 'choice',
+          placeholder: 'select',
+          search: true,
+          choices: this.products,
+          when: ({ restrictedUse }) => restrictedUse === 'purchases',
+        },
+        { key: 'firstPurchase', label: 'First Purchase', control: 'toggle' },
+        { key: 'singleUse', label: 'Single Use', control: 'toggle' },
+      ],
+    },
+    {
+      value: 'limitUsers',
+      label: 'Limit Users',
+      rows: [
+        {
+          key: 'onlyGroup',
+          label: 'Only Segemnt',
+          control: 'choice',
+          placeholder: 'select',
+          search: true,
+          choices: orNone(groupChoices(), 'none'),
+          when: ({ onlyUid }) => !onlyUid,
+        },
+        { key: 'onlyUid', label: 'Only User', control: 'own', when: ({ onlyGroup }) => !onlyGroup },
+        { key: 'autoApply', label: 'Auto Apply', control: 'toggle', when: ({ onlyUid, onlyGroup }) => !!(onlyUid || onlyGroup) },
+      ],
+    },
+  ];
+  protected readonly draft = codeDraft(inject(ActivatedRoute).snapshot.paramMap.get('dcid'));
+  protected readonly form = form(this.draft.record, (code) => {
+    rulesOf(this.tabs)(code);
+    validate(code.code, ({ value }) => (this.draft.id() || value() ? null : { kind: 'code', message: 'Code is missing' }));
+  });
+
+  protected readonly person = computed(() => {
+    const uid = this.draft.record().onlyUid;
+    const { firstName, lastName } = (uid && this.people.byId([uid])[0]) || {};
+    return [firstName, lastName].filter(Boolean).join(' ');
+  });
+
+  protected setUser(onlyUid: string) {
+    this.draft.record.update((code) => ({ ...code, onlyUid }));
+  }
+
+  protected clearUser() {
+    this.draft.record.update((code) => ({ ...code, onlyUid: null }));
+    this.search.clear();
+  }
+
+  private choicesOf(collection: string, name: string) {
+    const records = live(() => this.database.collection<Data>(collection).orderBy('index'), []);
+    return orNone(
+      () => (records.loading() ? null : records().map((record) => ({ value: record['id'], label: record[name] ?? '' }))),
+      'None',
+    );
+  }
+}
+
+const orNone = (choices: () => Choice[] | null, none: string) => () => {
+  const found = choices();
+  return found && [...found, { value: null, label: none }];
+};

@@ -1,0 +1,126 @@
+import { Component, computed, effect, inject, untracked } from '@angular/core';
+import { form } from '@angular/forms/signals';
+import { ActivatedRoute } from '@angular/router';
+import { countryList } from '#domain/countries';
+import { type ShippingMethodRecord, newShippingMethod, shippingMethodsPath } from '#domain/shipping';
+import { AuthService } from '../../core/auth.service';
+import { LocationService } from '../../core/location.service';
+import { draft } from '../../kit/draft';
+import type { Help } from '../../kit/editor-help.modal';
+import { EditorPageComponent } from '../../kit/editor-page.component';
+import { type EditorTab, rulesOf } from '../../kit/field-rows';
+import { groupChoices } from '../../kit/group-choices';
+
+const help: Help = { paragraphs: [], lessons: 'shipping' };
+
+/** Adds, edits and deletes one way of shipping. */
+@Component({
+  selector: 'shipping-method-crud',
+  imports: [EditorPageComponent],
+  template: `
+    <app-editor-page
+      heading="Shipping Method"
+      listRoute="/checkout/manager/shipping-methods"
+      [draft]="draft"
+      [form]="form"
+      [help]="help"
+      [texts]="{ added: 'Added shipping', saved: 'Saved shipping' }"
+      [tabs]="tabs"
+      [history]="false"
+    />
+  `,
+})
+export class ShippingMethodCrud {
+  private readonly auth = inject(AuthService);
+  private readonly locations = inject(LocationService);
+  private readonly smid = inject(ActivatedRoute).snapshot.paramMap.get('smid');
+  protected readonly help = help;
+
+  protected readonly tabs: readonly EditorTab<ShippingMethodRecord>[] = [
+    {
+      value: 'shipping',
+      label: 'Shipping',
+      rows: [
+        { key: 'name', label: 'Name', control: 'text', placeholder: '...' },
+        { key: 'description', label: 'Description', control: 'text', placeholder: '...' },
+        { key: 'price', label: 'Price', control: 'number', placeholder: '...' },
+        {
+          key: 'gst',
+          label: 'Tax',
+          control: 'choice',
+          placeholder: 'Select',
+          choices: [
+            { value: 'inclusive', label: 'Inclusive' },
+            { value: 'notApplicable', label: 'Not Applicable' },
+          ],
+          when: () => this.auth.developer(),
+        },
+        { key: 'requiresAddress', label: 'Requires Address', control: 'toggle' },
+      ],
+    },
+    {
+      value: 'disabled',
+      label: 'Disabled',
+      rows: [
+        { key: 'disabled', label: 'Disabled', control: 'toggle' },
+        { key: 'disabledMessage', label: 'Disabled Message', control: 'text', placeholder: '...' },
+      ],
+    },
+    {
+      value: 'hurdle',
+      label: 'Price Hurdle',
+      rows: [
+        { key: 'makeFreeIfOverPriceHurdle', label: 'Free Shipping Over Hurdle', control: 'toggle' },
+        { key: 'freeShippingPriceHurdle', label: 'Free Price Hurdle', control: 'number', placeholder: 'price' },
+      ],
+    },
+    {
+      value: 'restrict',
+      label: 'Restrict Use',
+      rows: [
+        {
+          key: 'restrictToCountries',
+          label: 'Restrict to Countries',
+          control: 'choice',
+          placeholder: 'select',
+          several: true,
+          search: true,
+          choices: countryList.map((name) => ({ value: name, label: name })),
+        },
+        {
+          key: 'requiredGroups',
+          label: 'Only Show Segment',
+          control: 'choice',
+          placeholder: 'select',
+          several: true,
+          choices: groupChoices(),
+        },
+        {
+          key: 'availableAt',
+          label: 'Available At',
+          control: 'choice',
+          placeholder: 'select',
+          several: true,
+          choices: () => (this.locations.loading() ? null : this.locations.locations().map(({ id, name }) => ({ value: id, label: name }))),
+        },
+      ],
+    },
+  ];
+  protected readonly draft = draft<ShippingMethodRecord>({
+    collection: shippingMethodsPath,
+    id: () => this.smid,
+    fresh: () => newShippingMethod(this.locations.locationsStrings()),
+    changeType: 'shippingMethods',
+  });
+  protected readonly form = form(this.draft.record, rulesOf(this.tabs));
+
+  constructor() {
+    // Whoever opens this page first is here before the locations are
+    const late = computed(() => this.draft.state() === 'new' && !this.locations.loading());
+    effect(() => {
+      if (!late()) return;
+      const availableAt = untracked(this.locations.locationsStrings);
+      this.draft.record.update((method) => (method.availableAt.length ? method : { ...method, availableAt }));
+    });
+  }
+}
