@@ -20,7 +20,7 @@ test('no page, status bar type or guard got lost', () => {
     );
   assert.equal(routeTable.length, 252);
   assert.equal(new Set(pageRoutes.map(({ path }) => path)).size, 248);
-  assert.equal(new Set(pageRoutes.map(({ page }) => page)).size, 191);
+  assert.equal(new Set(pageRoutes.map(({ page }) => page)).size, 192);
   assert.deepEqual(count(pageRoutes.map((route) => route.statusbarType)), { staff: 119, user: 109, sign: 3, '': 17 });
   assert.deepEqual(count(pageRoutes.map((route) => route.guard)), { GuardGuard: 24, ManagerGuard: 3, StaffGuard: 135, '': 86 });
 });

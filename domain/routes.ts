@@ -117,7 +117,7 @@ const rows = [
   ['form-manager/:fid',                            'staff', 'StaffGuard',   'FormCrudModule'],
   ['form-collection-manager',                      'staff', 'StaffGuard',   'FormCollectionsManagerModule'],
   ['form-review',                                  'staff', 'StaffGuard',   'FormSubmissionsManagerModule'],
-  ['form-review/form-submission-detail-staff',     'staff', 'StaffGuard',   'FormSubmissionDetailPageModule'],
+  ['form-review/form-submission-detail-staff',     'staff', 'StaffGuard',   'FormSubmissionDetailStaffPageModule'],
 
   // Rewards
   ['reward-groups',                                'user',  '',             'CounterGroupsIndexModule'],

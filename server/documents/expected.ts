@@ -21,6 +21,8 @@ export const expected: QuerySpec[] = [
   ask('subscriptionPayments', ['uid']),
   ask('formSubmissions', ['uid']),
   ask('interactions', ['interactorId']),
+  // Staff have one location's queue before them.
+  ask('formSubmissions', ['location'], 'submissionTime'),
   // Who hears of what is new at a location.
   { ...ask('groups', ['id']), group: true },
 ];

@@ -1,0 +1,122 @@
+import { DatePipe } from '@angular/common';
+import { Component, computed, inject } from '@angular/core';
+import { Router } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import type { FormSubmissionRecord } from '#domain/forms/form';
+import { receivedForm } from '#domain/forms/received';
+import { AnalyticsService } from '../../core/analytics.service';
+import { followCopies } from '../../core/copies';
+import { live } from '../../core/live';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { UserDetailService } from '../../core/user-detail.service';
+import type { Help } from '../../kit/editor-help.modal';
+import { EmptyComponent } from '../../kit/empty.component';
+import { StaffPageComponent } from '../../kit/staff-page.component';
+import { DATABASE } from '../../platform/hosts';
+import { statusFlow } from '../../statuses/status-flow';
+import { FormDataComponent } from '../answering/form-data.component';
+import { FormService } from '../form.service';
+
+type Submission = FormSubmissionRecord & { id: string };
+
+const help: Help = { paragraphs: [], lessons: 'forms' };
+
+/** What a member has handed in, with all answers, and where it goes from here. */
+@Component({
+  selector: 'app-form-submission-detail',
+  imports: [DatePipe, EmptyComponent, FormDataComponent, IonButton, IonFooter, IonIcon, IonToolbar, StaffPageComponent],
+  template: `
+    <app-staff-page heading="Form Submission" badge="Manager" backTo="/controls" [help]="help">
+      @if (record()?.uid; as uid) {
+        <ion-button actions fill="clear" aria-label="Member" (click)="router.navigateByUrl('/controls/users/' + uid)">
+          <ion-icon slot="icon-only" name="person" aria-hidden="true" />
+        </ion-button>
+      }
+      @if (record(); as record) {
+        <h2>{{ form().name }}</h2>
+        <p>{{ record.submissionTime | date: 'h:mm a dd/MM/yyyy' }}</p>
+        @for (item of form().items; track $index) {
+          <app-form-data [form]="form()" [itemId]="item.id" />
+        }
+      } @else {
+        <app-empty icon="document-outline" />
+      }
+      @if (record() && !record()!.archived) {
+        <ion-footer>
+          <ion-toolbar>
+            <div class="foot">
+              @if (next(); as next) {
+                <ion-button expand="block" (click)="advanceOrderStatus(next)">
+                  <ion-icon slot="start" name="caret-forward" aria-hidden="true" />
+                  Mark Submission "{{ next }}"
+                </ion-button>
+              }
+              <ion-button expand="block" [fill]="next() ? 'outline' : 'solid'" (click)="archiveOrder()">
+                <ion-icon slot="start" name="file-tray" aria-hidden="true" />
+                Archive
+              </ion-button>
+            </div>
+          </ion-toolbar>
+        </ion-footer>
+      }
+    </app-staff-page>
+  `,
+  styles: `
+    h2 {
+      margin: var(--space-12) 0 0;
+      font-size: var(--text-24);
+      text-transform: capitalize;
+    }
+    p {
+      margin: var(--space-4) 0 var(--space-16);
+      color: var(--muted);
+    }
+    app-form-data {
+      margin-bottom: var(--space-12);
+    }
+  `,
+})
+export class FormSubmissionDetailPage {
+  private readonly database = inject(DATABASE);
+  private readonly details = inject(UserDetailService);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly forms = inject(FormService);
+  private readonly flow = statusFlow('formSubmissions');
+  protected readonly router = inject(Router);
+  protected readonly help = help;
+
+  private readonly selected = computed(() => this.details.selectedFormSubmission() as Submission | null);
+  private readonly followed = live(() => {
+    const selected = this.selected();
+    return selected && followCopies<Submission>(this.database, 'formSubmissions', selected);
+  });
+  /** Where nobody has a copy any more, it has been archived, and its member has deleted theirs. */
+  protected readonly record = computed((): Submission | null => {
+    const selected = this.selected();
+    if (!selected || this.followed() === undefined) return selected;
+    return this.followed() ?? { ...selected, archived: true };
+  });
+  protected readonly form = computed(() => {
+    const { form, formId } = this.record() ?? {};
+    return receivedForm(
+      form,
+      this.forms.forms().find(({ id }) => id === formId),
+    );
+  });
+  protected readonly next = computed(() => this.record() && this.flow.next(this.record()!));
+
+  constructor() {
+    inject(AnalyticsService).logPage('Submission', null, 'document', null, this.router.url);
+  }
+
+  protected advanceOrderStatus(next: string) {
+    return this.flow.move(this.record()!, next);
+  }
+
+  protected async archiveOrder() {
+    if (await this.flow.archive(this.record()!)) await this.feedback.presentAlert('Archived', null, 'Sucessfully archived');
+  }
+}

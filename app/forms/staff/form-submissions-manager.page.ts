@@ -1,0 +1,103 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonList } from '@ionic/angular/ion-list';
+import type { FormSubmissionRecord } from '#domain/forms/form';
+import { AuthService } from '../../core/auth.service';
+import { live } from '../../core/live';
+import { UserDetailService } from '../../core/user-detail.service';
+import type { Help } from '../../kit/editor-help.modal';
+import { EmptyComponent } from '../../kit/empty.component';
+import { ListRowComponent } from '../../kit/list-row.component';
+import { StaffPageComponent } from '../../kit/staff-page.component';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { DATABASE } from '../../platform/hosts';
+import { StatusFilterComponent } from '../../statuses/status-filter.component';
+import { statusFlow } from '../../statuses/status-flow';
+
+type Submission = FormSubmissionRecord & { id: string };
+
+const help: Help = {
+  paragraphs: [
+    'Welcome to the Submissions Manager',
+    'Here you review and manage the forms that members have submitted at your location.',
+    'Each row shows the name of the member, the form, and the status that the submission has reached.',
+    'Press a status to see only the submissions that stand there. The :close: button shows all of them again.',
+    'Press a submission to see its answers, to move it on to the next status, or to archive it.',
+    'The :archive: button at the top right archives all the submissions that are listed.',
+    'If you have any questions, press below to watch extensive video lessons on forms.',
+  ],
+  lessons: 'forms',
+};
+
+/** What members of this location have handed in, the newest first, until it is archived. */
+@Component({
+  selector: 'form-submissions-manager',
+  imports: [EmptyComponent, IonButton, IonIcon, IonList, ListRowComponent, StaffPageComponent, StatusFilterComponent],
+  template: `
+    <app-staff-page heading="Form Submissions" badge="Manager" backTo="/controls" [help]="help">
+      <ion-button actions fill="clear" aria-label="Archive all" [disabled]="!submissions().length" (click)="archiveAll()">
+        <ion-icon slot="icon-only" name="archive" aria-hidden="true" />
+      </ion-button>
+      <ng-container ngProjectAs="[top]">
+        @if (flow.steps()?.length) {
+          <app-status-filter [steps]="flow.steps()!" [(status)]="currentStatus" />
+        }
+      </ng-container>
+      @if (submissions().length) {
+        <ion-list>
+          @for (submission of submissions(); track submission.id) {
+            <app-list-row
+              opens
+              class="capitalize pictures"
+              icon="person"
+              [image]="submission.profileImage"
+              [heading]="submission.status + ' - ' + (submission.name || 'name unknown')"
+              [line]="submission.form?.name"
+              (press)="seeFormDetail(submission)"
+            />
+          }
+        </ion-list>
+      } @else {
+        <app-empty [of]="queue" [loading]="!auth.viewerKnown()" icon="checkbox-outline" />
+      }
+    </app-staff-page>
+  `,
+})
+export class FormSubmissionsManager {
+  protected readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly details = inject(UserDetailService);
+  private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
+  protected readonly help = help;
+  protected readonly flow = statusFlow('formSubmissions');
+
+  private readonly location = computed(() => (this.auth.userObject() ? this.auth.getCurrentActiveLocationLid() : null));
+  protected readonly queue = live(() => {
+    const location = this.location();
+    if (!location) return null;
+    return this.database.collection<Submission>('formSubmissions').where('location', '==', location).orderBy('submissionTime', 'desc');
+  }, []);
+  protected readonly currentStatus = signal<string | null>(null);
+  protected readonly submissions = computed(() => {
+    const status = this.currentStatus();
+    return status === null ? this.queue() : this.queue().filter((submission) => submission.status === status);
+  });
+
+  constructor() {
+    this.flow.count(this.location, this.queue);
+  }
+
+  protected seeFormDetail(submission: Submission) {
+    this.details.selectedFormSubmission.set(submission);
+    return this.router.navigateByUrl('/form-review/form-submission-detail-staff');
+  }
+
+  protected async archiveAll() {
+    const listed = this.submissions();
+    const message = `Do you want to archive all ${listed.length} form submissions that are listed?`;
+    if (await this.overlays.confirm('Archive all', message, 'Archive')) await this.flow.archiveAll(listed);
+  }
+}

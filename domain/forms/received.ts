@@ -1,0 +1,45 @@
+import { isMap } from '../values.ts';
+import type { FormField, FormFieldConfiguration, FormRecord } from './form.ts';
+
+/** The parts of a form that somebody needs who reads the answers. */
+export type ReceivedForm = Pick<FormRecord, 'name' | 'items'>;
+
+/**
+ * The form that came with a submission, as staff may open it. Its member can have written anything into this copy, so it is
+ * put back into the shape of a form. A pattern counts only where the business's own form has the same: a bad one never ends.
+ */
+export function receivedForm(received: unknown, own: Pick<FormRecord, 'items'> | null | undefined): ReceivedForm {
+  const form = isMap(received) ? received : {};
+  const items = listOf(form['items']).filter((item) => isMap(item) && typeof item['id'] === 'string') as FormField[];
+  return {
+    name: text(form['name']),
+    items: items.map((item) => ({
+      ...item,
+      name: text(item.name),
+      value: answer(item),
+      configurations: settings(item.configurations, own?.items.find(({ id }) => id === item.id)?.configurations),
+    })),
+  };
+}
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+const isPlain = (value: unknown) => value === null || typeof value !== 'object' || value instanceof Date;
+const text = (value: unknown): string | null => (value == null || !isPlain(value) ? null : String(value));
+
+function answer({ type, value }: FormField): unknown {
+  if (type === 'map') return isMap(value) ? value : null;
+  if (type === 'array') return listOf(value).filter(isMap);
+  if (type === 'checkbox_select' && Array.isArray(value)) return value.filter(isPlain);
+  return isPlain(value) ? value : null;
+}
+
+function settings(received: unknown, own: readonly FormFieldConfiguration[] = []): FormFieldConfiguration[] {
+  return listOf(received).flatMap((setting) => {
+    if (!isMap(setting) || typeof setting['key'] !== 'string') return [];
+    const { key, value } = setting;
+    const safe = Array.isArray(value) ? value.filter(isPlain).map(String) : text(value);
+    if (key === 'link_replacer' && !own.some((other) => other.key === key && other.value === safe)) return [];
+    if (key === 'form_id' && !/^[\w-]+$/.test(String(safe))) return [];
+    return [{ key, value: safe }];
+  });
+}

@@ -1,0 +1,98 @@
+import assert from 'node:assert/strict';
+import { setTimeout as pause } from 'node:timers/promises';
+import { copiesOf } from '#domain/copies';
+import { newField, newForm, newSubmission } from '#domain/forms/form';
+import { locationsPath, newLocation } from '#domain/locations';
+import { journey, type Start } from './browser.ts';
+
+const answered = (value: string) => ({
+  ...newForm(),
+  id: 'waiver',
+  name: 'waiver',
+  items: [{ ...newField('injury'), name: 'Any injury?', type: 'text_area' as const, value }],
+});
+
+/** A member whose forms arrive at the business's first location, or elsewhere. */
+async function memberOf({ business }: Start) {
+  const { uid } = await business.member();
+  return {
+    uid,
+    submits(id: string, name: string, answer = 'No', location: string | null = null) {
+      const form = answered(answer);
+      const data = { ...newSubmission(), id, uid, name, location, form, formId: form.id, submissionTime: new Date(), submitted: true };
+      const { business: inQueue, member } = copiesOf('formSubmissions', data);
+      return business.documents.write([inQueue, member!].map((path) => ({ type: 'set', path, data })));
+    },
+  };
+}
+
+const archived = ({ business }: Start) => business.documents.query({ collection: 'formSubmissionArchive', where: [], order: [] });
+
+journey('staff name the steps, and take a form that arrives through them into the archive', async (start) => {
+  const { documents } = start.business;
+  await documents.write([
+    { type: 'set', path: `${locationsPath}/zoo`, data: { ...newLocation('Australia/Perth'), id: 'zoo', name: 'Zoo' } },
+  ]);
+  const { uid, submits } = await memberOf(start);
+  const sam = await start.person('staff', { at: '#/form-manager/settings' });
+  await sam.tap('Add Status');
+  await sam.fill('Name', 'Checked');
+  await sam.page.getByRole('button', { name: 'Add', exact: true }).click();
+  await sam.see('2 - checked');
+  await sam.tap('Save');
+  await sam.see('Saved');
+  const names = documents.read('forms/formSettings')!['formStatus'].map(({ name }: { name: string }) => name);
+  assert.deepEqual(names, ['received', 'checked']);
+
+  await sam.open('#/form-review');
+  await sam.see('None');
+  await submits('elsewhere', 'tim', 'No', 'zoo');
+  await submits('a', 'anna bell', 'My left knee');
+  await sam.tap('received - anna bell');
+  await sam.see('My left knee');
+  assert.equal(await sam.page.getByText('tim').count(), 0);
+
+  await sam.tap('Mark Submission "checked"');
+  await sam.seeNoMore('Mark Submission');
+  const member = `users/${uid}/forms/a`;
+  assert.deepEqual([documents.read('formSubmissions/a')!['status'], documents.read(member)!['status']], ['checked', 'checked']);
+  await sam.tap('Archive');
+  await sam.see('Sucessfully archived');
+  await sam.tap('OK');
+  await sam.seeNoMore('Archive');
+  assert.deepEqual([documents.read('formSubmissions/a'), documents.read(member)!['archived']], [null, true]);
+  assert.deepEqual(
+    archived(start).map(({ id, status }) => [id, status]),
+    [['a', 'checked']],
+  );
+  await sam.tap('Back');
+  await sam.see('None');
+});
+
+journey('staff archive what they have filtered, also what its member has deleted', async (start) => {
+  const { documents } = start.business;
+  const steps = ['received', 'checked'].map((name) => ({ name }));
+  await documents.write([{ type: 'merge', path: 'forms/formSettings', data: { formStatus: steps } }]);
+  const { uid, submits } = await memberOf(start);
+  for (const id of ['a', 'b', 'c']) await submits(id, `anna ${id}`);
+  await documents.write([{ type: 'update', path: 'formSubmissions/c', changes: [['status', 'checked']] }]);
+  await documents.write([{ type: 'delete', path: `users/${uid}/forms/a` }]);
+
+  const sam = await start.person('staff', { at: '#/form-review', width: 1280 });
+  await sam.see('checked - anna c');
+  await sam.tap('Received');
+  await sam.seeNoMore('checked - anna c');
+  await sam.tap('Archive all');
+  await sam.see(/archive all 2 form submissions/);
+  await sam.tap('Archive');
+  await sam.see('None');
+  await sam.tap('Received');
+  await sam.see('checked - anna c');
+  const ids = archived(start).map(({ id }) => id);
+  assert.deepEqual([ids, documents.read(`users/${uid}/forms/b`)!['archived']], [['a', 'b'], true]);
+
+  const [location] = documents.query({ collection: locationsPath, where: [], order: [] });
+  const counts = () => documents.read(`staffDisplay/${location!['id']}`)!['formStatus'];
+  for (let tries = 0; counts().length === 0 && tries < 100; tries++) await pause(20);
+  assert.deepEqual(counts(), [2, 1], 'as they were when the list was opened');
+});
