@@ -14,6 +14,8 @@ const ways: Partial<Record<Who, Record<string, string>>> = {
     '#/controls/tools': 'RELATORS',
     '#/location/manager': 'Studio',
     [`#/location/manager/${firstLocation}`]: 'Display Name',
+    '#/form-manager/settings': '1 - received',
+    '#/form-review': 'None',
     '#/contentContainerManager': 'Page Collections',
     '#/contentManager?collectionId=add': 'Detail',
     '#/pages/manager?mode=features': 'Memberships',

@@ -13,6 +13,7 @@ export const formCollections: CollectionPages<FormCollectionRecord, FormRecord> 
   changeType: 'formCollections',
   saved: 'Saved collection',
   itemType: 'form',
+  capitalizesItems: true,
   tabs: [
     { value: 'details', label: 'Details', rows: aboutRows({}) },
     { value: 'restrict', label: 'Restrict', restrict: restrictLines.filter((line) => line !== 'authStates') },

@@ -53,7 +53,7 @@ const help: Help = {
               class="capitalize pictures"
               icon="person"
               [image]="submission.profileImage"
-              [heading]="submission.status + ' - ' + (submission.name || 'name unknown')"
+              [heading]="(submission.status ? submission.status + ' - ' : '') + (submission.name || 'name unknown')"
               [line]="submission.form?.name"
               (press)="seeFormDetail(submission)"
             />

@@ -33,6 +33,8 @@ export interface CollectionPages<C extends Data = Data, I extends Data = Data> e
   itemType: string;
   /** Items of some features can't be put in each other's place. */
   merge?: false;
+  /** Names of items are shown with capital letters, as those of collections are. */
+  capitalizesItems?: true;
   /** Items can only be added once the collection has all that it needs. */
   addWhenComplete?: true;
   /** The settings of a collection. */
