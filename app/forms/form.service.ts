@@ -1,6 +1,6 @@
 import { type WritableSignal, Injector, Service, inject, runInInjectionContext, signal, untracked } from '@angular/core';
 import { withField } from '#domain/forms/answers';
-import { isShown, optionsOf, returnConfigurationValueByKey, settingOf, unanswered } from '#domain/forms/fields';
+import { isShown, optionsOf, settingOf, unanswered } from '#domain/forms/fields';
 import {
   type FormField,
   type FormRecord,
@@ -13,7 +13,6 @@ import { optionsQuery, withOptions } from '#domain/forms/option-queries';
 import { Templates } from '../content/templates.service';
 import { AuthService } from '../core/auth.service';
 import { type Live, live } from '../core/live';
-import { UiFeedbackService } from '../core/ui-feedback.service';
 import { queryOf } from '../platform/documents/query-of';
 import { DATABASE } from '../platform/hosts';
 
@@ -25,7 +24,6 @@ export type Filling = WritableSignal<FormSubmissionRecord>;
 export class FormService {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
-  private readonly feedback = inject(UiFeedbackService);
   private readonly injector = inject(Injector);
   private readonly templates = inject(Templates);
 
@@ -40,8 +38,6 @@ export class FormService {
   readonly formSettings = live(() => this.database.doc<FormSubmissionSettings>(formSettingsPath), null);
   /** The form that a list hands to the page that shows it. */
   readonly selectedForm = signal<FormRecord | null>(null);
-
-  readonly returnConfigurationValueByKey = returnConfigurationValueByKey;
 
   /** Whether the field is shown, with the answers that the others have now. */
   displayForConditionalCheck(field: FormField, fields: readonly FormField[]): boolean {
@@ -73,10 +69,5 @@ export class FormService {
   async subordinateForm(field: FormField): Promise<FormRecord | null> {
     const id = settingOf(field, 'form_id');
     return id ? this.database.collection<FormRecord>(formsPath).doc(id).get() : null;
-  }
-
-  async saveSettings(settings: FormSubmissionSettings): Promise<void> {
-    const write = this.database.doc(formSettingsPath).set({ ...settings });
-    if (await this.feedback.saved(write)) await this.feedback.presentToast('Saved', 1000);
   }
 }

@@ -46,6 +46,7 @@ import type { Choice } from './field-rows';
       color: inherit;
       font: inherit;
       text-align: start;
+      text-transform: inherit;
       cursor: pointer;
       content-visibility: auto;
       contain-intrinsic-height: auto 53px;

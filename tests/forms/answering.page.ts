@@ -33,6 +33,7 @@ const items = [
     select_display: 'modal',
     checkbox_options: ['yoga', 'boxing', 'rowing'],
     select_modal_searchable: 'yes',
+    select_modal_filter_options: 'ing,yoga',
   }),
   field('Birthday', 'date'),
   field('Any injury', 'toggle'),
