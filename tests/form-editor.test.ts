@@ -5,10 +5,15 @@ import type { Person } from './person.ts';
 
 const formsOf = ({ business }: Start) => business.business.documents.query({ collection: formsPath, where: [], order: [] }) as FormRecord[];
 
-async function addField(person: Person, type: string, name: string, more: () => Promise<unknown> = () => Promise.resolve()) {
+async function beginField(person: Person, type: string, name: string) {
   await person.tap('Add a field');
+  await person.see('What do people answer?');
   await person.tap(type);
   await person.fill('Name', name);
+}
+
+async function addField(person: Person, type: string, name: string, more: () => Promise<unknown> = () => Promise.resolve()) {
+  await beginField(person, type, name);
   await more();
   await person.tap('Add');
   await person.seeNoMore('Add Field');
@@ -85,9 +90,7 @@ journey('two staff work on the fields of one form, and nothing is lost', async (
   ]);
 
   // A name under which its answers would be lost
-  await ben.tap('Add a field');
-  await ben.tap('Text');
-  await ben.fill('Name', 'count');
+  await beginField(ben, 'Text', 'count');
   await ben.tap('Add');
   await ben.see(/Another field is called “count”/);
   await ben.tap('Close');
