@@ -31,7 +31,7 @@ const defaultOf = (field: FormField): string | null => {
   }
 };
 
-export interface FieldKind extends ElementKind<FormField> {
+export interface FieldKind extends ElementKind<FormField>, Pick<FormAround, 'form'> {
   /** What can be chosen where a condition is about a select. */
   options(field: FormField): readonly Choice[];
 }
@@ -223,6 +223,7 @@ export function fieldKind({ form, stored, groups }: FormAround): FieldKind {
   return {
     name: 'Field',
     options,
+    form,
     fresh: () => newField(newId()),
     rows,
     icon: ({ type }) => typeOf(type)?.icon ?? 'help-outline',

@@ -1,18 +1,17 @@
 import { inject } from '@angular/core';
-import { type FormRecord, formsPath } from '#domain/forms/form';
-import { live } from '../../../core/live';
+import type { FormRecord } from '#domain/forms/form';
 import type { Choice } from '../../../kit/field-rows';
-import { DATABASE } from '../../../platform/hosts';
+import { FormService } from '../../form.service';
 
 /** All forms, for a field that is filled in with one of them. Those that are made for it come first. */
-export function formChoices(wanted: () => boolean): () => readonly Choice[] | null {
-  const database = inject(DATABASE);
-  const forms = live(() => (wanted() ? database.collection<FormRecord>(formsPath) : null), []);
+export function formChoices(): () => readonly Choice[] | null {
+  const service = inject(FormService);
   const place = ({ subordinate }: FormRecord) => (subordinate ? 0 : 1);
   return () =>
-    forms.loading()
+    service.forms.loading()
       ? null
-      : forms()
+      : service
+          .forms()
           .toSorted((a, b) => place(a) - place(b))
           .map(({ id, name }) => ({ value: id, label: name || 'unnamed' }));
 }

@@ -50,7 +50,7 @@ export class FormItemConfigurationCrudModal {
   protected readonly keyOnly: readonly FieldRow<Any>[] = [
     { label: 'Key', control: 'reading', text: (setting) => this.element().kind.title!(setting, 0) },
   ];
-  protected readonly forms = formChoices(() => this.element().record().key === 'form_id');
+  protected readonly forms = formChoices();
 
   protected readonly note = computed(() => {
     const { record, isNew, kind } = this.element();

@@ -1,13 +1,14 @@
-import { Component, Injector, afterNextRender, computed, inject, input } from '@angular/core';
+import { Component, Injector, afterNextRender, computed, inject, input, linkedSignal } from '@angular/core';
 import { type FieldTree, FormField as FormFieldDirective } from '@angular/forms/signals';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { defaultText, defaultValue } from '#domain/forms/answers';
+import { begun, defaultText, defaultValue } from '#domain/forms/answers';
 import { returnConfigurationValueByKey, selectKind, settingOf } from '#domain/forms/fields';
-import type { FieldType, FormField, FormFieldConfiguration } from '#domain/forms/form';
+import { type FieldType, type FormField, type FormFieldConfiguration, newSubmission } from '#domain/forms/form';
 import { ChoiceFieldComponent } from '../../../kit/choice-field.component';
 import type { ElementDraft } from '../../../kit/element-draft';
 import { ElementModalComponent } from '../../../kit/element-modal.component';
 import { FieldRowsComponent, RowDirective } from '../../../kit/field-rows.component';
+import { FormItemComponent } from '../../answering/form-item.component';
 import type { FieldKind } from './field-kind';
 import { formItemTypes } from './field-types';
 import { formChoices } from './form-choices';
@@ -20,6 +21,7 @@ import { type TypedAs, TypedFieldComponent, lineByLine } from './typed-field.com
     ChoiceFieldComponent,
     ElementModalComponent,
     FieldRowsComponent,
+    FormItemComponent,
     FormFieldDirective,
     IonIcon,
     RowDirective,
@@ -39,6 +41,16 @@ import { type TypedAs, TypedFieldComponent, lineByLine } from './typed-field.com
           }
         </div>
       } @else {
+        <h2 class="section">Members see</h2>
+        <div class="list" inert>
+          <app-form-item
+            [mode]="kind().form().displaySlides ? 'card_label_top' : 'item_label_left'"
+            [showDetail]="kind().form().wrapFieldDescriptions"
+            [item]="filling().form!.items[0]!"
+            [formSubmission]="filling"
+          />
+        </div>
+        <h2 class="section">Settings</h2>
         <app-field-rows [rows]="kind().rows" [form]="form()">
           <ng-template appRow="configurations" let-settings>
             @if (isDictionary()) {
@@ -101,7 +113,14 @@ export class FormItemCrudModal {
   protected readonly form = computed(() => this.element().form as FieldTree<FormField>);
 
   protected readonly isDictionary = computed(() => ['map', 'array'].includes(this.element().record().type!));
-  protected readonly forms = formChoices(this.isDictionary);
+  protected readonly forms = formChoices();
+
+  /** The field as somebody begins to fill it in. */
+  protected readonly filling = linkedSignal(() => {
+    const field = this.element().record();
+    const value = typeof field.value === 'string' && this.isDictionary() ? null : field.value;
+    return { ...newSubmission(), form: begun({ ...this.kind().form(), items: [{ ...field, value }] }) };
+  });
 
   /** The first setting with the options' key, line by line. */
   protected readonly asOptions: TypedAs = {
