@@ -42,7 +42,7 @@ import { type TypedAs, TypedFieldComponent, lineByLine } from './typed-field.com
         </div>
       } @else {
         <h2 class="section">Members see</h2>
-        <div class="list" inert>
+        <div [class.list]="!kind().form().displaySlides" inert>
           <app-form-item
             [mode]="kind().form().displaySlides ? 'card_label_top' : 'item_label_left'"
             [showDetail]="kind().form().wrapFieldDescriptions"
