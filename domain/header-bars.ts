@@ -116,6 +116,8 @@ export const newToolbarElement = (): ToolbarElement => ({
   text: null,
   showRoutes: [],
   hideRoutes: [],
+  requiredGroups: [],
+  restrictedGroups: [],
   showSegment: [],
   hideSegment: [],
 });

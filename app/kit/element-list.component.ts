@@ -37,6 +37,11 @@ import { ReorderListComponent, moved } from './reorder-list.component';
           <ion-icon slot="icon-only" [name]="arranging() ? 'close' : 'ellipsis-vertical'" aria-hidden="true" />
         </ion-button>
       }
+      @if (of().alsoPick) {
+        <ion-button slot="end" fill="clear" [attr.aria-label]="'Make ' + label() + ' from links'" (click)="pick()">
+          <ion-icon slot="icon-only" name="link" aria-hidden="true" />
+        </ion-button>
+      }
       <ion-button slot="end" fill="clear" [attr.aria-label]="'Add ' + of().name" (click)="add()">
         <ion-icon slot="icon-only" name="add-circle-outline" aria-hidden="true" />
       </ion-button>
@@ -116,6 +121,13 @@ export class ElementListComponent implements FormValueControl<readonly Data[] | 
 
   add() {
     return this.open(null);
+  }
+
+  protected async pick() {
+    const picked = (await this.of().alsoPick?.()) ?? [];
+    if (!picked.length) return;
+    this.value.update((all) => [...(all ?? []), ...picked]);
+    if (picked.length === 1) await this.open(this.value()!.at(-1)!);
   }
 
   protected async open(element: Data | null) {

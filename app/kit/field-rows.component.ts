@@ -19,6 +19,7 @@ import { ElementListComponent } from './element-list.component';
 import { FieldRow, expectedIn, fieldAt, problemsOf } from './field-rows';
 import { IconFieldComponent } from './icon-field.component';
 import { LinkFieldComponent } from './links/link-field.component';
+import { LinksFieldComponent } from './links/links-field.component';
 import { ProblemMarkComponent } from './problem-mark.component';
 import { SoundFieldComponent } from './sound-field.component';
 import { StyleFieldComponent } from './styles/style-field.component';
@@ -45,6 +46,7 @@ export const topOf = (rows: () => readonly RowDirective[]) => computed(() => row
     IconFieldComponent,
     ImagesFieldComponent,
     LinkFieldComponent,
+    LinksFieldComponent,
     MediaFieldComponent,
     ProblemMarkComponent,
     SoundFieldComponent,
@@ -139,6 +141,9 @@ export const topOf = (rows: () => readonly RowDirective[]) => computed(() => row
                 }
                 @case ('link') {
                   <app-link-field [label]="row.label" [placeholder]="row.placeholder" [formField]="field" (valueChange)="react(row)" />
+                }
+                @case ('links') {
+                  <app-links-field [label]="row.label" [formField]="field" (valueChange)="react(row)" />
                 }
                 @case ('icon') {
                   <app-icon-field [label]="row.label" [formField]="field" (valueChange)="react(row)" />

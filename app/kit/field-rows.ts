@@ -18,6 +18,12 @@ export interface Choice {
 /** Fixed choices, or a function where they arrive later. It gives null until then. */
 export type Choices = readonly Choice[] | (() => readonly Choice[] | null);
 
+/** "none" stands for nothing chosen. */
+export const choices = (names: string[], none?: string): Choice[] => [
+  ...names.map((label) => ({ value: label.toLowerCase(), label })),
+  ...(none ? [{ value: null, label: none }] : []),
+];
+
 /** The names of a record's fields, with "address.city" for what lies in a map. Any name for a record of unknown make. */
 type KeyOf<T> = string extends keyof T ? string : { [K in keyof T & string]-?: K | `${K}.${KeyIn<NonNullable<T[K]>>}` }[keyof T & string];
 type KeyIn<V> = V extends readonly unknown[] | Date ? never : V extends object ? KeyOf<V> : never;
@@ -63,6 +69,8 @@ export type FieldRow<T extends Data = Data> =
         | { control: 'colour' }
         /** An address in the app or on the web, typed or picked from all there are. */
         | { control: 'link'; placeholder?: string }
+        /** Any number of addresses in the app. */
+        | { control: 'links' }
         | { control: 'icon' | 'sound' | 'images' }
         /** One from the media library. */
         | { control: 'image' | 'video' | 'audio' }
@@ -128,6 +136,8 @@ export interface ElementKind<E extends Data = Data> {
   savedAtOnce?: true;
   /** Buttons beside its line. */
   actions?: readonly ElementAction<E>[];
+  /** Further new ones, picked from what there is. A single one opens, to be completed. */
+  alsoPick?(): Promise<E[]>;
   /** Its modal takes the whole window. */
   large?: true;
   /** A modal with more in it than the rows. It gets `element`, and hands it to `<app-element-modal>`. */

@@ -40,6 +40,7 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   FormSettingsModule: () => import('../forms/staff/form-settings.page').then((m) => m.FormSettings),
   FormCrudModule: () => import('../forms/staff/editor/form-crud.page').then((m) => m.FormCrud),
   KalmoraPagesPageModule: () => import('../theme/menus/kalmora-pages.page').then((m) => m.KalmoraPagesPage),
+  HeaderManagerModule: () => import('../theme/header-bars/header-manager.page').then((m) => m.HeaderManager),
   LocationsManagerPageModule: () => import('../locations/staff/locations-manager.page').then((m) => m.LocationsManagerPage),
   LocationCrudModule: () => import('../locations/staff/location-crud.page').then((m) => m.LocationCrud),
   MediaIndexModule: () => import('../media/media-index.page').then((m) => m.MediaIndex),

@@ -1,7 +1,6 @@
 import type { ContentPageRecord } from '#domain/content';
 import type { Help } from '../../kit/editor-help.modal';
-import type { FieldRow } from '../../kit/field-rows';
-import { choices } from './cta-rows';
+import { type FieldRow, choices } from '../../kit/field-rows';
 
 export const detailRows: readonly FieldRow<ContentPageRecord>[] = [
   { label: 'Heading', key: 'heading', control: 'text', placeholder: '...', expected: true },

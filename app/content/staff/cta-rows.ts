@@ -1,7 +1,7 @@
 import type { DisplayType } from '#domain/content';
 import type { CtaElement } from '#domain/cta-element';
 import { weightChoices } from '#domain/style-texts';
-import type { Choice, EditorTab, ElementKind, FieldRow } from '../../kit/field-rows';
+import { type Choice, type EditorTab, type ElementKind, type FieldRow, choices } from '../../kit/field-rows';
 import { restrictLines } from '../../kit/restrict-tab.component';
 
 export interface CtaRowsOptions {
@@ -13,12 +13,6 @@ export interface CtaRowsOptions {
 }
 
 type Row = FieldRow<CtaElement>;
-
-/** "none" stands for nothing chosen. */
-export const choices = (names: string[], none?: string): Choice[] => [
-  ...names.map((label) => ({ value: label.toLowerCase(), label })),
-  ...(none ? [{ value: null, label: none }] : []),
-];
 
 const colours = choices(['Primary', 'Medium', 'Dark', 'Light', 'Secondary', 'Tertiary'], 'None');
 

@@ -1,9 +1,8 @@
 import type { ContentPageRecord } from '#domain/content';
 import { displayOf } from '#domain/cta-format';
 import { columnChoices, weightChoices } from '#domain/style-texts';
-import type { FieldRow } from '../../kit/field-rows';
+import { type FieldRow, choices } from '../../kit/field-rows';
 import { backgroundRows } from './background-rows';
-import { choices } from './cta-rows';
 
 type Row = FieldRow<ContentPageRecord>;
 

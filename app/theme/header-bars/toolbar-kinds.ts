@@ -1,0 +1,157 @@
+import { inject } from '@angular/core';
+import {
+  type NavbarToolbar,
+  type ToolbarElement,
+  type ToolbarElementType,
+  type ToolbarSubelement,
+  newToolbar,
+  newToolbarElement,
+  newToolbarSubelement,
+} from '#domain/header-bars';
+import { newMark } from '#domain/marks';
+import { type Choice, type ElementKind, type FieldRow, choices } from '../../kit/field-rows';
+import { pickLinks } from '../../kit/links/pick-links';
+import { groupChoices } from '../../kit/restrict-tab.component';
+import { Overlays } from '../../platform/overlays/overlays.service';
+
+const colors: Choice[] = [{ value: null, label: 'Default' }, ...choices(['Primary', 'Secondary', 'Tertiary', 'Light', 'Medium', 'Dark'])];
+
+const types: Record<ToolbarElementType, string> = {
+  'lh-menu': 'LH Menu',
+  back: 'Back',
+  'rh-menu': 'RH Menu',
+  'utility-button': 'Utility Button',
+  'cart-button': 'Cart Button',
+  'controls-button': 'Controls Button',
+  'option-button': 'Option Button',
+  brand: 'Brand',
+  title: 'Title',
+  text: 'Text',
+  heading: 'Heading',
+  'slotted-buttons': 'Slotted Buttons',
+  'scrollable-buttons': 'Scrollable Buttons',
+  'scrollable-chips': 'Scrollable Chips',
+  breadcrumbs: 'Breadcrumbs',
+  searchbar: 'Searchbar',
+  segment: 'Segment',
+  avatar: 'User Avatar',
+  'split-toggle': 'Split Toggle',
+};
+
+/** Where the icon of an entry can stand, by what holds the entry. The others hold none. */
+const iconPositions: Partial<Record<ToolbarElementType, Choice[]>> = {
+  'slotted-buttons': choices(['Start', 'End']).concat({ value: 'icon-only', label: 'Only' }),
+  'scrollable-buttons': choices(['Start', 'End']).concat({ value: 'icon-only', label: 'Only' }),
+  'scrollable-chips': choices(['Start', 'End']),
+  segment: ['Start', 'End', 'Top', 'Bottom'].map((side) => ({ value: `icon-${side.toLowerCase()}`, label: `Icon ${side}` })),
+};
+
+/** One button, chip or segment. */
+function subelementKind(type: ToolbarElementType, positions: Choice[], overlays: Overlays): ElementKind<ToolbarSubelement> {
+  return {
+    name: 'Subelement',
+    fresh: () => ({ ...newToolbarSubelement(), ...newMark() }),
+    title: (_, index) => `Subelement ${index + 1}`,
+    note: ({ title, route }) => title || route,
+    icon: ({ icon }) => icon,
+    alsoPick: async () =>
+      (await pickLinks(overlays)).map(({ title, icon, route }) => ({
+        ...newToolbarSubelement(),
+        ...newMark(),
+        title: title ?? null,
+        icon: icon ?? null,
+        route,
+      })),
+    rows: [
+      { label: 'Title', key: 'title', control: 'text', placeholder: '...' },
+      { label: 'Link', key: 'route', control: 'link', placeholder: '...' },
+      { label: 'Image', key: 'image', control: 'image', when: () => type !== 'segment' },
+      { label: 'Icon', key: 'icon', control: 'icon' },
+      { label: 'Icon Position', key: 'iconPosition', control: 'choice', choices: [{ value: null, label: 'Default' }, ...positions] },
+      { label: 'Color', key: 'color', control: 'choice', choices: colors },
+    ],
+  };
+}
+
+/** The app's header bars, with the elements in them, for `control: 'list'`. */
+export function toolbarKind(): ElementKind<NavbarToolbar> {
+  const overlays = inject(Overlays);
+  const groups = groupChoices();
+
+  const conditionals: FieldRow<NavbarToolbar | ToolbarElement>[] = [
+    { label: 'Conditionals', control: 'heading' },
+    { label: 'Only Show Routes', key: 'showRoutes', control: 'links' },
+    { label: 'Dont Show Routes', key: 'hideRoutes', control: 'links' },
+    { label: 'Only Show Segment', key: 'requiredGroups', control: 'choice', several: true, choices: groups },
+    { label: "Don't Show Segment", key: 'restrictedGroups', control: 'choice', several: true, choices: groups },
+  ];
+
+  const element: ElementKind<ToolbarElement> = {
+    name: 'Element',
+    fresh: () => ({ ...newToolbarElement(), ...newMark() }),
+    title: ({ type }) => type && types[type],
+    note: ({ text }) => text,
+    rows: [
+      {
+        label: 'Type',
+        key: 'type',
+        control: 'choice',
+        choices: Object.entries(types).map(([value, label]) => ({ value, label })),
+      },
+      ...Object.entries(iconPositions).map(([type, positions]): FieldRow<ToolbarElement> => ({
+        label: 'Subelements',
+        key: 'subelements',
+        control: 'list',
+        of: subelementKind(type as ToolbarElementType, positions, overlays),
+        when: (element) => element.type === type,
+      })),
+      { label: 'Modifiers', control: 'heading' },
+      { label: 'No Back Text', key: 'backTextSupress', control: 'toggle', when: ({ type }) => type === 'back' },
+      { label: 'Search On Route', key: 'searchRoute', control: 'text', placeholder: '...', when: ({ type }) => type === 'searchbar' },
+      {
+        label: 'Search Query Param',
+        key: 'searchQueryParam',
+        control: 'text',
+        placeholder: '...',
+        when: ({ type }) => type === 'searchbar',
+      },
+      { label: 'Text', key: 'text', control: 'text', placeholder: '...', when: ({ type }) => type === 'text' || type === 'heading' },
+      { label: 'Crumb Home', key: 'breadcrumbHome', control: 'text', placeholder: '...', when: ({ type }) => type === 'breadcrumbs' },
+      { label: 'Color', key: 'color', control: 'choice', choices: colors, when: ({ type }) => type !== 'avatar' && type !== 'brand' },
+      { label: 'Slot', key: 'slot', control: 'choice', choices: [{ value: null, label: 'None' }, ...choices(['Start', 'End'])] },
+      { label: 'Background Override', key: 'backgroundOverride', control: 'text', placeholder: '..' },
+      ...(conditionals as FieldRow<ToolbarElement>[]),
+    ],
+  };
+
+  return {
+    name: 'Toolbar',
+    fresh: () => ({ ...newToolbar(), ...newMark() }),
+    title: ({ name }, index) => `Toolbar ${index + 1}${name ? ` (${name})` : ''}`,
+    note: ({ elements }) => elements?.flatMap(({ type }) => (type ? types[type] : [])).join(', '),
+    rows: [
+      { label: 'Name', key: 'name', control: 'text', placeholder: '..' },
+      { label: 'Color', key: 'color', control: 'choice', choices: colors },
+      { label: 'Elements', key: 'elements', control: 'list', of: element },
+      {
+        label: 'Settings',
+        control: 'sheet',
+        rows: [
+          { label: 'Display', control: 'heading' },
+          { label: 'Show Top', key: 'showTop', control: 'toggle', help: 'While the page is at its top.' },
+          { label: 'Show Scroll', key: 'showScroll', control: 'toggle', help: 'While the page is scrolled down.' },
+          { label: 'Show LH Menu', key: 'showLhSidemenuOnly', control: 'toggle' },
+          { label: 'Show RH Menu', key: 'showRhSidemenuOnly', control: 'toggle' },
+          { label: 'Formatting', control: 'heading' },
+          { label: 'No Border Override', key: 'noBorderOverride', control: 'toggle' },
+          { label: 'Background Override', key: 'backgroundOverride', control: 'textarea', placeholder: '..' },
+          { label: 'Height Override', key: 'minHeightOverride', control: 'text', placeholder: '..' },
+          { label: 'Card Overlay Height', key: 'emulatedContentCardOverlayHeight', control: 'text', placeholder: '..' },
+          { label: 'Card Overlay Border Radius', key: 'emulatedContentCardOverlayBorderRadius', control: 'text', placeholder: '..' },
+          { label: 'Card Overlay Color', key: 'emulatedContentCardOverlayColor', control: 'text', placeholder: '..' },
+          ...(conditionals as FieldRow<NavbarToolbar>[]),
+        ],
+      },
+    ],
+  };
+}
