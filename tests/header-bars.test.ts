@@ -1,0 +1,70 @@
+import assert from 'node:assert/strict';
+import type { ThemeSettings } from '#domain/theme';
+import { journey } from './browser.ts';
+
+const at = '#/pages/header-elements';
+
+journey("two staff work on the header bars at once, and a member's page follows both", async ({ business, person }) => {
+  const bars = () => (business.documents.read('theme/theme') as ThemeSettings).toolbars!;
+  const [anna, ben, member] = await Promise.all([person('staff', { at }), person('staff', { at }), person('member', { at: '#/location' })]);
+  await member.see('Location');
+  await member.page.evaluate(() => Object.assign(globalThis, { reloaded: false }));
+
+  await anna.tap('Toolbar 1 (Pages)');
+  await anna.fill('Name', 'Top');
+  await ben.tap('Toolbar 1 (Pages)');
+  await ben.tap('Title');
+  await ben.tap('Type');
+  await ben.tap('Heading');
+  await ben.fill('Text', 'Yoga for {{firstName}}');
+  await ben.tap('Done');
+  await ben.tap('Done');
+  await ben.tap('Save');
+  await ben.see('Saved');
+  await member.see(/^Yoga for/);
+  await anna.tap('Done');
+  await anna.tap('Add Toolbar');
+  await anna.tap('Add Element');
+  await anna.tap('Type');
+  await anna.tap('Scrollable Chips');
+  // One link opens at once, to be completed
+  await anna.tap('Make Subelements from links');
+  await anna.tap('Notifications');
+  await anna.tap('Add');
+  await anna.see('Edit Subelement');
+  await anna.fill('Title', 'Earn stamps');
+  await anna.tap('Done');
+  await anna.tap('Add');
+  await anna.tap('Add');
+  await anna.tap('Save');
+  await anna.see('Saved');
+  await member.see('Earn stamps');
+  await member.see(/^Yoga for/);
+  assert.equal(await member.page.evaluate('reloaded'), false);
+
+  assert.deepEqual(
+    bars().map(({ name, elements }) => [name, elements.length]),
+    [
+      ['Top', 7],
+      ['Menu', 1],
+      [null, 1],
+    ],
+  );
+  const [chip] = bars()[2]!.elements[0]!.subelements;
+  assert.deepEqual([chip!.title, chip!.iconPosition, chip!.image], ['Earn stamps', 'start', null]);
+});
+
+journey('a list of pages for a header bar stays as it is until others are picked', async ({ business, person }) => {
+  const staff = await person('staff', { at });
+  await staff.tap('Toolbar 1 (Pages)');
+  await staff.tap('Settings');
+  await staff.tap('Add to Only Show Routes');
+  await staff.fill('Only Show Routes 1', '/location');
+  await staff.tap('Pick Only Show Routes');
+  await staff.tap('Close');
+  await staff.tap('Done');
+  await staff.tap('Done');
+  await staff.tap('Save');
+  await staff.see('Saved');
+  assert.deepEqual((business.documents.read('theme/theme') as ThemeSettings).toolbars![0]!.showRoutes, ['/location']);
+});
