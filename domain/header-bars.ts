@@ -131,6 +131,9 @@ export const newToolbarSubelement = (): ToolbarSubelement => ({
   image: null,
 });
 
+export const hasElement = ({ elements }: NavbarToolbar, type: ToolbarElementType): boolean =>
+  !!elements?.some((element) => element?.type === type);
+
 /** Undefined for an element that draws nothing. */
 export function elementArea({ type, slot }: ToolbarElement): ToolbarArea | undefined {
   const place = type ? elementPlaces[type] : undefined;

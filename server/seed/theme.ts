@@ -32,7 +32,8 @@ export const firstTheme = (): ThemeSettings => ({
       showLhSidemenuOnly: true,
       showTop: false,
       showScroll: false,
-      elements: [element({ type: 'heading', text: '{{appName}}' })],
+      // The logo shows once there is one
+      elements: [element({ type: 'brand' }), element({ type: 'heading', text: '{{appName}}' })],
     }),
   ],
   pages: [

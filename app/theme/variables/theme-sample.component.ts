@@ -2,6 +2,7 @@ import { Component, computed, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
+import { hasElement } from '#domain/header-bars';
 import { pageColors, profileColors } from '#domain/page-colors';
 import {
   type ThemeImages,
@@ -56,7 +57,7 @@ const menu = [
               [style.color]="barInk()"
             >
               <ion-icon name="menu" [class.hidden]="variables().booleanfeaturemenuhidden" />
-              @if (groupId() === 'brand' && images().navbarlogo) {
+              @if (logoBar() && images().navbarlogo) {
                 <img [src]="images().navbarlogo" alt="" />
               } @else {
                 <strong>{{ name }}</strong>
@@ -112,7 +113,10 @@ export class ThemeSampleComponent {
 
   protected readonly theme = computed(() => themeCss(this.variables()));
   protected readonly family = computed(() => familyOf(this.variable()) ?? 'primary');
-  protected readonly bar = computed(() => this.service.toolbars().find(({ showTop }) => showTop));
+  protected readonly logoBar = computed(() =>
+    this.groupId() === 'brand' ? this.service.toolbars().find((bar) => hasElement(bar, 'brand')) : undefined,
+  );
+  protected readonly bar = computed(() => this.logoBar() ?? this.service.toolbars().find(({ showTop }) => showTop));
   protected readonly barInk = computed(() => readableOver(this.bar()?.backgroundOverride));
   protected readonly colors = computed<{ ground: string | Record<string, string>; items: string }>(() => {
     const { profileBackground, profileiconcolor } = this.variables();

@@ -9,6 +9,7 @@ import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TinyColor } from '@ctrl/tinycolor';
+import { hasElement } from '#domain/header-bars';
 import type { ColorFamily, ThemeImages, ThemeVariables } from '#domain/theme';
 import { ThemeService } from '../../core/theme.service';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
@@ -191,7 +192,11 @@ export class ThemeVariableCrud implements OnInit {
     ...this.theme.images(),
     ...(this.type() === 'Image' && { [this.name()]: this.modimage() }),
   }));
-  protected readonly problem = computed(() => (this.type() === 'Color' ? colorProblem(this.variables(), this.name()) : null));
+  protected readonly problem = computed(() => {
+    if (this.type() === 'Color') return colorProblem(this.variables(), this.name());
+    const isSeen = this.name() !== 'navbarlogo' || this.theme.toolbars().some((bar) => hasElement(bar, 'brand'));
+    return isSeen ? null : 'No header bar shows the logo. Add the element "Brand" to one of them, in the header editor.';
+  });
 
   ngOnInit() {
     const value = this.value();
