@@ -18,17 +18,17 @@ journey("two staff work on the header bars at once, and a member's page follows 
   await ben.tap('Heading');
   await ben.fill('Text', 'Yoga for {{firstName}}');
   await ben.tap('Done');
-  await ben.tap('Done');
   await ben.tap('Save');
   await ben.see('Saved');
   await member.see(/^Yoga for/);
-  await anna.tap('Done');
+  await anna.tap('Close');
   await anna.tap('Add Toolbar');
   await anna.tap('Add Element');
   await anna.tap('Type');
   await anna.tap('Scrollable Chips');
   // One link opens at once, to be completed
   await anna.tap('Make Subelements from links');
+  await anna.see('Link Selector');
   await anna.tap('Notifications');
   await anna.tap('Add');
   await anna.see('Edit Subelement');
@@ -46,7 +46,7 @@ journey("two staff work on the header bars at once, and a member's page follows 
     bars().map(({ name, elements }) => [name, elements.length]),
     [
       ['Top', 7],
-      ['Menu', 1],
+      ['Menu', 2],
       [null, 1],
     ],
   );
@@ -61,8 +61,8 @@ journey('a list of pages for a header bar stays as it is until others are picked
   await staff.tap('Add to Only Show Routes');
   await staff.fill('Only Show Routes 1', '/location');
   await staff.tap('Pick Only Show Routes');
+  await staff.see('Link Selector');
   await staff.tap('Close');
-  await staff.tap('Done');
   await staff.tap('Done');
   await staff.tap('Save');
   await staff.see('Saved');

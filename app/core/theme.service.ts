@@ -64,7 +64,7 @@ export class ThemeService {
   readonly savedDefaults = computed<ThemeVariables>(() => themeDefaults(this.stored()));
   readonly savedImages = this.storedImages.asReadonly();
 
-  // What editors change before it is saved. A change of the stored theme takes its place.
+  // What editors change before it is saved. Pictures that wait for it outlast what others save.
   readonly defaults = linkedSignal(() => this.savedDefaults());
   readonly images = linkedSignal<ThemeImages, ThemeImages>({
     source: this.storedImages,

@@ -38,7 +38,7 @@ import { ReorderListComponent, moved } from './reorder-list.component';
         </ion-button>
       }
       @if (of().alsoPick) {
-        <ion-button slot="end" fill="clear" [attr.aria-label]="'Make ' + label() + ' from links'" (click)="pick()">
+        <ion-button slot="end" fill="clear" [attr.aria-label]="'Make ' + label() + ' from links'" (click)="pickMore()">
           <ion-icon slot="icon-only" name="link" aria-hidden="true" />
         </ion-button>
       }
@@ -123,7 +123,7 @@ export class ElementListComponent implements FormValueControl<readonly Data[] | 
     return this.open(null);
   }
 
-  protected async pick() {
+  protected async pickMore() {
     const picked = (await this.of().alsoPick?.()) ?? [];
     if (!picked.length) return;
     this.value.update((all) => [...(all ?? []), ...picked]);

@@ -1,10 +1,11 @@
-import { Component } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { form } from '@angular/forms/signals';
 import type { NavbarToolbar } from '#domain/header-bars';
 import { draft } from '../../kit/draft';
 import type { Help } from '../../kit/editor-help.modal';
 import { EditorPageComponent } from '../../kit/editor-page.component';
 import { type EditorTab, rulesOf } from '../../kit/field-rows';
+import { WayToControls } from '../way-to-controls.service';
 import { toolbarKind } from './toolbar-kinds';
 
 const help: Help = {
@@ -35,10 +36,12 @@ const help: Help = {
       [tabs]="tabs"
       [deletable]="false"
       [history]="false"
+      [beforeSave]="keepsControls"
     />
   `,
 })
 export class HeaderManager {
+  private readonly controls = inject(WayToControls);
   protected readonly help = help;
   protected readonly tabs: readonly EditorTab<{ toolbars: NavbarToolbar[] }>[] = [
     { value: 'toolbars', label: '', rows: [{ label: 'Toolbars', key: 'toolbars', control: 'list', of: toolbarKind() }] },
@@ -52,4 +55,5 @@ export class HeaderManager {
     marked: true,
   });
   protected readonly form = form(this.draft.record, rulesOf(this.tabs));
+  protected readonly keepsControls = () => this.controls.confirm({ theme: this.draft.record() });
 }

@@ -126,6 +126,7 @@ export function toolbarKind(): ElementKind<NavbarToolbar> {
 
   return {
     name: 'Toolbar',
+    savedAtOnce: true,
     fresh: () => ({ ...newToolbar(), ...newMark() }),
     title: ({ name }, index) => `Toolbar ${index + 1}${name ? ` (${name})` : ''}`,
     note: ({ elements }) => elements?.flatMap(({ type }) => (type ? types[type] : [])).join(', '),

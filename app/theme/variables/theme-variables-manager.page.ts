@@ -17,6 +17,7 @@ import { ListRowComponent } from '../../kit/list-row.component';
 import { StaffPageComponent } from '../../kit/staff-page.component';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
+import { WayToControls } from '../way-to-controls.service';
 import { type AppliedVariable, ThemeVariableCrud } from './theme-variable-crud.modal';
 import { type ThemeVariableEntry, type VariableType, foundVariables, iconOf, themeVariables } from './theme-variables';
 
@@ -136,6 +137,7 @@ const help: Help = { heading: 'Theme', paragraphs: [], lessons: 'theme' };
 })
 export class ThemeVariablesManager {
   private readonly analytics = inject(AnalyticsService);
+  private readonly controls = inject(WayToControls);
   private readonly database = inject(DATABASE);
   private readonly display = inject(StaffDisplayService);
   private readonly overlays = inject(Overlays);
@@ -171,6 +173,8 @@ export class ThemeVariablesManager {
       { cssClass: 'tall' },
     );
     if (role !== 'apply' || !data) return;
+    const theme = { ...this.theme.defaults(), ...this.theme.redefinedVariables(), [name]: data.value };
+    if (type !== 'Image' && !(await this.controls.confirm({ theme: { theme } }))) return;
     const pending = type === 'Image' ? this.theme.images : this.theme.redefinedVariables;
     pending.update((values: object) => ({ ...values, [name]: data.value }) as never);
     await this.saveAllThemeChanges();
