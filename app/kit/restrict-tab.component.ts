@@ -3,7 +3,7 @@ import type { FieldTree } from '@angular/forms/signals';
 import type { Data } from '#domain/documents';
 import type { VisibilityRule } from '#domain/visibility';
 import { LocationService } from '../core/location.service';
-import type { Choice, FieldRow } from './field-rows';
+import type { FieldRow } from './field-rows';
 import { FieldRowsComponent } from './field-rows.component';
 import { groupChoices } from './group-choices';
 
@@ -24,14 +24,6 @@ const labels: Record<RestrictLine, string> = {
 };
 
 const choicesOf = (...values: string[]) => values.map((value) => ({ value, label: value }));
-
-/** Every group that a rule can name. */
-export function groupChoices(): () => Choice[] | null {
-  const groups = inject(GroupsService);
-  const titleCase = new TitleCasePipe();
-  return () =>
-    groups.loading() ? null : groups.allgroups().map(({ id, name }) => ({ value: id, label: titleCase.transform(name ?? '') }));
-}
 
 /** Who may see the record that is edited. */
 @Component({

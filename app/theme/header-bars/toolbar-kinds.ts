@@ -11,7 +11,7 @@ import {
 import { newMark } from '#domain/marks';
 import { type Choice, type ElementKind, type FieldRow, choices } from '../../kit/field-rows';
 import { pickLinks } from '../../kit/links/pick-links';
-import { groupChoices } from '../../kit/restrict-tab.component';
+import { groupChoices } from '../../kit/group-choices';
 import { Overlays } from '../../platform/overlays/overlays.service';
 
 const colors: Choice[] = [{ value: null, label: 'Default' }, ...choices(['Primary', 'Secondary', 'Tertiary', 'Light', 'Medium', 'Dark'])];
