@@ -1,14 +1,7 @@
 import { type WritableSignal, Injector, Service, inject, runInInjectionContext, signal, untracked } from '@angular/core';
 import { withField } from '#domain/forms/answers';
 import { isShown, optionsOf, settingOf, unanswered } from '#domain/forms/fields';
-import {
-  type FormField,
-  type FormRecord,
-  type FormSubmissionRecord,
-  type FormSubmissionSettings,
-  formSettingsPath,
-  formsPath,
-} from '#domain/forms/form';
+import { type FormField, type FormRecord, type FormSubmissionRecord, formsPath } from '#domain/forms/form';
 import { optionsQuery, withOptions } from '#domain/forms/option-queries';
 import { Templates } from '../content/templates.service';
 import { AuthService } from '../core/auth.service';
@@ -35,7 +28,6 @@ export class FormService {
     ));
   }
 
-  readonly formSettings = live(() => this.database.doc<FormSubmissionSettings>(formSettingsPath), null);
   /** The form that a list hands to the page that shows it. */
   readonly selectedForm = signal<FormRecord | null>(null);
 
