@@ -99,6 +99,6 @@ export function cardFees(amount: number, settings: Fees): number {
   return sum([share, (settings.applyPaymentSurchage && settings.surchage) || 0]);
 }
 
-/** Whether one of the lists of those who may order names this person. Guests may not. */
+/** Whether one of the lists of those who may order names a member of these groups. Guests may not order at all. */
 export const mayOrder = (allowed: readonly string[] | null | undefined, groups: readonly string[]): boolean =>
   !!allowed?.some((id) => isInGroup(id, groups));

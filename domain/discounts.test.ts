@@ -90,7 +90,23 @@ test('some codes apply by themselves, each to one thing of one person or group',
 
   assert.equal(usedDiscountProblem(codes, { ...forVip }, mat, anna, now), null, 'although it has expired');
   assert.match(usedDiscountProblem(codes, { ...forVip, percentage: 100 }, mat, anna, now)!, /No code found/);
-  assert.match(usedDiscountProblem(codes, forVip, mat, { uid: 'ben', groups: [] }, now)!, /not in the correct group/);
+  assert.match(usedDiscountProblem(codes, forVip, mat, { uid: 'cid', groups: [] }, now)!, /No code found/);
+});
+
+test('a copy of a typed code holds as long as the code takes off the same, and applies', () => {
+  const used = newDiscountCode({ code: 'A', percentage: 10 });
+  const cases: [now: Partial<DiscountCode>, problem: RegExp | null][] = [
+    [{ name: 'Another name' }, null],
+    [{ percentage: 5 }, /No code found/],
+    [{ type: 'fixed', fixedDiscount: 10 }, /No code found/],
+    [{ code: 'B' }, /No code found/],
+    [{ onlyGroup: 'team' }, /not in the correct group/],
+  ];
+  for (const [changes, problem] of cases) {
+    const found = usedDiscountProblem([{ ...used, ...changes }], used, order, anna, now);
+    if (problem) assert.match(found ?? '', problem);
+    else assert.equal(found, null);
+  }
 });
 
 test('a code is changed wherever it is by then, and only as long as it is what it was', () => {

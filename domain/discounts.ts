@@ -124,12 +124,14 @@ export function automaticDiscount(codes: readonly DiscountCode[], place: Discoun
   return codes.find((code) => code.autoApply && code[only] === place.id && isTheirs(code)) ?? null;
 }
 
-const isSame = (code: DiscountCode) => {
-  const text = textOf(code);
-  return (other: DiscountCode) => textOf(other) === text;
-};
+/** "percentage : 20" */
+export const discountAmount = ({ type, percentage, fixedDiscount }: DiscountCode): string =>
+  `${type} : ${(type === 'fixed' ? fixedDiscount : percentage) ?? 0}`;
 
-/** What speaks against the copy of a code that a booking, a line or an order of this person carries, or null. */
+/**
+ * What speaks against the copy of a code that a booking, a line or an order of this person carries, or null. The copy may be
+ * older than the code, as long as it takes off the same.
+ */
 export function usedDiscountProblem(
   codes: readonly DiscountCode[],
   used: DiscountCode,
@@ -137,10 +139,10 @@ export function usedDiscountProblem(
   buyer: Buyer,
   now: Date,
 ): string | null {
-  const isUsed = isSame(used);
-  if (!codes.some(isUsed)) return notFound;
-  const automatic = automaticDiscount(codes, place, buyer);
-  return automatic && isUsed(automatic) ? null : discountProblem(used, place, buyer, now);
+  const takesTheSame = (code: DiscountCode | null) => !!code && discountAmount(code) === discountAmount(used);
+  if (takesTheSame(automaticDiscount(codes, place, buyer))) return null;
+  const { code, message } = claimDiscount(codes, used.code, place, buyer, now);
+  return message ?? (takesTheSame(code) ? null : notFound);
 }
 
 /**
@@ -148,6 +150,6 @@ export function usedDiscountProblem(
  * id, so it is found by all that it was. Null when it isn't there any more.
  */
 export function withDiscount(codes: readonly DiscountCode[], was: DiscountCode | null, now: DiscountCode | null): DiscountCode[] | null {
-  const place = was ? codes.findIndex(isSame(was)) : codes.length;
+  const place = was ? codes.map(textOf).indexOf(textOf(was)) : codes.length;
   return place < 0 ? null : codes.toSpliced(place, was ? 1 : 0, ...(now ? [now] : []));
 }

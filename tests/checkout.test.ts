@@ -43,6 +43,14 @@ journey('staff make a discount code, and a member can use it', async ({ business
   assert.equal(settings(business).allowDiscountCheckout, true);
   assert.match((await claim('HELLO')).message, /not in the correct group/);
 
+  await staff.tap('Only Segemnt');
+  await staff.tap('none');
+  const { firstName, lastName } = { firstName: 'anna', lastName: 'berg' };
+  await business.documents.write([{ type: 'merge', path: `users/${anna.uid}`, data: { firstName, lastName } }]);
+  await staff.fill('first name', 'Anna ');
+  await staff.tap('anna berg');
+  await staff.see(`Limited to Uid: ${anna.uid}`);
+
   await store(business, { discountCodes: [other] });
   await staff.see('Somebody has deleted this meanwhile.');
   await staff.tap('Save');

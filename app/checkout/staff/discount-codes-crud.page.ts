@@ -1,8 +1,10 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject } from '@angular/core';
 import { form, validate } from '@angular/forms/signals';
 import { ActivatedRoute } from '@angular/router';
-import { IonSearchbar } from '@ionic/angular/ion-searchbar';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonItem } from '@ionic/angular/ion-item';
 import { dayjs } from '#domain/dates';
 import type { DiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
@@ -15,7 +17,6 @@ import { type Choice, type EditorTab, rulesOf } from '../../kit/field-rows';
 import { RowDirective } from '../../kit/field-rows.component';
 import { groupChoices } from '../../kit/group-choices';
 import { ListRowComponent } from '../../kit/list-row.component';
-import { PickerFieldComponent } from '../../kit/picker-field.component';
 import { DATABASE } from '../../platform/hosts';
 import { codeDraft } from './code-draft';
 
@@ -24,7 +25,7 @@ const help: Help = { paragraphs: [], lessons: 'discount' };
 /** Adds, edits and deletes one discount code. */
 @Component({
   selector: 'discount-code-crud',
-  imports: [EditorPageComponent, IonSearchbar, ListRowComponent, PickerFieldComponent, RowDirective, TitleCasePipe],
+  imports: [EditorPageComponent, IonButton, IonIcon, IonInput, IonItem, ListRowComponent, RowDirective],
   template: `
     <app-editor-page
       heading="Discount"
@@ -38,23 +39,33 @@ const help: Help = { paragraphs: [], lessons: 'discount' };
     >
       <ng-template appRow="onlyUid">
         @if (draft.record().onlyUid; as uid) {
-          <app-picker-field [filled]="true" [label]="'Limited to Uid: ' + uid" (clear)="clearUser()">{{
-            person() | titlecase
-          }}</app-picker-field>
+          <app-list-row class="capitalize" icon="person-circle-outline" [heading]="person()" [line]="'Limited to Uid: ' + uid">
+            <ion-button actions fill="clear" color="medium" aria-label="Remove the user" (click)="clearUser()">
+              <ion-icon slot="icon-only" name="close-circle" aria-hidden="true" />
+            </ion-button>
+          </app-list-row>
         } @else {
           <div class="search">
-            <ion-searchbar
-              placeholder="first name"
-              [debounce]="2000"
-              [value]="search.firstName()"
-              (ionInput)="search.firstName.set($event.detail.value ?? '')"
-            />
-            <ion-searchbar
-              placeholder="last name"
-              [debounce]="2000"
-              [value]="search.lastName()"
-              (ionInput)="search.lastName.set($event.detail.value ?? '')"
-            />
+            <ion-item>
+              <ion-input
+                labelPlacement="stacked"
+                label="first name"
+                placeholder="..."
+                [debounce]="2000"
+                [value]="search.firstName()"
+                (ionInput)="search.firstName.set($any($event.detail.value) ?? '')"
+              />
+            </ion-item>
+            <ion-item>
+              <ion-input
+                labelPlacement="stacked"
+                label="last name"
+                placeholder="..."
+                [debounce]="2000"
+                [value]="search.lastName()"
+                (ionInput)="search.lastName.set($any($event.detail.value) ?? '')"
+              />
+            </ion-item>
           </div>
           @if (search.displaySearch()) {
             @for (user of search.users(); track user.id) {
@@ -82,7 +93,9 @@ const help: Help = { paragraphs: [], lessons: 'discount' };
   styles: `
     .search {
       display: flex;
-      padding: var(--space-8);
+    }
+    .search > * {
+      flex: 1;
     }
     p {
       margin: 0;

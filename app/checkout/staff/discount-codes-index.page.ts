@@ -5,7 +5,7 @@ import { ActivatedRoute, Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
-import type { DiscountCode } from '#domain/discounts';
+import { type DiscountCode, discountAmount } from '#domain/discounts';
 import { splitPath } from '#domain/paths';
 import { live } from '../../core/live';
 import { draft } from '../../kit/draft';
@@ -63,7 +63,7 @@ const switches: readonly (FieldRow<Switches> & { key: string })[] = [
                 opens
                 [icon]="code.restrictedUse ? icons[code.restrictedUse] : 'caret-forward'"
                 [heading]="code.name ?? ''"
-                [line]="code.type + ' : ' + (code.type === 'percentage' ? code.percentage : code.fixedDiscount)"
+                [line]="discountAmount(code)"
                 [note]="code.code"
                 (press)="open(place(code))"
               />
@@ -84,6 +84,7 @@ export class DiscountCodesIndex {
   private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
   protected readonly help = help;
   protected readonly icons = icons;
+  protected readonly discountAmount = discountAmount;
 
   private readonly mode = computed(() => modes[this.query()?.get('mode') as keyof typeof modes]);
   protected readonly settings = live(() => this.database.doc<CheckoutSettings>(checkoutSettingsPath));
