@@ -41,6 +41,10 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   FormCrudModule: () => import('../forms/staff/editor/form-crud.page').then((m) => m.FormCrud),
   KalmoraPagesPageModule: () => import('../theme/menus/kalmora-pages.page').then((m) => m.KalmoraPagesPage),
   HeaderManagerModule: () => import('../theme/header-bars/header-manager.page').then((m) => m.HeaderManager),
+  FormCollectionsIndexModule: () => import('../forms/member/form-collections-index.page').then((m) => m.FormCollectionsIndex),
+  FormObjectsIndexPageModule: () => import('../forms/member/form-objects-index.page').then((m) => m.FormObjectsIndexPage),
+  FormSubmissionsIndexModule: () => import('../forms/member/form-submissions-index.page').then((m) => m.FormSubmissionsIndex),
+  FormsIndexModule: () => import('../forms/member/forms-index.page').then((m) => m.FormsIndex),
   LocationsManagerPageModule: () => import('../locations/staff/locations-manager.page').then((m) => m.LocationsManagerPage),
   LocationCrudModule: () => import('../locations/staff/location-crud.page').then((m) => m.LocationCrud),
   MediaIndexModule: () => import('../media/media-index.page').then((m) => m.MediaIndex),
@@ -49,6 +53,7 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   StaffNavigationManagerModule: () => import('../theme/menus/staff-navigation-manager.page').then((m) => m.StaffNavigationManager),
   ThemeVariablesManagerModule: () => import('../theme/variables/theme-variables-manager.page').then((m) => m.ThemeVariablesManager),
   SubcontrolsModule: () => import('./dashboard/subcontrols.page').then((m) => m.Subcontrols),
+  ThanksPageModule: () => import('../orders/thanks.page').then((m) => m.ThanksPage),
 };
 
 /** A page that has no loader yet shows that it is still to come. */

@@ -1,3 +1,4 @@
+import { dayjs } from '../dates.ts';
 import { isOpenToGroups } from '../visibility.ts';
 import type { ConditionalOperator, FormField, FormItemGroup, FormRecord } from './form.ts';
 
@@ -94,6 +95,13 @@ export function chosenLabels(field: Pick<Asked, 'type' | 'configurations' | 'val
   const chosen = (Array.isArray(field.value) ? field.value : field.value == null ? [] : [field.value]).map(String);
   const options = optionsOf(field);
   return options.length ? chosen.map((value) => options.find(({ id }) => id === value)?.label ?? '') : chosen;
+}
+
+/** The answer as a line of text. */
+export function readableAnswer(field: Pick<Asked, 'type' | 'configurations' | 'value'>): string {
+  if (selectKind(field)) return chosenLabels(field).join(', ');
+  const date = field.type === 'date' && field.value ? dayjs(field.value as string | Date) : null;
+  return date?.isValid() ? date.format('M/D/YY, h:mm A') : textOfAnswer(field.value);
 }
 
 /** A press on an option: one that was chosen is let go. */

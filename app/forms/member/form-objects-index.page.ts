@@ -1,0 +1,224 @@
+import { formatDate } from '@angular/common';
+import { Component, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
+import { ActivatedRoute, Router } from '@angular/router';
+import type { ActionSheetButton } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonFab } from '@ionic/angular/ion-fab';
+import { IonFabButton } from '@ionic/angular/ion-fab-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { type FormObjectFilter, type FormObjectRecord, type FormRecord, formsPath } from '#domain/forms/form';
+import { asksForValue, fieldOf, filterCondition, placesInOrder, recordText, sortedRecords, useAllRoute } from '#domain/forms/records';
+import { isStaffs, objectsPath } from '#domain/forms/scopes';
+import { AuthService } from '../../core/auth.service';
+import { live } from '../../core/live';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { UserDetailService } from '../../core/user-detail.service';
+import { EmptyComponent } from '../../kit/empty.component';
+import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { NavbarComponent } from '../../kit/page/navbar.component';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+
+const usualPage = 150;
+
+/** The records that were kept with an entity form, a page at a time. */
+@Component({
+  selector: 'app-form-objects-index',
+  imports: [EmptyComponent, IonButton, IonFab, IonFabButton, IonIcon, MemberListComponent, MemberPageComponent, NavbarComponent],
+  templateUrl: './form-objects-index.page.html',
+  styles: `
+    .pages {
+      display: flex;
+      justify-content: center;
+      gap: var(--space-12);
+      margin-top: var(--space-16);
+    }
+  `,
+})
+export class FormObjectsIndexPage {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly details = inject(UserDetailService);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
+  private readonly parameters = inject(ActivatedRoute).snapshot.paramMap;
+  private readonly fid = this.parameters.get('fid')!;
+
+  protected readonly stored = live(() => this.database.doc<FormRecord>(`${formsPath}/${this.fid}`));
+  protected readonly form = computed(() => (this.stored()?.object ? this.stored()! : null));
+  protected readonly name = computed(
+    () => this.form() && { ...this.form()!, name: this.form()!.name ?? '', image: this.form()!.coverImage },
+  );
+  private readonly path = computed(() => this.form() && objectsPath(this.form()!, { uid: this.auth.uid() }));
+  protected readonly needsAccount = computed(() => !!this.form() && !this.path() && this.auth.checkedLoginStatus() && !this.auth.uid());
+
+  /** As chosen, with what the person has typed for it. */
+  protected readonly activeFilter = signal<FormObjectFilter | null>(null);
+  /** The last record of each page before this one. */
+  private readonly passed = linkedSignal<unknown, readonly FormObjectRecord[]>({
+    source: () => [this.path(), this.activeFilter()],
+    computation: () => [],
+  });
+  private readonly size = computed(() => this.form()?.object_limit || usualPage);
+
+  protected readonly found = live(() => {
+    const path = this.path();
+    if (!path) return null;
+    let records = this.database.collection<FormObjectRecord>(path).orderBy('index', 'desc').limit(this.size());
+    const condition = filterCondition(this.activeFilter());
+    if (condition) records = records.where(condition.field, condition.op, condition.value);
+    const before = this.passed().at(-1);
+    return before ? records.startAfter(before) : records;
+  });
+  protected readonly objects = computed(() => (this.form() && this.found() ? sortedRecords(this.form()!, this.found()!) : []));
+  protected readonly isStart = computed(() => !this.passed().length);
+  protected readonly isEnd = computed(() => this.found()?.length !== this.size());
+
+  /** Of some forms there is one record, which opens at once. */
+  private readonly single = computed(() => this.form()?.object_limit === 1 && this.mayChange());
+  protected readonly waiting = {
+    loading: () => this.stored.loading() || !this.auth.viewerKnown() || this.found.loading() || (this.single() && !this.found.error()),
+    error: () => this.stored.error() ?? this.found.error(),
+  };
+
+  private readonly mayChange = computed(() => !!this.path() && (!isStaffs(this.form()?.object_type) || this.auth.staff()));
+  protected readonly canAddObject = computed(() => this.mayChange() && !this.waiting.loading());
+  protected readonly addRoute = `/objects/${this.fid}/add`;
+  protected readonly useAll = computed(() => this.form() && useAllRoute(this.form()!));
+
+  private readonly filters = computed(() => this.form()?.object_filters ?? []);
+  private readonly isOrdered = computed(() => this.form()?.object_sort_byproperty === 'index');
+  protected readonly showOptionPressInNavbar = computed(
+    () => this.filters().length > 0 || this.useAll()?.location === 'action-sheet' || (this.isOrdered() && this.mayChange()),
+  );
+
+  constructor() {
+    const wanted = this.parameters.get('filid');
+    const first = effect(() => {
+      if (!this.stored()) return;
+      first.destroy();
+      const filter = this.filters().find(({ object_filter_id }) => object_filter_id === wanted);
+      if (filter) void untracked(() => this.filterByObject(filter));
+    });
+    effect(() => {
+      const found = this.found();
+      if (!this.single() || !found || this.found.loading()) return;
+      void this.router.navigateByUrl(`/objects/${this.fid}/${found[0]?.id ?? 'add'}`, { replaceUrl: true });
+    });
+  }
+
+  protected readonly rows = Object.assign(() => this.objects(), this.waiting);
+  protected readonly every = () => true;
+  protected readonly row = (record: FormObjectRecord): MemberRow => {
+    const form = this.form()!;
+    const { object_heading_property: heading, object_subheading_property: line, object_image_property: image } = form;
+    return {
+      heading: recordText(form, record, heading),
+      line: this.subheading(form, record, line),
+      ...(image && { image: record[image] ?? '' }),
+      press: () => this.handleObjectClick(record),
+      actions: this.canAddObject()
+        ? [
+            { icon: 'pencil', label: 'Edit', link: `/objects/${this.fid}/${record.id}` },
+            { icon: 'trash', label: 'Delete', press: () => this.delete(record.id) },
+          ]
+        : [],
+    };
+  };
+
+  private subheading(form: FormRecord, record: FormObjectRecord, key: string | null): string | null {
+    if (!key) return null;
+    const value: unknown = record[key];
+    const isDate = value instanceof Date && fieldOf(form, key)?.type === 'date';
+    return isDate ? formatDate(value, form.object_date_format_display || 'short', 'en-US') : recordText(form, record, key);
+  }
+
+  private async handleObjectClick(record: FormObjectRecord): Promise<void> {
+    const route = this.form()!.object_use_route;
+    if (route) return void (await this.router.navigateByUrl(route.replace('${oid}', () => record.id)));
+    this.details.selectedObject.set(record);
+    this.details.selectedObjectForm.set(this.form());
+    await this.router.navigateByUrl(`/myforms/form-submission-detail?id=${record.id}&fid=${this.fid}`);
+  }
+
+  private delete(id: string): Promise<boolean> {
+    return this.feedback.saved(this.database.doc(`${this.path()}/${id}`).delete());
+  }
+
+  protected next(): void {
+    this.passed.update((passed) => [...passed, this.found()!.at(-1)!]);
+  }
+
+  protected previous(): void {
+    this.passed.update((passed) => passed.slice(0, -1));
+  }
+
+  protected toSignIn(): Promise<boolean> {
+    this.auth.signupRoute.set(this.router.url);
+    return this.router.navigateByUrl('/sign');
+  }
+
+  protected openAll(): Promise<boolean> {
+    return this.router.navigateByUrl(this.useAll()!.route);
+  }
+
+  protected async pressedOption(): Promise<void> {
+    const useAll = this.useAll();
+    const options: (ActionSheetButton | false)[] = [
+      useAll?.location === 'action-sheet' && { text: useAll.heading, icon: useAll.icon, handler: () => void this.openAll() },
+      this.filters().length > 0 && { text: 'Filter', icon: 'search', handler: () => void this.filterAlert() },
+      this.isOrdered() &&
+        this.mayChange() &&
+        !this.activeFilter() && { text: 'Reorder', icon: 'reorder-three', handler: () => void this.reorderObjects() },
+      { text: 'Cancel', icon: 'close', role: 'cancel' },
+    ];
+    await this.overlays.choose(
+      'Options',
+      options.filter((option) => option !== false),
+    );
+  }
+
+  private async filterAlert(): Promise<void> {
+    const active = this.activeFilter()?.object_filter_id ?? '';
+    const choices = [...this.filters().map((filter) => [filter.object_filter_id, filter.object_filter_name ?? '']), ['', 'All']];
+    const { data, role } = await this.overlays.ask({
+      header: 'Filters',
+      inputs: choices.map(([value, label]) => ({ type: 'radio', value, label, checked: value === active })),
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'Filter', role: 'filter' },
+      ],
+    });
+    if (role !== 'filter') return;
+    const chosen: unknown = data?.values;
+    await this.filterByObject(this.filters().find(({ object_filter_id }) => object_filter_id === chosen) ?? null);
+  }
+
+  private async filterByObject(filter: FormObjectFilter | null): Promise<void> {
+    if (!filter || !asksForValue(filter)) return this.activeFilter.set(filter);
+    const { data, role } = await this.overlays.ask({
+      header: 'Input Value',
+      inputs: [{ name: 'value', type: 'text', placeholder: 'search' }],
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'Search', role: 'search' },
+      ],
+    });
+    const value = data?.values['value'];
+    if (role === 'search' && value) this.activeFilter.set({ ...filter, object_filter_value: value });
+  }
+
+  private async reorderObjects(): Promise<void> {
+    const { NotesIndexReorderPage } = await import('../../notes/notes-index-reorder.modal');
+    const { data, role } = await this.overlays.openModal<InstanceType<typeof NotesIndexReorderPage>, FormObjectRecord[]>(
+      NotesIndexReorderPage,
+      { objects: this.objects(), form: this.form() },
+    );
+    if (role !== 'reorder' || !data) return;
+    const batch = this.database.batch();
+    for (const { id, index } of placesInOrder(this.form()!, data)) batch.update(`${this.path()}/${id}`, { index });
+    await this.feedback.saved(batch.commit());
+  }
+}

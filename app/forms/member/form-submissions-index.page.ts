@@ -1,0 +1,100 @@
+import { formatDate } from '@angular/common';
+import { Component, computed, inject } from '@angular/core';
+import { ActivatedRoute, Router } from '@angular/router';
+import { withHeldAnswers } from '#domain/forms/answers';
+import { readableAnswer } from '#domain/forms/fields';
+import { type FormRecord, type FormSubmissionRecord, formsPath } from '#domain/forms/form';
+import { AuthService } from '../../core/auth.service';
+import { live } from '../../core/live';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { UserDetailService } from '../../core/user-detail.service';
+import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { NavbarComponent } from '../../kit/page/navbar.component';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+
+/** What somebody has sent lately: everything, or what belongs to one collection or form. */
+@Component({
+  selector: 'form-submissions-index',
+  imports: [MemberListComponent, MemberPageComponent, NavbarComponent],
+  template: `
+    <app-member-page [named]="{ name: 'Submissions', icon: 'list-circle' }">
+      <app-navbar
+        [utilityRoute]="formId ? '/forms/' + formId : null"
+        [utilityIcon]="formId ? 'add-circle' : 'ellipsis-vertical'"
+        utilityLabel="Fill in again"
+        [optionEmit]="analysisUrls().length > 0 || forms().length > 0"
+        [optionIcon]="analysisUrls().length ? 'trending-up' : 'search'"
+        [optionLabel]="analysisUrls().length ? 'Analytics' : 'Filter'"
+        (optionPress)="handleOption()"
+      />
+      <app-member-list [capitalize]="!!formId" [of]="myForms" [row]="row" [shows]="all" />
+    </app-member-page>
+  `,
+})
+export class FormSubmissionsIndex {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly details = inject(UserDetailService);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
+  private readonly parameters = inject(ActivatedRoute).snapshot.paramMap;
+  private readonly groupId = this.parameters.get('fsgid');
+  protected readonly formId = this.parameters.get('fsfid');
+
+  private readonly form = live(() => (this.formId ? this.database.doc<FormRecord>(`${formsPath}/${this.formId}`) : null));
+  protected readonly analysisUrls = computed(() => this.form()?.analysisUrls ?? []);
+
+  private readonly every = live(() => (this.formId ? null : this.database.collection<FormRecord>(formsPath).orderBy('index')), []);
+  /** Those by which the list can be narrowed down. */
+  protected readonly forms = computed(() =>
+    this.every().filter(({ object, collection }) => !object && (!this.groupId || collection === this.groupId)),
+  );
+
+  protected readonly myForms = live(() => {
+    const uid = this.auth.uid();
+    if (!uid) return null;
+    let mine = this.database.collection<FormSubmissionRecord>(`users/${uid}/forms`).orderBy('submissionTime', 'desc').limit(10);
+    if (this.groupId) mine = mine.where('formGroupId', '==', this.groupId);
+    return this.formId ? mine.where('formId', '==', this.formId) : mine;
+  });
+
+  protected readonly all = () => true;
+  protected readonly row = (submission: FormSubmissionRecord): MemberRow => {
+    const sent = submission.submissionTime && formatDate(submission.submissionTime, 'h:mm a dd/MM/yyyy', 'en-US');
+    return {
+      heading: this.formId ? this.returnTitle(submission) : (sent ?? ''),
+      line: this.formId && sent,
+      press: () => this.seeFormDetail(submission),
+    };
+  };
+
+  private returnTitle({ form }: FormSubmissionRecord): string {
+    const named = this.form()?.object_heading_property;
+    const field = named ? form?.items.find(({ name }) => name === named) : null;
+    return field ? readableAnswer(field) : (this.form()?.name ?? '');
+  }
+
+  private async seeFormDetail(submission: FormSubmissionRecord): Promise<void> {
+    const { id, form } = submission;
+    this.details.selectedFormSubmission.set({ ...submission, form: form && { ...form, items: withHeldAnswers(form.items) } });
+    await this.router.navigateByUrl(`/myforms/form-submission-detail?id=${id}`);
+  }
+
+  protected handleOption(): Promise<unknown> {
+    return this.analysisUrls().length ? this.feedback.analysisLaunch(this.analysisUrls()) : this.filter();
+  }
+
+  private filter() {
+    return this.overlays.choose('Filter', [
+      ...this.forms().map(({ id, name }) => ({
+        text: name ?? '',
+        icon: 'play',
+        handler: () => void this.router.navigateByUrl(`/myforms/form/${id}`),
+      })),
+      { text: 'Cancel', icon: 'close', role: 'cancel' },
+    ]);
+  }
+}

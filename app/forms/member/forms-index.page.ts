@@ -1,0 +1,50 @@
+import { Component, computed, inject } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { type FormCollectionRecord, type FormRecord, formsPath } from '#domain/forms/form';
+import { AuthService } from '../../core/auth.service';
+import { live } from '../../core/live';
+import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { NavbarComponent } from '../../kit/page/navbar.component';
+import { DATABASE } from '../../platform/hosts';
+
+/** The forms of a collection, all forms, or those that keep records. */
+@Component({
+  selector: 'forms-index',
+  imports: [MemberListComponent, MemberPageComponent, NavbarComponent],
+  template: `
+    <app-member-page [named]="name()">
+      <app-navbar defaultBack="formcollections" />
+      <app-member-list [of]="forms" [row]="row" [shows]="shows" />
+    </app-member-page>
+  `,
+})
+export class FormsIndex {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly route = inject(ActivatedRoute).snapshot;
+  private readonly collectionId = this.route.paramMap.get('fcid');
+  private readonly ofRecords = this.route.url[0]?.path === 'objects';
+
+  private readonly collection = live(() =>
+    this.collectionId ? this.database.doc<FormCollectionRecord>(`formCollections/${this.collectionId}`) : null,
+  );
+  protected readonly name = computed(() => {
+    const collection = this.collection();
+    return collection ? { ...collection, name: collection.name ?? '', image: collection.photo } : null;
+  });
+
+  protected readonly forms = live(() => {
+    const forms = this.database.collection<FormRecord>(formsPath).orderBy('index');
+    return this.collectionId ? forms.where('collection', '==', this.collectionId) : forms;
+  });
+  protected readonly shows = (form: FormRecord) => !!form.object === this.ofRecords && this.auth.checkAssetRestrictedPassed(form);
+
+  protected readonly row = ({ id, name, coverImage, icon, object }: FormRecord): MemberRow => ({
+    heading: name ?? '',
+    image: coverImage,
+    icon,
+    link: `/${object ? 'objects' : 'forms'}/${id}`,
+    actions: [{ icon: 'folder', label: 'My submissions', link: `/myforms/form/${id}` }],
+  });
+}

@@ -1,0 +1,79 @@
+import { Component, computed, inject, linkedSignal } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, Router } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { AuthService } from '../core/auth.service';
+import { MemberPageComponent } from '../kit/page/member-page.component';
+import { NavbarComponent } from '../kit/page/navbar.component';
+
+const waitlist = 'You have been added to the waitlist. If a place becomes available you will receive a push notification. ';
+const messages: Partial<Record<string, string>> = {
+  product: 'Thankyou for your order. You will recieve notifications as your order is processed via push.',
+  bookable: 'Your booking has been confirmed. You will recieve reminders via push notifications. ',
+  form: 'Thankyou for your submission.',
+  subscribable:
+    'Thankyou for your subscription. Payments will commence immediately. You can now access all the benefits of your subscription.',
+};
+
+/** Where people land who have ordered, booked, subscribed or sent a form, unless what they did leads elsewhere. */
+@Component({
+  selector: 'app-thanks',
+  imports: [IonButton, IonFooter, IonIcon, MemberPageComponent, NavbarComponent],
+  template: `
+    <app-member-page [named]="{ name: 'Thanks', icon: 'thumbs-up' }" width="form">
+      <app-navbar forceMenu defaultBack="profile" />
+      @if (returnMessage(); as message) {
+        <ion-icon name="checkmark-circle" color="success" aria-hidden="true" />
+        <p role="status">{{ message }}</p>
+      }
+      <ion-footer class="ion-no-border">
+        <div class="foot">
+          <ion-button expand="block" (click)="redirectTo()">
+            <ion-icon slot="start" name="caret-forward" aria-hidden="true" />
+            Continue
+          </ion-button>
+        </div>
+      </ion-footer>
+    </app-member-page>
+  `,
+  styles: `
+    :host {
+      text-align: center;
+    }
+    p {
+      font-size: var(--text-20);
+      text-wrap: balance;
+    }
+    app-member-page > ion-icon {
+      margin-top: 15vh;
+      font-size: 72px;
+    }
+  `,
+})
+export class ThanksPage {
+  private readonly auth = inject(AuthService);
+  private readonly router = inject(Router);
+  private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
+
+  /** What a later address doesn't mention stays as it was. */
+  private readonly given = (name: string) =>
+    linkedSignal<string | null, string | null>({
+      source: () => this.query()?.get(name) ?? null,
+      computation: (now, before) => now ?? before?.value ?? null,
+    });
+  private readonly mode = this.given('mode');
+  private readonly status = this.given('status');
+
+  protected readonly returnMessage = computed(() => {
+    const mode = this.mode() ?? '';
+    if (mode === 'bookable' && this.status() === 'request') return waitlist;
+    return Object.hasOwn(messages, mode) ? messages[mode] : null;
+  });
+
+  protected async redirectTo(): Promise<void> {
+    const { route } = await this.auth.returnHomeRoute(this.auth.uid());
+    await this.router.navigateByUrl(route);
+  }
+}

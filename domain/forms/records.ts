@@ -1,0 +1,67 @@
+import type { Condition, Data, Operator } from '../documents.ts';
+import { answerKey } from './answers.ts';
+import { readableAnswer } from './fields.ts';
+import type { FormField, FormObjectFilter, FormObjectRecord, FormRecord } from './form.ts';
+
+/** The field whose answers the records keep under this key. */
+export const fieldOf = ({ items, object_property }: Pick<FormRecord, 'items' | 'object_property'>, key: string | null) =>
+  items.find((field) => answerKey(field, object_property) === key);
+
+/** What a record says under this key, to be read in a list. */
+export function recordText(form: Pick<FormRecord, 'items' | 'object_property'>, record: Data, key: string | null): string {
+  const field = key ? fieldOf(form, key) : null;
+  return key ? readableAnswer({ type: null, configurations: [], ...field, value: record[key] ?? null }) : '';
+}
+
+type Comparable = string | number;
+
+/** What records are sorted by. One that has no answer of the field's kind comes before all others. */
+function sortValue({ type }: Pick<FormField, 'type'>, value: unknown): Comparable {
+  if (type === 'toggle') return value === true ? 0 : 1;
+  if (type === 'date') return value instanceof Date ? value.getTime() : -Infinity;
+  if (type !== 'input_number' && type !== 'range') return value == null ? '' : String(value).toUpperCase();
+  return value === null || value === '' || Number.isNaN(Number(value)) ? -Infinity : Number(value);
+}
+
+type Sorted = Pick<FormRecord, 'items' | 'object_property' | 'object_sort_frontend' | 'object_sort_byproperty' | 'object_sort_direction'>;
+
+/** A page of records, sorted as staff want it. Equal ones stay as they came. */
+export function sortedRecords<R extends Data>(form: Sorted, records: readonly R[]): readonly R[] {
+  const { object_sort_byproperty: key, object_sort_direction: direction } = form;
+  const field = key === 'index' ? ({ type: 'input_number' } as const) : fieldOf(form, key);
+  if (!form.object_sort_frontend || !key || !field || (direction !== 'asc' && direction !== 'desc')) return records;
+  const sign = direction === 'asc' ? 1 : -1;
+  return records.toSorted((one, other) => {
+    const [a, b] = [sortValue(field, one[key]), sortValue(field, other[key])];
+    return a === b ? 0 : a < b ? -sign : sign;
+  });
+}
+
+/** The places that records get which somebody has put in this order, so that the list shows them in it. */
+export function placesInOrder(form: Sorted, records: readonly Pick<FormObjectRecord, 'id'>[]): { id: string; index: number }[] {
+  const ascending = form.object_sort_frontend && form.object_sort_direction === 'asc';
+  return records.map(({ id }, at) => ({ id, index: ascending ? at : records.length - 1 - at }));
+}
+
+export const asksForValue = (filter: Pick<FormObjectFilter, 'object_filter_value'>): boolean => filter.object_filter_value === 'user_input';
+
+/** Null where staff haven't said what to look at. */
+export function filterCondition(filter: FormObjectFilter | null): Condition | null {
+  if (!filter?.object_filter_byproperty) return null;
+  const { object_filter_byproperty: key, object_filter_operator: op, object_filter_value: value } = filter;
+  // What people call a field may hold a dot
+  return { field: [key], op: (op || '==') as Operator, value: value === 'true' ? true : value === 'false' ? false : value };
+}
+
+/** A page of the app that works on all records of a form: "/chart?heading=Mood&icon=pulse&color=dark&location=button-top". */
+export function useAllRoute({ id, object_use_allformobjects: address }: Pick<FormRecord, 'id' | 'object_use_allformobjects'>) {
+  if (!address) return null;
+  const query = new URLSearchParams(address.split('?')[1]);
+  return {
+    route: address.replace('${fid}', () => id ?? ''),
+    heading: query.get('heading') || 'Use',
+    icon: query.get('icon') || 'apps',
+    color: query.get('color') || null,
+    location: query.get('location'),
+  };
+}
