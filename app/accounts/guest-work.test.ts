@@ -7,7 +7,8 @@ import { testBusiness } from '../../tests/business.ts';
 import { createDatabase } from '../platform/documents/client.ts';
 import { GuestWork } from './guest-work.ts';
 
-const form = (name: string, more: Data = {}) => ({ id: null, formId: name, submitted: true, form: { items: [], ...more } });
+const form = (name: string, more: Data = {}) => ({ id: name, uid: null, formId: name, submitted: true, form: { items: [], ...more } });
+const files = { upload: (path: string) => Promise.resolve(`https://files/${path}`) };
 
 const phoneItems = [
   { value: 'by mail', configurations: [{ key: 'phone', value: false }] },
@@ -26,7 +27,7 @@ test('what a guest did belongs to the account, and no longer to the device', asy
   const author = (uid: string) => ({ uid, email: anna.email, name: 'anna smith', profileImage: 'person.svg', location: firstLocation });
   const signUp = async ({ uid, token }: typeof anna, cart: Data[]) => {
     const connection = createDatabase({ url: business.url, token: () => token });
-    const guest = new GuestWork(connection.business, holds);
+    const guest = new GuestWork(connection.business, files, holds);
     await guest.addCartToSignin(uid, cart);
     await guest.addSequenceCompletionToSignin(uid);
     await guest.addFormSubmissionToSignin(author(uid));
@@ -52,13 +53,33 @@ test('what a guest did belongs to the account, and no longer to the device', asy
   assert.deepEqual(business.documents.below(`users/${next.uid}`), []);
 });
 
-test('a form that could not be written goes on waiting', async () => {
+test('a form that breaks off goes on waiting for whoever has taken it over', async () => {
   await using business = await testBusiness();
-  const { uid, email } = await business.member();
-  const guest = createDatabase({ url: business.url });
-  const holds = { unauthSequenceCompletions: signal<Data[]>([]), unauthFormSubmissions: signal<Data[]>([form('refused')]) };
-  const author = { uid, email, name: '', profileImage: '', location: null };
-  await assert.rejects(new GuestWork(guest.business, holds).addFormSubmissionToSignin(author));
-  assert.equal(holds.unauthFormSubmissions().length, 1);
-  guest.close();
+  const [anna, next] = [await business.member(), await business.member()];
+  const drawn = 'data:image/png;base64,AAAA';
+  const items = [
+    { id: 'photo', type: 'image', value: drawn },
+    { id: 'pets', type: 'array', value: [{ name: 'Rex', photo: drawn }] },
+    { id: 'sign', type: 'signature', value: drawn },
+  ];
+  const waiting = { ...form('waiver', { items }), submissionTime: new Date(1) };
+  const holds = { unauthSequenceCompletions: signal<Data[]>([]), unauthFormSubmissions: signal<Data[]>([waiting]) };
+  const as = (person: typeof anna, upload = files.upload) => new GuestWork(business.connect(person).business, { upload }, holds);
+  const author = ({ uid, email }: typeof anna) => ({ uid, email, name: '', profileImage: '', location: null });
+
+  const offline = () => Promise.reject(new Error('There is no connection.'));
+  await assert.rejects(as(anna, offline).addFormSubmissionToSignin(author(anna)), /no connection/);
+  await as(next).addFormSubmissionToSignin(author(next));
+  assert.deepEqual(business.documents.below(`users/${next.uid}`), []);
+  await as(anna).finishForms(anna.uid);
+  assert.deepEqual(holds.unauthFormSubmissions(), []);
+
+  const [photo, pets, sign] = business.documents.read('formSubmissions/waiver')?.['form'].items.map(({ value }: Data) => value);
+  const folder = `users/${anna.uid}/media`;
+  assert.deepEqual(
+    [photo, pets[0]],
+    [`https://files/${folder}/waiver-photo-0`, { name: 'Rex', photo: `https://files/${folder}/waiver-pets-0` }],
+  );
+  assert.equal(sign, drawn);
+  assert.equal(business.documents.read(`${folder}/waiver-photo-0`)?.['url'], photo, 'it is among their pictures, too');
 });

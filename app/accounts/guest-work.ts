@@ -1,7 +1,9 @@
 import type { WritableSignal } from '@angular/core';
 import type { Data } from '#domain/documents';
+import { isMap } from '#domain/values';
 import { setCopies } from '../core/copies.ts';
-import type { Database } from '../platform/documents/database';
+import type { Batch, Database } from '../platform/documents/database';
+import type { Files } from '../platform/files/files';
 
 /** What a guest does on this device waits here until there is an account. */
 export interface GuestHolds {
@@ -21,10 +23,12 @@ export interface Author {
 /** Takes what a guest did into the account that they make or sign in to. */
 export class GuestWork {
   private readonly database: Database;
+  private readonly files: Pick<Files, 'upload'>;
   private readonly holds: GuestHolds;
 
-  constructor(database: Database, holds: GuestHolds) {
+  constructor(database: Database, files: Pick<Files, 'upload'>, holds: GuestHolds) {
     this.database = database;
+    this.files = files;
     this.holds = holds;
   }
 
@@ -37,28 +41,65 @@ export class GuestWork {
     return this.handOver(this.holds.unauthSequenceCompletions, (run) => completions.add(run));
   }
 
-  addFormSubmissionToSignin(author: Author): Promise<void> {
-    return this.handOver(this.holds.unauthFormSubmissions, (submission) => this.addForm(submission, author));
+  async addFormSubmissionToSignin(author: Author): Promise<void> {
+    // From here on they are this person's, also if the connection breaks and somebody else is the next to sign in
+    this.holds.unauthFormSubmissions.update((forms) => forms.map((form) => (form['uid'] ? form : { ...form, ...author })));
+    await this.finishForms(author.uid);
+  }
+
+  /** Writes what this person has taken over. What fails goes on waiting for them. */
+  finishForms(uid: string): Promise<void> {
+    const isTheirs = (form: Data) => form['uid'] === uid;
+    return this.handOver(this.holds.unauthFormSubmissions, (form) => this.addForm(form), isTheirs);
   }
 
   /** Each record is let go once it is written, so that the next person on this device doesn't get it. One that fails goes on waiting. */
-  private async handOver(held: WritableSignal<Data[]>, write: (record: Data) => Promise<unknown>): Promise<void> {
-    const writes = held().map(async (record) => {
-      await write(record);
-      held.update((records) => records.filter((other) => other !== record));
-    });
+  private async handOver(
+    held: WritableSignal<Data[]>,
+    write: (record: Data) => Promise<unknown>,
+    isTheirs: (record: Data) => boolean = () => true,
+  ): Promise<void> {
+    const writes = held()
+      .filter(isTheirs)
+      .map(async (record) => {
+        await write(record);
+        held.update((records) => records.filter((other) => other !== record));
+      });
     const failed = (await Promise.allSettled(writes)).find(({ status }) => status === 'rejected');
     if (failed) throw (failed as PromiseRejectedResult).reason;
   }
 
-  /** Staff review a submission in a list of theirs; the member finds it under the same id. */
-  private async addForm(submission: Data, author: Author): Promise<void> {
+  /** Staff review a submission in a list of theirs; the member finds it under the same id. A second attempt writes the same again. */
+  private async addForm(submission: Data): Promise<void> {
+    const { id, uid, form } = submission;
     const batch = this.database.batch();
-    setCopies(batch, 'formSubmissions', { ...submission, ...author, id: this.database.newId() });
+    const items: Data[] = [];
+    for (const item of form.items) items.push(await this.withUploads(item, batch, submission));
+    setCopies(batch, 'formSubmissions', { ...submission, id, form: { ...form, items } });
     await batch.commit();
     const phone = phoneIn(submission);
-    const user = this.database.doc(`users/${author.uid}`);
-    if (phone) await user.update({ phone }).catch((error: unknown) => console.error(error));
+    if (phone)
+      await this.database
+        .doc(`users/${uid}`)
+        .update({ phone })
+        .catch((error: unknown) => console.error(error));
+  }
+
+  /** Guests' pictures and files travel in their answers. From now on they lie with the member's others. */
+  private async withUploads(item: Data, batch: Batch, { id, uid, form, submissionTime }: Data): Promise<Data> {
+    let count = 0;
+    const stored = async (value: unknown): Promise<unknown> => {
+      if (Array.isArray(value)) return Promise.all(value.map(stored));
+      if (isMap(value))
+        return Object.fromEntries(await Promise.all(Object.entries(value).map(async ([key, one]) => [key, await stored(one)])));
+      if (typeof value !== 'string' || !value.startsWith('data:')) return value;
+      const path = `users/${uid}/media/${id}-${item['id']}-${count++}`;
+      const url = await this.files.upload(path, value);
+      const type = value.startsWith('data:image/') ? 'image' : 'file';
+      batch.set(path, { name: form.name ?? '', url, type, time: submissionTime });
+      return url;
+    };
+    return item['type'] === 'signature' ? item : { ...item, value: await stored(item['value']) };
   }
 }
 

@@ -18,7 +18,7 @@ import { LocationService } from '../core/location.service';
 import { OrderService } from '../orders/order.service';
 import { TuvoService } from '../core/tuvo.service';
 import type { Account } from '../platform/accounts/accounts';
-import { ACCOUNTS, DATABASE } from '../platform/hosts';
+import { ACCOUNTS, DATABASE, FILES } from '../platform/hosts';
 import { GuestWork } from './guest-work';
 
 /** In milliseconds. */
@@ -43,7 +43,7 @@ export class SignService {
   private readonly payments = inject(PaymentService);
   private readonly router = inject(Router);
   private readonly theme = inject(ThemeService);
-  private readonly guest = new GuestWork(this.database, this.auth);
+  private readonly guest = new GuestWork(this.database, inject(FILES), this.auth);
 
   /** The screen of the layouts that show one at a time. */
   readonly mode = signal((/signup|signin|sign/.exec(this.router.url)?.[0] ?? null) as 'sign' | 'signin' | 'signup' | null);

@@ -8,10 +8,12 @@ import { VisibilityRule, isVisible } from '#domain/visibility';
 import { environment } from '../environment';
 import { LocationService } from './location.service';
 import type { Account } from '../platform/accounts/accounts';
+import { deviceStore } from '../platform/files/device-store';
 import { ACCOUNTS, DATABASE } from '../platform/hosts';
 import { devicePlatforms } from '../platform/phone/device';
 import { isAt } from './address';
 import { CloudApi } from './cloud-api';
+import { keptList } from './kept-list';
 import { Live, live } from './live';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { savedCards } from './saved-cards';
@@ -25,6 +27,9 @@ export interface HomeRouteResult {
   /** Where the app was when the answer was made. */
   current: string;
 }
+
+/** Where many people fill in forms on one device, whoever signs up late doesn't get everybody's. */
+const isOfThisWeek = ({ submissionTime }: Data) => Date.now() - submissionTime < 7 * 24 * 3600_000;
 
 /** Who is using the app. Everything that depends on the person derives from here. */
 @Injectable({ providedIn: 'root' })
@@ -81,8 +86,8 @@ export class AuthService {
 
   /** The address to open after the next sign-in: one that a guard refused, or one that a page asks for. */
   readonly signupRoute = signal<string | null>(null);
-  /** What a guest did before having an account. It waits here for the sign-up. */
-  readonly unauthFormSubmissions = signal<Data[]>([]);
+  /** What a guest did before having an account. It waits here for the sign-up, forms also through a reload. */
+  readonly unauthFormSubmissions = keptList(deviceStore('guests-forms'), isOfThisWeek);
   readonly unauthSequenceCompletions = signal<Data[]>([]);
 
   constructor() {

@@ -1,10 +1,12 @@
 import { DOCUMENT, Injector, effect, untracked } from '@angular/core';
+import { GuestWork } from '../accounts/guest-work';
+import { AuthService } from '../core/auth.service';
 import { FcmService } from '../core/fcm.service';
 import { TuvoHotkeysService } from './hotkeys.service';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { PagesService } from '../core/pages.service';
 import { LocationService } from '../core/location.service';
-import { ACCOUNTS } from '../platform/hosts';
+import { ACCOUNTS, DATABASE, FILES } from '../platform/hosts';
 import { nameDialogs } from './name-dialogs';
 
 /** What works behind the pages. It is fetched when the first page is open, so that nobody waits for it. */
@@ -14,8 +16,11 @@ export function startBackground(injector: Injector): void {
   injector.get(PagesService).loadPagesAsync();
   injector.get(TuvoHotkeysService).defineHotkeys();
   findNearest(injector);
+  const guest = new GuestWork(injector.get(DATABASE), injector.get(FILES), injector.get(AuthService));
   injector.get(ACCOUNTS).follow((account) => {
-    if (account) setTimeout(() => void fcmInit(injector.get(FcmService)), 5000);
+    if (!account) return;
+    setTimeout(() => void fcmInit(injector.get(FcmService)), 5000);
+    guest.finishForms(account.uid).catch((error: unknown) => console.error(error));
   });
 }
 

@@ -1,0 +1,24 @@
+import { type WritableSignal, effect, signal, untracked } from '@angular/core';
+import type { Data } from '#domain/documents';
+import type { DeviceStore } from '../platform/files/device-store';
+
+/** A list that outlives a reload. Each record has an `id`. */
+export function keptList(store: DeviceStore<Data>, isStillGood: (record: Data) => boolean): WritableSignal<Data[]> {
+  const list = signal<Data[]>([]);
+  let stored = new Map<string, Data>();
+  const restored = store.all().then((entries) => {
+    stored = new Map(entries);
+    list.update((added) => [...entries.map(([, record]) => record).filter(isStillGood), ...added]);
+  });
+  const storeAll = () => {
+    const now = new Map(untracked(list).map((record) => [record['id'] as string, record]));
+    for (const [id, record] of now) if (stored.get(id) !== record) void store.set(id, record);
+    for (const id of stored.keys()) if (!now.has(id)) void store.delete(id);
+    stored = now;
+  };
+  effect(() => {
+    list();
+    void restored.then(storeAll);
+  });
+  return list;
+}
