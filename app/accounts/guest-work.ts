@@ -1,5 +1,6 @@
 import type { WritableSignal } from '@angular/core';
 import type { Data } from '#domain/documents';
+import { phoneIn } from '#domain/forms/fields';
 import { isMap } from '#domain/values';
 import { setCopies } from '../core/copies.ts';
 import type { Batch, Database } from '../platform/documents/database';
@@ -77,7 +78,7 @@ export class GuestWork {
     for (const item of form.items) items.push(await this.withUploads(item, batch, submission));
     setCopies(batch, 'formSubmissions', { ...submission, id, form: { ...form, items } });
     await batch.commit();
-    const phone = phoneIn(submission);
+    const phone = phoneIn(form.items);
     if (phone)
       await this.database
         .doc(`users/${uid}`)
@@ -101,10 +102,4 @@ export class GuestWork {
     };
     return item['type'] === 'signature' ? item : { ...item, value: await stored(item['value']) };
   }
-}
-
-/** What was filled into the first item of a form that asks for a phone number. */
-function phoneIn({ form }: Data): unknown {
-  const asksForPhone = ({ configurations }: Data) => configurations?.some(({ key, value }: Data) => key === 'phone' && value);
-  return form?.items?.find((item: Data) => item['value'] && asksForPhone(item))?.value;
 }

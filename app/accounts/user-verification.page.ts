@@ -13,6 +13,7 @@ import type { UserRecord } from '#domain/user-records';
 import { isPlainEmail } from '#domain/users';
 import { AuthService } from '../core/auth.service';
 import type { ApiError } from '../core/cloud-api';
+import { leavePage } from '../core/leave-page';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { ACCOUNTS, DATABASE } from '../platform/hosts';
@@ -137,7 +138,7 @@ export class UserVerification {
     }
     await this.feedback.presentToast('Your email address has been verified', 3000);
     if (this.timer.subjectTimer()) return;
-    if (!(await this.navigation.pop())) await this.navigation.navigateBack('/profile');
+    await leavePage(this.navigation, '/profile');
   }
 
   protected async change(): Promise<void> {

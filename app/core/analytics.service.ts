@@ -90,8 +90,8 @@ export class AnalyticsService {
     return this.pagesMeta();
   }
 
-  sendEvent(category: string, action: string, label: string | null = null, value: number | null = null): void {
-    this.tracker()?.event(category, action, label, value);
+  sendEvent(category: string, action: string, label: string | null = null, value: number | null = null, parameters: Data = {}): void {
+    this.tracker()?.event(category, action, label, value, parameters);
     this.capture('event', `${category} ${action} ${label} ${value}`);
   }
 

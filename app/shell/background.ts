@@ -2,6 +2,7 @@ import { DOCUMENT, Injector, effect, untracked } from '@angular/core';
 import { GuestWork } from '../accounts/guest-work';
 import { AuthService } from '../core/auth.service';
 import { FcmService } from '../core/fcm.service';
+import { forgetAnswersOfOthers } from '../forms/member/kept-answers';
 import { TuvoHotkeysService } from './hotkeys.service';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { PagesService } from '../core/pages.service';
@@ -20,6 +21,7 @@ export function startBackground(injector: Injector): void {
   injector.get(ACCOUNTS).follow((account) => {
     if (!account) return;
     setTimeout(() => void fcmInit(injector.get(FcmService)), 5000);
+    void forgetAnswersOfOthers(account.uid);
     guest.finishForms(account.uid).catch((error: unknown) => console.error(error));
   });
 }

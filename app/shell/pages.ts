@@ -42,6 +42,7 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   KalmoraPagesPageModule: () => import('../theme/menus/kalmora-pages.page').then((m) => m.KalmoraPagesPage),
   HeaderManagerModule: () => import('../theme/header-bars/header-manager.page').then((m) => m.HeaderManager),
   FormCollectionsIndexModule: () => import('../forms/member/form-collections-index.page').then((m) => m.FormCollectionsIndex),
+  FormDetailModule: () => import('../forms/member/form-detail.page').then((m) => m.FormDetail),
   FormObjectsIndexPageModule: () => import('../forms/member/form-objects-index.page').then((m) => m.FormObjectsIndexPage),
   FormSubmissionsIndexModule: () => import('../forms/member/form-submissions-index.page').then((m) => m.FormSubmissionsIndex),
   FormsIndexModule: () => import('../forms/member/forms-index.page').then((m) => m.FormsIndex),

@@ -93,6 +93,12 @@ export function withRecord<F extends Pick<FormRecord, 'items' | 'object_property
   return { ...form, items: form.items.map(answer) };
 }
 
+/** A stored record as its form would write it again, to tell what somebody has changed since. */
+export function rewritten(form: Pick<FormRecord, 'items' | 'object_property'>, stored: Data): Data {
+  const again = recordOf(withRecord(form, stored), stored);
+  return Object.fromEntries(Object.entries(again).filter(([key]) => Object.hasOwn(stored, key)));
+}
+
 /** "id" or "name": what the answers in a dictionary are called, as the field that holds it says. */
 export const dictionaryKey = (field: Pick<FormField, 'configurations'>): 'id' | 'name' =>
   settingOf(field, 'map_key') === 'id' ? 'id' : 'name';

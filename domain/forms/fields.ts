@@ -1,6 +1,6 @@
 import { dayjs } from '../dates.ts';
 import { isOpenToGroups } from '../visibility.ts';
-import type { ConditionalOperator, FormField, FormItemGroup, FormRecord } from './form.ts';
+import type { ConditionalOperator, FieldType, FormField, FormItemGroup, FormRecord } from './form.ts';
 
 /** What a field, a form or a copy of one has to have for the functions below. */
 export type Asked = Pick<FormField, 'id' | 'type' | 'value' | 'configurations'>;
@@ -97,12 +97,26 @@ export function chosenLabels(field: Pick<Asked, 'type' | 'configurations' | 'val
   return options.length ? chosen.map((value) => options.find(({ id }) => id === value)?.label ?? '') : chosen;
 }
 
+/** What was answered where a form asks for a phone number. */
+export const phoneIn = (fields: readonly Pick<Asked, 'value' | 'configurations'>[]): unknown =>
+  fields.find((field) => field.value && isOn(field, 'phone'))?.value;
+
 /** The answer as a line of text. */
 export function readableAnswer(field: Pick<Asked, 'type' | 'configurations' | 'value'>): string {
   if (selectKind(field)) return chosenLabels(field).join(', ');
   const date = field.type === 'date' && field.value ? dayjs(field.value as string | Date) : null;
   return date?.isValid() ? date.format('M/D/YY, h:mm A') : textOfAnswer(field.value);
 }
+
+/** What an overview says of an answer; null where there is none yet. */
+export function shortAnswer(field: Pick<Asked, 'type' | 'configurations' | 'value'>): string | null {
+  const { type, value } = field;
+  if (!value || (Array.isArray(value) && !value.length)) return null;
+  if (type === 'array') return String((value as unknown[]).length);
+  return (type && inShort[type]) ?? readableAnswer(field);
+}
+
+const inShort: Partial<Record<FieldType, string>> = { signature: 'signed', image: 'image', file: 'file', map: 'added' };
 
 /** A press on an option: one that was chosen is let go. */
 export function pressed(field: Pick<Asked, 'type' | 'value'>, id: string): unknown {

@@ -7,6 +7,7 @@ import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { DATABASE } from '../../platform/hosts';
+import { FormService } from '../form.service';
 
 /** The forms of a collection, all forms, or those that keep records. */
 @Component({
@@ -22,6 +23,7 @@ import { DATABASE } from '../../platform/hosts';
 export class FormsIndex {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
+  private readonly service = inject(FormService);
   private readonly route = inject(ActivatedRoute).snapshot;
   private readonly collectionId = this.route.paramMap.get('fcid');
   private readonly ofRecords = this.route.url[0]?.path === 'objects';
@@ -40,11 +42,12 @@ export class FormsIndex {
   });
   protected readonly shows = (form: FormRecord) => !!form.object === this.ofRecords && this.auth.checkAssetRestrictedPassed(form);
 
-  protected readonly row = ({ id, name, coverImage, icon, object }: FormRecord): MemberRow => ({
-    heading: name ?? '',
-    image: coverImage,
-    icon,
-    link: `/${object ? 'objects' : 'forms'}/${id}`,
-    actions: [{ icon: 'folder', label: 'My submissions', link: `/myforms/form/${id}` }],
+  protected readonly row = (form: FormRecord): MemberRow => ({
+    heading: form.name ?? '',
+    image: form.coverImage,
+    icon: form.icon,
+    press: () => this.service.selectedForm.set(form),
+    link: `/${form.object ? 'objects' : 'forms'}/${form.id}`,
+    actions: [{ icon: 'folder', label: 'My submissions', link: `/myforms/form/${form.id}` }],
   });
 }

@@ -3,7 +3,7 @@ type Command = (...command: unknown[]) => void;
 /** The web analytics service of a business that has an id there. It keeps nothing on the device. */
 export interface Tracker {
   pageView(address: string): void;
-  event(category: string, action: string, label: string | null, value: number | null): void;
+  event(category: string, action: string, label: string | null, value: number | null, parameters?: object): void;
 }
 
 export function startTracker(trackingId: string): Tracker {
@@ -35,8 +35,8 @@ export function startTracker(trackingId: string): Tracker {
       command('set', place);
       command('event', 'page_view', place);
     },
-    event(category, action, label, value) {
-      command('event', action, { event_category: category, event_label: label ?? undefined, value: value ?? undefined });
+    event(category, action, label, value, parameters) {
+      command('event', action, { ...parameters, event_category: category, event_label: label ?? undefined, value: value ?? undefined });
     },
   };
 }

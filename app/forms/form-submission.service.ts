@@ -1,0 +1,82 @@
+import { Service, inject } from '@angular/core';
+import { newId } from '#domain/documents';
+import { withStoredAnswers } from '#domain/forms/answers';
+import { phoneIn } from '#domain/forms/fields';
+import type { FormRecord, FormSubmissionRecord } from '#domain/forms/form';
+import type { UserRecord } from '#domain/user-records';
+import { AnalyticsService } from '../core/analytics.service';
+import { AuthService } from '../core/auth.service';
+import { setCopies } from '../core/copies';
+import { GroupsService } from '../core/groups.service';
+import { DATABASE } from '../platform/hosts';
+import { RewardProgramsService } from '../rewards/reward-programs.service';
+
+/** Forms of these types are saved by whoever fills them in, and go to nobody else. */
+export const isSaved = ({ type }: Pick<FormRecord, 'type'>): boolean => type === 'static' || type === 'submittable';
+
+/** Stores what somebody has filled in, and does what follows from it. */
+@Service()
+export class FormSubmissionService {
+  private readonly analytics = inject(AnalyticsService);
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly groups = inject(GroupsService);
+  private readonly rewards = inject(RewardProgramsService);
+
+  /** Gives the record's id once it is stored. Without a `uid` it waits on this device for an account. */
+  async store(filled: FormSubmissionRecord, uid: string | null): Promise<string> {
+    const form = filled.form!;
+    const saved = isSaved(form);
+    const record = {
+      ...filled,
+      ...(uid && (await this.addUserDetails(uid))),
+      id: filled.id ?? newId(),
+      formId: form.id,
+      formGroupId: form.collection,
+      form: saved || !uid ? form : { ...form, items: withStoredAnswers(form.items) },
+      submissionTime: new Date(),
+      submitted: !saved || filled.submitted,
+      // The backend knows the first one
+      status: null,
+    };
+    if (!uid) {
+      this.auth.unauthFormSubmissions.update((waiting) => [...waiting.filter(({ id }) => id !== record.id), record]);
+    } else if (saved) {
+      await this.database.doc(`users/${uid}/forms/${record.id}`).set(record);
+    } else {
+      const batch = this.database.batch();
+      setCopies(batch, 'formSubmissions', record);
+      await batch.commit();
+    }
+    if (!saved) this.analytics.sendEvent('form_submission', form.id ?? '', null, null, { form_id: form.id });
+    return record.id;
+  }
+
+  private async addUserDetails(uid: string) {
+    const user = await this.database.doc<UserRecord>(`users/${uid}`).get();
+    const { email = null, firstName, lastName, photo, activeLocation = null } = user ?? {};
+    const name = firstName ? [firstName, lastName].filter(Boolean).join(' ') : null;
+    return { uid, email, name, profileImage: photo || null, location: activeLocation };
+  }
+
+  /** Nobody has to wait for any of it, and what fails leaves the rest alone: the form is stored. */
+  followUp(form: FormRecord, uid: string): void {
+    const phone = phoneIn(form.items);
+    const follows = [
+      this.groups.addToGroup(form.addToGroupOnComplete, uid),
+      phone && this.database.doc(`users/${uid}`).update({ phone }),
+      this.addRewardStamps(form, uid),
+    ];
+    for (const one of follows) Promise.resolve(one).catch((error: unknown) => console.error(error));
+  }
+
+  private async addRewardStamps(form: FormRecord, uid: string): Promise<void> {
+    const stamps = (isSaved(form) ? form.rewardStampsSave : form.rewardStamps) || 0;
+    const answer = form.items.find(({ id }) => id === form.rewardItemMultiplierId)?.value;
+    const multiplier = answer ? parseFloat(String(answer)) : 1;
+    await Promise.all([
+      this.rewards.checkEarners('form', form.id, null, multiplier, uid, form.items),
+      this.rewards.addStamps(form.rewardPrograms ?? [], uid, stamps * multiplier),
+    ]);
+  }
+}

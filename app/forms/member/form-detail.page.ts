@@ -1,0 +1,277 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, computed, effect, inject, signal, untracked } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, type ParamMap, Router } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonFab } from '@ionic/angular/ion-fab';
+import { IonFabButton } from '@ionic/angular/ion-fab-button';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { NavController } from '@ionic/angular/nav-controller';
+import type { Data } from '#domain/documents';
+import { begun, recordOf, rewritten, withHeldAnswers, withRecord } from '#domain/forms/answers';
+import { groupedFields, shortAnswer, shownFields, unanswered } from '#domain/forms/fields';
+import { type FormField, type FormRecord, type FormSubmissionRecord, formsPath, newSubmission } from '#domain/forms/form';
+import { objectsPath } from '#domain/forms/scopes';
+import { colorsOn } from '#domain/page-colors';
+import { type ColorFamily, familyColor } from '#domain/theme';
+import { AuthService } from '../../core/auth.service';
+import { CleanPipe } from '../../core/clean.pipe';
+import { leavePage } from '../../core/leave-page';
+import { ThemeService } from '../../core/theme.service';
+import { TimerService } from '../../core/timer.service';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { CarouselComponent } from '../../content/carousel.component';
+import { EmptyComponent } from '../../kit/empty.component';
+import { ListRowComponent } from '../../kit/list-row.component';
+import { GroundDirective } from '../../kit/page/ground.directive';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { NavbarComponent } from '../../kit/page/navbar.component';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { FormItemComponent } from '../answering/form-item.component';
+import { FormSubmissionService, isSaved } from '../form-submission.service';
+import { FormService } from '../form.service';
+import { keptAnswers } from './kept-answers';
+import { submissionLimits } from './submission-limits';
+
+/** A member, a guest, or staff for a member, fills in one form: as a list or one question at a time. */
+@Component({
+  selector: 'form-detail',
+  imports: [
+    CarouselComponent,
+    CleanPipe,
+    EmptyComponent,
+    FormItemComponent,
+    GroundDirective,
+    IonButton,
+    IonFab,
+    IonFabButton,
+    IonFooter,
+    IonIcon,
+    ListRowComponent,
+    MemberPageComponent,
+    NavbarComponent,
+    NgTemplateOutlet,
+  ],
+  templateUrl: './form-detail.page.html',
+  styleUrl: './form-detail.page.css',
+})
+export class FormDetail {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly forms = inject(FormService);
+  private readonly navigation = inject(NavController);
+  private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
+  private readonly submissions = inject(FormSubmissionService);
+  private readonly theme = inject(ThemeService).defaults;
+  private readonly timer = inject(TimerService);
+
+  private readonly route = inject(ActivatedRoute);
+  private readonly address = this.router.url;
+  private readonly fid = this.route.snapshot.paramMap.get('fid')!;
+  /** The record of an entity form that is edited; null for a new one. */
+  protected readonly formObjectId = ((id) => (id === 'add' ? null : id))(this.route.snapshot.paramMap.get('oid'));
+  private readonly query = toSignal(this.route.queryParamMap);
+  protected readonly riid = computed(() => this.query()?.get('riid') ?? null);
+  /** Whom the answers belong to. Staff may fill a form in for somebody else. */
+  protected readonly uid = computed(() => this.query()?.get('uid') || this.auth.uid());
+
+  protected readonly formSubmission = signal<FormSubmissionRecord>(newSubmission());
+  protected readonly form = computed(() => this.formSubmission().form);
+  protected readonly answers = keptAnswers(this.formSubmission);
+  protected readonly limits = submissionLimits(this.formSubmission, this.uid);
+
+  /** As staff made it, to begin anew. */
+  private definition: FormRecord | null = null;
+  private oldObject: Data | null = null;
+
+  private readonly read = signal<{ ended: boolean; error: Error | null }>({ ended: false, error: null });
+  protected readonly loading = { loading: () => !this.read().ended || !this.auth.viewerKnown(), error: () => this.read().error };
+
+  protected readonly name = computed(() => {
+    const form = this.form();
+    return form && { name: form.name ?? '', description: form.description, icon: form.icon, image: form.coverImage };
+  });
+  private readonly colorOf = (name: string | null | undefined) => familyColor(this.theme(), name as ColorFamily | null) ?? null;
+  protected readonly background = computed(() => this.colorOf(this.form()?.backgroundColor));
+  protected readonly cards = computed(() => {
+    const color = this.colorOf(this.form()?.cardColor);
+    return color ? { ...colorsOn(this.theme(), color), background: color } : null;
+  });
+
+  private readonly groups = this.auth.mygroups;
+  protected readonly fields = computed(() => (this.form() ? shownFields(this.form()!, this.groups()) : []));
+  protected readonly cardsOfFields = computed(() => (this.form()?.displayGrouped ? groupedFields(this.form()!, this.groups()) : null));
+
+  protected readonly slides = computed(() => [
+    'cover' as const,
+    ...(this.cardsOfFields()?.map(({ group }) => group.id) ?? this.fields().map(({ id }) => id)),
+    ...(this.form()?.items.length ? ['summary' as const] : []),
+  ]);
+  protected readonly slide = signal(0);
+  private readonly isSlideLast = computed(() => this.slide() >= this.slides().length - 1);
+  protected readonly fieldOf = (id: string) => this.fields().find((field) => field.id === id);
+  protected readonly cardOf = (id: string) => this.cardsOfFields()?.find(({ group }) => group.id === id);
+
+  protected readonly place = computed(() => this.form()?.ctaButtonLocation || 'inline');
+  protected readonly cta = computed(() => ({ icon: this.returnCtaIcon(), text: this.returnCtaText(), color: this.returnCtaColor() }));
+  protected readonly disabled = computed(() => {
+    const { failsIntervalCheck, failsNoSubmissionCheck, checking } = this.limits;
+    const countBlocked = failsNoSubmissionCheck() || checking();
+    return this.forms.disableSubmit(this.formSubmission(), failsIntervalCheck(), countBlocked, this.isSlideLast());
+  });
+
+  constructor() {
+    const known = computed(() => this.auth.checkedLoginStatus());
+    effect((onCleanup) => {
+      const [uid, query] = [this.uid(), this.query()];
+      if (!known() || !query) return;
+      const left = new AbortController();
+      onCleanup(() => left.abort());
+      untracked(() => void this.defineForm(uid, query, left.signal));
+    });
+  }
+
+  private async defineForm(uid: string | null, query: ParamMap, left: AbortSignal): Promise<void> {
+    try {
+      const handed = this.forms.selectedForm();
+      this.forms.selectedForm.set(null);
+      const submissionId = query.get('submissionId');
+      const object = this.formObjectId;
+      const [form, stored] = await Promise.all([
+        handed?.id === this.fid ? handed : this.database.doc<FormRecord>(`${formsPath}/${this.fid}`).get(),
+        uid && submissionId ? this.database.doc<FormSubmissionRecord>(`users/${uid}/forms/${submissionId}`).get() : null,
+      ]);
+      const path = form?.object && object ? this.objectPath(form, uid) : null;
+      const record = path ? await this.database.doc(path).get() : null;
+      if (left.aborted) return;
+      this.definition = form;
+      this.oldObject = record;
+      if (stored?.form) this.formSubmission.set({ ...stored, form: { ...stored.form, items: withHeldAnswers(stored.form.items) } });
+      else this.begin();
+      await this.keep();
+      if (!left.aborted) this.read.set({ ended: true, error: null });
+    } catch (error) {
+      if (!left.aborted) this.read.set({ ended: true, error: error as Error });
+    }
+  }
+
+  /** A new form or, of an entity form, the record as it is stored. */
+  private begin(): void {
+    if (!this.definition) return;
+    const parameters = Object.fromEntries(this.query()!.keys.map((key) => [key, this.query()!.get(key) ?? undefined]));
+    const form = begun(this.definition, parameters);
+    this.formSubmission.set({ ...newSubmission(), form: this.oldObject ? withRecord(form, this.oldObject) : form });
+    // Options come when they come, the form can be used meanwhile
+    void this.forms.checkForDynamicSelectors(this.formSubmission, this.uid(), form.object_relevant_relator_id, this.riid());
+  }
+
+  private async keep(): Promise<void> {
+    const form = this.form();
+    if (form) await this.answers.follow(this.auth.uid(), this.address, form);
+  }
+
+  protected async startOver(): Promise<void> {
+    await this.answers.forget();
+    this.slide.set(0);
+    this.begin();
+    await this.keep();
+  }
+
+  private returnCtaIcon(): string {
+    const { object, displaySlides } = this.form() ?? {};
+    if (displaySlides && !this.isSlideLast()) return 'caret-forward';
+    if (!displaySlides && !object) return 'send';
+    return this.formObjectId ? 'save' : 'add-circle';
+  }
+
+  private returnCtaText(): string {
+    const form = this.form();
+    if (form?.displaySlides && !this.isSlideLast()) return 'Next';
+    const own = form && !form.object && (isSaved(form) ? form.saveCta : form.submitCta);
+    if (own) return own;
+    if (!form?.displaySlides && !form?.object) return form && isSaved(form) ? 'Save' : 'Submit';
+    return this.formObjectId ? 'Save' : 'Add';
+  }
+
+  private returnCtaColor(): string {
+    const form = this.form();
+    return (form && (form.object || isSaved(form)) ? form.saveColor : form?.submitColor) || 'primary';
+  }
+
+  protected readonly returnSummaryStatus = (field: FormField) => {
+    const answer = shortAnswer(field);
+    if (answer !== null) return { answer, icon: 'checkmark', color: 'success' };
+    return field.required && field.value === null
+      ? { answer: '...', icon: 'close-circle', color: 'danger' }
+      : { answer: '...', icon: 'apps', color: 'medium' };
+  };
+
+  /** The same for the button in the form, below it, in its corner and in the header. */
+  protected async handleFormCtaPress(): Promise<void> {
+    const form = this.form();
+    if (!form || this.loading.loading()) return;
+    if (this.disabled()) return this.explain();
+    if (form.displaySlides && !this.isSlideLast()) return this.slide.update((at) => at + 1);
+    await (form.object ? this.saveObject(form) : this.submitForm(form));
+  }
+
+  /** A disabled button lets presses through to what is around it. */
+  protected async explain(): Promise<void> {
+    const { failsIntervalCheck, failsNoSubmissionCheck } = this.limits;
+    const missing = unanswered(this.form()!, this.groups()).map(({ name }) => `"${name}"`);
+    if (failsIntervalCheck() || failsNoSubmissionCheck()) await this.feedback.presentToast('This form can’t be sent again yet.', 3000);
+    else if (missing.length) await this.feedback.presentToast(`Still to answer: ${missing.join(', ')}`, 3000);
+  }
+
+  private async submitForm(form: FormRecord): Promise<void> {
+    const uid = this.uid();
+    const filled = this.formSubmission();
+    let id = '';
+    const stored = this.overlays.busy(async () => void (id = await this.submissions.store(filled, uid)));
+    if (!(await this.feedback.saved(stored))) return;
+    if (uid) this.submissions.followUp(form, uid);
+    await this.answers.forget();
+    // Who saves goes on with the same one, who has sent begins anew
+    if (isSaved(form)) this.formSubmission.update((now) => ({ ...now, id }));
+    else this.begin();
+    await this.keep();
+    await this.handleUiOnSubmission(form);
+  }
+
+  private async handleUiOnSubmission(form: FormRecord): Promise<void> {
+    const stays = !!this.timer.subjectTimer() || form.submissionRoute === 'none';
+    if (!stays) return void (await this.router.navigateByUrl(form.submissionRoute || `/thanks?mode=form&id=${form.id}`));
+    if (this.timer.subjectTimer()) this.timer.triggerNext.set(true);
+    this.slide.set(0);
+    await this.feedback.presentToast(isSaved(form) ? 'Saved' : 'Thankyou for your submission.', 2000);
+  }
+
+  private objectPath(form: FormRecord, uid: string | null): string | null {
+    const records = objectsPath(form, { uid, riid: this.riid() });
+    return records && this.formObjectId ? `${records}/${this.formObjectId}` : records;
+  }
+
+  private async saveObject(form: FormRecord): Promise<void> {
+    const uid = this.uid();
+    const path = this.objectPath(form, uid);
+    if (!path) return this.feedback.presentAlert('Not Saved', null, 'Sign in first, so that there is somebody to keep this for.');
+    const record = recordOf(form, this.oldObject);
+    const write = () => {
+      if (!this.formObjectId) return this.database.collection(path).add(record);
+      // Only what was changed here, since others write into the same record
+      const { oldObject } = this;
+      return oldObject ? this.database.doc(path).edit(rewritten(form, oldObject), record) : this.database.doc(path).set(record);
+    };
+    if (!(await this.feedback.saved(this.overlays.busy<unknown>(write)))) return;
+    await this.answers.forget();
+    if (uid !== this.auth.uid() || !form.saveRoute)
+      return leavePage(this.navigation, form.object_limit === 1 ? '/home' : `/objects/${this.fid}`);
+    if (!this.formObjectId) this.begin();
+    await this.keep();
+    await this.router.navigateByUrl(form.saveRoute);
+  }
+}

@@ -1,0 +1,34 @@
+import { type Signal, computed, inject } from '@angular/core';
+import { dayjs } from '#domain/dates';
+import type { FormSubmissionRecord } from '#domain/forms/form';
+import { live } from '../../core/live';
+import { DATABASE } from '../../platform/hosts';
+
+const day = 24 * 3600_000;
+
+/** How often somebody may fill in a form, and whether they have. Nothing holds up an edit. */
+export function submissionLimits(submission: Signal<FormSubmissionRecord>, uid: Signal<string | null>) {
+  const database = inject(DATABASE);
+  const count = computed(() => submission().form?.restrictSubmissionNo || 0);
+  const days = computed(() => (count() ? 0 : submission().form?.restrictOnePerDays || 0));
+  const isLimited = computed(() => !!uid() && !submission().id && !submission().form?.object && count() + days() > 0);
+  const formId = computed(() => submission().form?.id ?? null);
+
+  const earlier = live(() => {
+    if (!isLimited()) return null;
+    const mine = database.collection<FormSubmissionRecord>(`users/${uid()}/forms`).where('formId', '==', formId());
+    return mine.orderBy('submissionTime', 'desc').limit(count() || 1);
+  }, []);
+
+  const failsNoSubmissionCheck = computed(() => isLimited() && count() > 0 && earlier().length >= count());
+  const failsIntervalCheck = computed(() => {
+    const [last] = isLimited() && days() ? earlier() : [];
+    return last?.submissionTime && Date.now() - last.submissionTime.getTime() <= days() * day ? last : null;
+  });
+  return {
+    checking: earlier.loading,
+    failsNoSubmissionCheck,
+    failsIntervalCheck,
+    lastSubmission: computed(() => dayjs(failsIntervalCheck()?.submissionTime).fromNow()),
+  };
+}
