@@ -5,6 +5,7 @@ import {
   ElementRef,
   TemplateRef,
   afterNextRender,
+  afterRenderEffect,
   booleanAttribute,
   contentChild,
   effect,
@@ -97,7 +98,20 @@ export class CarouselComponent<T> {
       if (deck.isConnected) deck.initialize();
     });
     effect(() => void Object.assign(this.deck().nativeElement, this.options()));
-    effect(() => this.deck().nativeElement.swiper?.slideTo(this.active()));
+    effect(() => {
+      // Read also while there is no library yet, so that it is followed
+      const active = this.active();
+      this.deck().nativeElement.swiper?.slideTo(active);
+    });
+    // What is on the slide may grow while people work with it
+    afterRenderEffect((onCleanup) => {
+      if (!this.autoHeight() || !this.slides().length) return;
+      const deck = this.deck().nativeElement;
+      const observer = new ResizeObserver(() => deck.swiper?.updateAutoHeight(200));
+      const shown = deck.querySelectorAll('swiper-slide > div')[this.active()];
+      if (shown) observer.observe(shown);
+      onCleanup(() => observer.disconnect());
+    });
   }
 
   private options() {
