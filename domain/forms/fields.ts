@@ -57,12 +57,16 @@ export function isShown(field: Conditional, fields: readonly Pick<FormField, 'id
 export const shownFields = ({ items }: Pick<FormRecord, 'items'>, groups: readonly string[]): FormField[] =>
   items.filter((field) => isShown(field, items, groups));
 
+type Grouped = Pick<FormRecord, 'items'> & Partial<Pick<FormRecord, 'displayGrouped' | 'itemGroups'>>;
+
 /** What has to be answered before this form can be sent. An empty text, no, and 0 are answers. */
-export const unanswered = (form: Pick<FormRecord, 'items'>, groups: readonly string[]): FormField[] =>
-  shownFields(form, groups).filter(({ required, value }) => required && value === null);
+export function unanswered(form: Grouped, groups: readonly string[]): FormField[] {
+  const shown = form.displayGrouped ? groupedFields(form, groups).flatMap(({ fields }) => fields) : shownFields(form, groups);
+  return shown.filter(({ required, value }) => required && value === null);
+}
 
 /** The cards of a form that is shown in groups. A field without one is in none of them. */
-export const groupedFields = (form: Pick<FormRecord, 'items' | 'itemGroups'>, groups: readonly string[]) => {
+export const groupedFields = (form: Grouped, groups: readonly string[]) => {
   const shown = shownFields(form, groups);
   return (form.itemGroups ?? []).map((group: FormItemGroup) => ({ group, fields: shown.filter(({ groupId }) => groupId === group.id) }));
 };
@@ -116,7 +120,7 @@ export function shortAnswer(field: Pick<Asked, 'type' | 'configurations' | 'valu
   return (type && inShort[type]) ?? readableAnswer(field);
 }
 
-const inShort: Partial<Record<FieldType, string>> = { signature: 'signed', image: 'image', file: 'file', map: 'added' };
+const inShort: Partial<Record<FieldType, string>> = { signature: 'signed', image: 'image', file: 'file', map: 'added', toggle: 'yes' };
 
 /** A press on an option: one that was chosen is let go. */
 export function pressed(field: Pick<Asked, 'type' | 'value'>, id: string): unknown {

@@ -65,6 +65,8 @@ describe('What is shown of a form', () => {
     });
     const missing = (value: boolean) => unanswered({ items: [{ ...injury, value }, which] }, []).map(({ id }) => id);
     assert.deepEqual([missing(false), missing(true)], [[], ['which']]);
+    const nowhere = { items: [field({ required: true })], displayGrouped: true, itemGroups: [] };
+    assert.deepEqual(unanswered(nowhere, []), [], 'a field that is in no card');
   });
 });
 

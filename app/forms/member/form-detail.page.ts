@@ -1,10 +1,8 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, computed, effect, inject, signal, untracked } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, type ParamMap, Router } from '@angular/router';
+import { ActivatedRoute, Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonFab } from '@ionic/angular/ion-fab';
-import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { NavController } from '@ionic/angular/nav-controller';
@@ -15,6 +13,7 @@ import { type FormField, type FormRecord, type FormSubmissionRecord, formsPath, 
 import { objectsPath } from '#domain/forms/scopes';
 import { colorsOn } from '#domain/page-colors';
 import { type ColorFamily, familyColor } from '#domain/theme';
+import { textOf } from '#domain/values';
 import { AuthService } from '../../core/auth.service';
 import { CleanPipe } from '../../core/clean.pipe';
 import { leavePage } from '../../core/leave-page';
@@ -32,6 +31,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
 import { FormItemComponent } from '../answering/form-item.component';
 import { FormSubmissionService, isSaved } from '../form-submission.service';
 import { FormService } from '../form.service';
+import { type FormCta, FormCtaComponent } from './form-cta.component';
 import { keptAnswers } from './kept-answers';
 import { submissionLimits } from './submission-limits';
 
@@ -42,11 +42,10 @@ import { submissionLimits } from './submission-limits';
     CarouselComponent,
     CleanPipe,
     EmptyComponent,
+    FormCtaComponent,
     FormItemComponent,
     GroundDirective,
     IonButton,
-    IonFab,
-    IonFabButton,
     IonFooter,
     IonIcon,
     ListRowComponent,
@@ -74,10 +73,12 @@ export class FormDetail {
   private readonly fid = this.route.snapshot.paramMap.get('fid')!;
   /** The record of an entity form that is edited; null for a new one. */
   protected readonly formObjectId = ((id) => (id === 'add' ? null : id))(this.route.snapshot.paramMap.get('oid'));
-  private readonly query = toSignal(this.route.queryParamMap);
-  protected readonly riid = computed(() => this.query()?.get('riid') ?? null);
+  private readonly query = toSignal<Record<string, string | undefined>>(this.route.queryParams);
+  /** Coming back to the page says the same again, which is no reason to begin anew. */
+  private readonly parameters = computed(() => this.query() ?? {}, { equal: (a, b) => textOf(a) === textOf(b) });
+  protected readonly riid = computed(() => this.parameters()['riid'] ?? null);
   /** Whom the answers belong to. Staff may fill a form in for somebody else. */
-  protected readonly uid = computed(() => this.query()?.get('uid') || this.auth.uid());
+  protected readonly uid = computed(() => this.parameters()['uid'] || this.auth.uid());
 
   protected readonly formSubmission = signal<FormSubmissionRecord>(newSubmission());
   protected readonly form = computed(() => this.formSubmission().form);
@@ -103,8 +104,10 @@ export class FormDetail {
   });
 
   private readonly groups = this.auth.mygroups;
-  protected readonly fields = computed(() => (this.form() ? shownFields(this.form()!, this.groups()) : []));
   protected readonly cardsOfFields = computed(() => (this.form()?.displayGrouped ? groupedFields(this.form()!, this.groups()) : null));
+  protected readonly fields = computed(
+    () => this.cardsOfFields()?.flatMap(({ fields }) => fields) ?? (this.form() ? shownFields(this.form()!, this.groups()) : []),
+  );
 
   protected readonly slides = computed(() => [
     'cover' as const,
@@ -117,29 +120,32 @@ export class FormDetail {
   protected readonly cardOf = (id: string) => this.cardsOfFields()?.find(({ group }) => group.id === id);
 
   protected readonly place = computed(() => this.form()?.ctaButtonLocation || 'inline');
-  protected readonly cta = computed(() => ({ icon: this.returnCtaIcon(), text: this.returnCtaText(), color: this.returnCtaColor() }));
-  protected readonly disabled = computed(() => {
+  protected readonly cta = computed<FormCta>(() => ({
+    icon: this.returnCtaIcon(),
+    text: this.returnCtaText(),
+    color: this.returnCtaColor(),
+    disabled: this.disabled(),
+  }));
+  private readonly disabled = computed(() => {
     const { failsIntervalCheck, failsNoSubmissionCheck, checking } = this.limits;
     const countBlocked = failsNoSubmissionCheck() || checking();
     return this.forms.disableSubmit(this.formSubmission(), failsIntervalCheck(), countBlocked, this.isSlideLast());
   });
 
   constructor() {
-    const known = computed(() => this.auth.checkedLoginStatus());
     effect((onCleanup) => {
-      const [uid, query] = [this.uid(), this.query()];
-      if (!known() || !query) return;
+      const [uid, { submissionId }] = [this.uid(), this.parameters()];
+      if (!this.auth.checkedLoginStatus()) return;
       const left = new AbortController();
       onCleanup(() => left.abort());
-      untracked(() => void this.defineForm(uid, query, left.signal));
+      untracked(() => void this.defineForm(uid, submissionId, left.signal));
     });
   }
 
-  private async defineForm(uid: string | null, query: ParamMap, left: AbortSignal): Promise<void> {
+  private async defineForm(uid: string | null, submissionId: string | undefined, left: AbortSignal): Promise<void> {
     try {
       const handed = this.forms.selectedForm();
       this.forms.selectedForm.set(null);
-      const submissionId = query.get('submissionId');
       const object = this.formObjectId;
       const [form, stored] = await Promise.all([
         handed?.id === this.fid ? handed : this.database.doc<FormRecord>(`${formsPath}/${this.fid}`).get(),
@@ -162,8 +168,7 @@ export class FormDetail {
   /** A new form or, of an entity form, the record as it is stored. */
   private begin(): void {
     if (!this.definition) return;
-    const parameters = Object.fromEntries(this.query()!.keys.map((key) => [key, this.query()!.get(key) ?? undefined]));
-    const form = begun(this.definition, parameters);
+    const form = begun(this.definition, this.parameters());
     this.formSubmission.set({ ...newSubmission(), form: this.oldObject ? withRecord(form, this.oldObject) : form });
     // Options come when they come, the form can be used meanwhile
     void this.forms.checkForDynamicSelectors(this.formSubmission, this.uid(), form.object_relevant_relator_id, this.riid());
@@ -219,8 +224,7 @@ export class FormDetail {
     await (form.object ? this.saveObject(form) : this.submitForm(form));
   }
 
-  /** A disabled button lets presses through to what is around it. */
-  protected async explain(): Promise<void> {
+  private async explain(): Promise<void> {
     const { failsIntervalCheck, failsNoSubmissionCheck } = this.limits;
     const missing = unanswered(this.form()!, this.groups()).map(({ name }) => `"${name}"`);
     if (failsIntervalCheck() || failsNoSubmissionCheck()) await this.feedback.presentToast('This form can’t be sent again yet.', 3000);

@@ -1,0 +1,100 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { recordOf, rewritten, withRecord } from './answers.ts';
+import { type FormField, type FormRecord, newField, newForm } from './form.ts';
+import { filterCondition, placesInOrder, recordText, sortedRecords, useAllRoute } from './records.ts';
+
+const field = (name: string, type: FormField['type'], options: string[] = []): FormField => ({
+  ...newField(name),
+  ...{ name, type },
+  configurations: options.length
+    ? [
+        { key: 'radio_options', value: options },
+        { key: 'radio_options_ids', value: options.map((_option, at) => `${at}`) },
+      ]
+    : [],
+});
+const form = (more: Partial<FormRecord> = {}): FormRecord => ({
+  ...newForm(),
+  id: 'f',
+  items: [
+    field('Name', 'input_text'),
+    field('Age', 'input_number'),
+    field('Seen', 'date'),
+    field('Done', 'toggle'),
+    field('Mood', 'radio_select', ['low', 'high']),
+  ],
+  ...more,
+});
+
+test('a page of records is sorted by what its field holds', () => {
+  const records = [
+    { id: 'a', index: 3, name: 'ben', age: 10, seen: new Date(2), done: false },
+    { id: 'b', index: 2, name: 'Anna', age: '9', seen: null, done: true },
+    { id: 'c', index: 1, name: 'anna', seen: new Date(1), done: true },
+  ];
+  const cases: [key: string | null, direction: string | null, order: string][] = [
+    ['name', 'asc', 'bca'],
+    ['age', 'asc', 'cba'],
+    ['age', 'desc', 'abc'],
+    ['seen', 'asc', 'bca'],
+    ['done', 'asc', 'bca'],
+    ['done', 'desc', 'abc'],
+    ['index', 'asc', 'cba'],
+    ['name', null, 'abc'],
+    ['gone', 'asc', 'abc'],
+  ];
+  for (const [key, direction, order] of cases) {
+    const sorted = form({ object_sort_byproperty: key, object_sort_direction: direction as 'asc' });
+    assert.equal(
+      sortedRecords(sorted, records)
+        .map(({ id }) => id)
+        .join(''),
+      order,
+      `${key} ${direction}`,
+    );
+  }
+});
+
+test('records stay in the order in which somebody has put them', () => {
+  for (const object_sort_direction of ['asc', 'desc', null] as const) {
+    const sorted = form({ object_sort_byproperty: 'index', object_sort_direction });
+    const places = placesInOrder(sorted, [{ id: 'b' }, { id: 'c' }, { id: 'a' }]);
+    // As the database gives them
+    const found = places.toSorted((a, b) => b.index - a.index);
+    assert.equal(
+      sortedRecords(sorted, found)
+        .map(({ id }) => id)
+        .join(''),
+      'bca',
+      `${object_sort_direction}`,
+    );
+  }
+});
+
+test('what lists, filters and links say of records', () => {
+  const record = { name: 'Anna', mood: '1', seen: new Date(2024, 1, 7, 15, 5) };
+  assert.deepEqual(
+    ['name', 'mood', 'seen', 'age', null].map((key) => recordText(form(), record, key)),
+    ['Anna', 'high', '2/7/24, 3:05 PM', '', ''],
+  );
+  const filter = { object_filter_name: 'Done', object_filter_id: 'd', object_filter_byproperty: 'v1.0', object_filter_operator: '==' };
+  assert.deepEqual(filterCondition({ ...filter, object_filter_value: 'true' }), { field: ['v1.0'], op: '==', value: true });
+  assert.equal(filterCondition({ ...filter, object_filter_value: '5' })?.value, '5');
+  assert.deepEqual(useAllRoute(form({ object_use_allformobjects: '/chart/${fid}?heading=My%20mood&location=fab-bottom-right' })), {
+    route: '/chart/f?heading=My%20mood&location=fab-bottom-right',
+    heading: 'My mood',
+    icon: 'apps',
+    color: null,
+    location: 'fab-bottom-right',
+  });
+});
+
+test('an edit writes what was changed, and leaves the rest to others', () => {
+  const stored = { name: 'Anna', seen: new Date(1234567), index: 7, assignedUids: ['u'] };
+  const open = withRecord(form(), stored);
+  open.items[0]!.value = 'Anne';
+  const [before, after] = [rewritten(open, stored), recordOf(open, stored)];
+  const changed = Object.keys(after).filter((key) => String(before[key]) !== String(after[key]));
+  assert.deepEqual(changed, ['name', 'age', 'done', 'mood']);
+});
