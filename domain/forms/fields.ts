@@ -103,7 +103,7 @@ export function chosenLabels(field: Pick<Asked, 'type' | 'configurations' | 'val
 
 /** What was answered where a form asks for a phone number. */
 export const phoneIn = (fields: readonly Pick<Asked, 'value' | 'configurations'>[]): unknown =>
-  fields.find((field) => field.value && isOn(field, 'phone'))?.value;
+  fields.find(({ value, configurations }) => value && returnConfigurationValueByKey('phone', configurations))?.value;
 
 /** The answer as a line of text. */
 export function readableAnswer(field: Pick<Asked, 'type' | 'configurations' | 'value'>): string {
