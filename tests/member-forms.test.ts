@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import type { Data } from '#domain/documents';
 import { type FieldType, type FormField, type FormRecord, newField, newForm } from '#domain/forms/form';
 import { journey } from './browser.ts';
-import type { OpenBusiness } from './person.ts';
+import type { OpenBusiness, Person } from './person.ts';
 
 const field = (name: string, type: FieldType, more: Partial<FormField> = {}): FormField => ({
   ...newField(name.toLowerCase().replace(/\W/g, '')),
@@ -17,7 +17,6 @@ async function publish({ business }: OpenBusiness, id: string, form: Partial<For
 
 const all = ({ business }: OpenBusiness, collection: string): Data[] => business.documents.query({ collection, where: [], order: [] });
 
-/** Without the picture and the day on which it was filled in. */
 const answersOf = (submission: Data | undefined) => submission?.['form'].items.map(({ value }: FormField) => value);
 
 journey('a member fills a form in, is interrupted, and finds what was sent', async ({ business, person }) => {
@@ -37,7 +36,9 @@ journey('a member fills a form in, is interrupted, and finds what was sent', asy
   await anna.fill('Which one', 'Left knee');
   await anna.page.reload();
   await anna.see('Your answers from before are still here.');
-  assert.equal(await (await anna.field('Which one')).inputValue(), 'Left knee');
+  const injury = await anna.field('Which one');
+  while (!(await injury.inputValue())) await anna.page.waitForTimeout(20);
+  assert.equal(await injury.inputValue(), 'Left knee');
 
   await anna.fill('Full name', 'Anna Jones');
   await anna.tap('Submit');
@@ -51,6 +52,54 @@ journey('a member fills a form in, is interrupted, and finds what was sent', asy
 
   await anna.open('#/forms/waiver');
   await anna.see('You have reached the submission limit for this form of 1 times.');
+  await anna.open('#/myforms/form/waiver');
+  await anna.tap('waiver');
+  await anna.see('Left knee');
+  await anna.tap('Manage');
+  await anna.tap('Edit');
+  await anna.fill('Which one', 'Right knee');
+  await anna.tap('Submit');
+  await anna.see('Thankyou for your submission.');
+  assert.deepEqual(all(business, 'formSubmissions').map(answersOf), [['Anna Jones', true, 'Right knee']]);
+});
+
+/** As the signing page asks for it. */
+async function signUp(person: Person, email: string) {
+  await person.open('#/sign');
+  await person.tap('Signup');
+  for (const [label, text] of Object.entries({ Email: email, 'First Name': 'Anna', 'Last Name': 'Smith' })) await person.fill(label, text);
+  await person.fill('Password *', 'secret');
+  await person.fill('Confirm Password', 'secret');
+  await person.tap('Signup');
+  await person.isAt('#/location');
+}
+
+const photo = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64');
+
+journey("a guest's form waits for the account, with its picture, and reaches nobody else", async ({ business, person }) => {
+  await publish(business, 'trial', { items: [field('Photo', 'image', { required: true })] });
+  const anna = await person('guest', { at: '#/forms/trial' });
+  await anna.page.locator('app-form-cta').click();
+  await anna.see('Still to answer: "Photo"');
+  const chooser = anna.page.waitForEvent('filechooser');
+  await anna.tap('Add picture');
+  await (await chooser).setFiles({ name: 'anna.png', mimeType: 'image/png', buffer: photo });
+  await anna.tap('Submit');
+  await anna.see('Thankyou for your submission.');
+  await anna.page.reload();
+  assert.deepEqual(all(business, 'formSubmissions'), []);
+
+  await signUp(anna, 'anna@example.com');
+  while (!all(business, 'formSubmissions').length) await anna.page.waitForTimeout(50);
+  const [url] = answersOf(all(business, 'formSubmissions')[0]);
+  assert.match(url, /^http/);
+  assert.equal((await fetch(url)).headers.get('content-type'), 'image/png');
+
+  await anna.page.evaluate(() => localStorage.clear());
+  await anna.page.reload();
+  await signUp(anna, 'ben@example.com');
+  await anna.page.waitForTimeout(1500);
+  assert.equal(all(business, 'formSubmissions').length, 1);
 });
 
 journey('members keep records of their own, in the order that they like', async ({ business, person }) => {
@@ -75,4 +124,9 @@ journey('members keep records of their own, in the order that they like', async 
   await anna.seeNoMore('Reorder');
   const rows = anna.page.locator('app-list-row h3').filter({ visible: true });
   assert.deepEqual(await rows.allInnerTexts(), ['Swim', 'Run']);
+  await anna.tap('Swim');
+  await anna.tap('Manage');
+  await anna.tap('Delete');
+  await anna.isAt('#/objects/goals');
+  await anna.seeNoMore('Swim');
 });

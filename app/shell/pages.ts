@@ -44,6 +44,7 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   FormCollectionsIndexModule: () => import('../forms/member/form-collections-index.page').then((m) => m.FormCollectionsIndex),
   FormDetailModule: () => import('../forms/member/form-detail.page').then((m) => m.FormDetail),
   FormObjectsIndexPageModule: () => import('../forms/member/form-objects-index.page').then((m) => m.FormObjectsIndexPage),
+  FormSubmissionDetailPageModule: () => import('../forms/member/form-submission-detail.page').then((m) => m.FormSubmissionDetailPage),
   FormSubmissionsIndexModule: () => import('../forms/member/form-submissions-index.page').then((m) => m.FormSubmissionsIndex),
   FormsIndexModule: () => import('../forms/member/forms-index.page').then((m) => m.FormsIndex),
   LocationsManagerPageModule: () => import('../locations/staff/locations-manager.page').then((m) => m.LocationsManagerPage),

@@ -1,0 +1,175 @@
+import { DatePipe } from '@angular/common';
+import { Component, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, Router } from '@angular/router';
+import type { ActionSheetButton } from '@ionic/angular';
+import { NavController } from '@ionic/angular/nav-controller';
+import { withHeldAnswers, withRecord } from '#domain/forms/answers';
+import { shownFields } from '#domain/forms/fields';
+import { type FormObjectRecord, type FormRecord, type FormSubmissionRecord, formsPath, newSubmission } from '#domain/forms/form';
+import { recordText } from '#domain/forms/records';
+import { isStaffs, objectsPath } from '#domain/forms/scopes';
+import { AuthService } from '../../core/auth.service';
+import { leavePage } from '../../core/leave-page';
+import { live } from '../../core/live';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { UserDetailService } from '../../core/user-detail.service';
+import { EmptyComponent } from '../../kit/empty.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { NavbarComponent } from '../../kit/page/navbar.component';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { FormDataComponent } from '../answering/form-data.component';
+import { FormService } from '../form.service';
+
+/** What somebody has sent, or a record of an entity form, to be read. */
+@Component({
+  selector: 'app-form-submission-detail',
+  imports: [DatePipe, EmptyComponent, FormDataComponent, MemberPageComponent, NavbarComponent],
+  template: `
+    <app-member-page width="form" [named]="name()">
+      <app-navbar
+        defaultBack="myforms"
+        [utilityEmit]="showEdit()"
+        [utilityIcon]="showEdit() ? 'settings' : 'ellipsis-vertical'"
+        utilityLabel="Manage"
+        (utilityPress)="edit()"
+      />
+      @if (form(); as form) {
+        @if (submission(); as submission) {
+          <div class="card">
+            <h1>{{ form.name }}</h1>
+            <p>{{ submission.submissionTime | date: 'h:mm a dd/MM/yyyy' }}</p>
+          </div>
+        }
+        @for (field of fields(); track field.id) {
+          <app-form-data [form]="form" [itemId]="field.id" [uid]="uid()" [rid]="form.object_relevant_relator_id" />
+        }
+      } @else {
+        <app-empty [of]="waiting" icon="document-outline" />
+      }
+    </app-member-page>
+  `,
+  styles: `
+    h1,
+    p {
+      margin: 0;
+    }
+    p {
+      margin-top: var(--space-4);
+      color: var(--muted);
+    }
+  `,
+})
+export class FormSubmissionDetailPage {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly details = inject(UserDetailService);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly forms = inject(FormService);
+  private readonly navigation = inject(NavController);
+  private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
+
+  private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
+  private readonly id = computed(() => this.query()?.get('id') ?? null);
+  private readonly fid = computed(() => this.query()?.get('fid') ?? null);
+
+  /** What a list has handed over is on the screen at once, and then followed. */
+  private readonly handed = <T>(record: T | null, id: string | null) =>
+    record && (!id || (record as { id?: string }).id === id) ? record : null;
+  private readonly handedSubmission = computed(() =>
+    this.fid() ? null : this.handed(this.details.selectedFormSubmission() as FormSubmissionRecord | null, this.id()),
+  );
+  /** Whose it is: staff look at what members have sent. */
+  protected readonly uid = computed(() => this.handedSubmission()?.uid ?? this.auth.uid());
+
+  private readonly submissionPath = computed(() => {
+    const id = this.id() ?? this.handedSubmission()?.id;
+    return !this.fid() && id && this.uid() ? `users/${this.uid()}/forms/${id}` : null;
+  });
+  private readonly storedSubmission = live(() =>
+    this.submissionPath() ? this.database.doc<FormSubmissionRecord>(this.submissionPath()!) : null,
+  );
+  protected readonly submission = computed(() => {
+    const stored = this.storedSubmission();
+    return stored === undefined ? this.handedSubmission() : stored;
+  });
+
+  private readonly storedForm = live(() => (this.fid() ? this.database.doc<FormRecord>(`${formsPath}/${this.fid()}`) : null));
+  private readonly objectForm = computed(() => {
+    const form = this.storedForm() ?? this.handed(this.details.selectedObjectForm() as FormRecord | null, this.fid());
+    return this.fid() && form?.object ? form : null;
+  });
+  private readonly objectPath = computed(() => {
+    const records = this.objectForm() && objectsPath(this.objectForm()!, { uid: this.auth.uid() });
+    return records && this.id() ? `${records}/${this.id()}` : null;
+  });
+  private readonly storedObject = live(() => (this.objectPath() ? this.database.doc<FormObjectRecord>(this.objectPath()!) : null));
+  private readonly object = computed(() => {
+    const stored = this.storedObject();
+    return stored === undefined ? this.handed(this.details.selectedObject() as FormObjectRecord | null, this.id()) : stored;
+  });
+
+  private readonly shown = linkedSignal<FormSubmissionRecord>(() => {
+    const [submission, form, object] = [this.submission(), this.objectForm(), this.object()];
+    if (submission?.form) return { ...submission, form: { ...submission.form, items: withHeldAnswers(submission.form.items) } };
+    return { ...newSubmission(), form: form && object ? withRecord(form, object) : null };
+  });
+  protected readonly form = computed(() => this.shown().form);
+  protected readonly fields = computed(() => (this.form() ? shownFields(this.form()!, this.auth.mygroups()) : []));
+  protected readonly waiting = {
+    loading: () =>
+      !this.auth.checkedLoginStatus() || [this.storedSubmission, this.storedForm, this.storedObject].some(({ loading }) => loading()),
+    error: () => this.storedSubmission.error() ?? this.storedForm.error() ?? this.storedObject.error(),
+  };
+
+  protected readonly name = computed(() => {
+    const [form, objectForm, object] = [this.form(), this.objectForm(), this.object()];
+    if (!form) return null;
+    const heading = objectForm && object ? recordText(objectForm, object, objectForm.object_heading_property) : '';
+    return { name: heading || 'Submission', icon: form.icon || 'document' };
+  });
+
+  constructor() {
+    // What was sent keeps the options that it had; a record of an entity form has none
+    effect(() => {
+      const [form, object] = [this.objectForm(), this.object()];
+      if (!form || !object) return;
+      untracked(() => void this.forms.checkForDynamicSelectors(this.shown, this.auth.uid(), form.object_relevant_relator_id));
+    });
+  }
+
+  private readonly canEditObject = computed(() => !isStaffs(this.objectForm()?.object_type) || this.auth.staff());
+  private readonly allowed = computed(() => {
+    const form = this.form();
+    const may = !!form && !this.query()?.get('display') && (!this.objectForm() || this.canEditObject());
+    return { edit: may && form.showSubmissionEdit, delete: may && form.showSubmissionDelete };
+  });
+  protected readonly showEdit = computed(() => this.allowed().edit || this.allowed().delete);
+
+  protected async edit(): Promise<void> {
+    const options: (ActionSheetButton | false)[] = [
+      this.allowed().edit && { text: 'Edit', icon: 'brush', handler: () => void this.router.navigateByUrl(this.editRoute()) },
+      this.allowed().delete && { text: 'Delete', icon: 'trash', role: 'destructive', handler: () => void this.delete() },
+      { text: 'Cancel', icon: 'close', role: 'cancel' },
+    ];
+    await this.overlays.choose(
+      'Manage',
+      options.filter((option) => option !== false),
+    );
+  }
+
+  private editRoute(): string {
+    const submission = this.submission();
+    if (!submission) return `/objects/${this.fid()}/${this.id()}`;
+    return `/forms/${submission.formId}?submissionId=${submission.id}&uid=${this.uid()}`;
+  }
+
+  /** Staff keep their copy of what was sent. */
+  private async delete(): Promise<void> {
+    const path = this.submission() ? this.submissionPath() : this.objectPath();
+    const list = this.submission() ? '/myforms' : `/objects/${this.fid()}`;
+    if (path && (await this.feedback.saved(this.database.doc(path).delete()))) await leavePage(this.navigation, list);
+  }
+}
