@@ -1,6 +1,5 @@
-import { dayjs } from '../dates.ts';
 import { isOpenToGroups } from '../visibility.ts';
-import type { ConditionalOperator, FieldType, FormField, FormItemGroup, FormRecord } from './form.ts';
+import type { ConditionalOperator, FormField, FormItemGroup, FormRecord } from './form.ts';
 
 /** What a field, a form or a copy of one has to have for the functions below. */
 export type Asked = Pick<FormField, 'id' | 'type' | 'value' | 'configurations'>;
@@ -105,23 +104,6 @@ export function chosenLabels(field: Pick<Asked, 'type' | 'configurations' | 'val
 export const phoneIn = (fields: readonly Pick<Asked, 'value' | 'configurations'>[]): unknown =>
   fields.find(({ value, configurations }) => value && returnConfigurationValueByKey('phone', configurations))?.value;
 
-/** The answer as a line of text. */
-export function readableAnswer(field: Pick<Asked, 'type' | 'configurations' | 'value'>): string {
-  if (selectKind(field)) return chosenLabels(field).join(', ');
-  const date = field.type === 'date' && field.value ? dayjs(field.value as string | Date) : null;
-  return date?.isValid() ? date.format('M/D/YY, h:mm A') : textOfAnswer(field.value);
-}
-
-/** What an overview says of an answer; null where there is none yet. */
-export function shortAnswer(field: Pick<Asked, 'type' | 'configurations' | 'value'>): string | null {
-  const { type, value } = field;
-  if (!value || (Array.isArray(value) && !value.length)) return null;
-  if (type === 'array') return String((value as unknown[]).length);
-  return (type && inShort[type]) ?? readableAnswer(field);
-}
-
-const inShort: Partial<Record<FieldType, string>> = { signature: 'signed', image: 'image', file: 'file', map: 'added', toggle: 'yes' };
-
 /** A press on an option: one that was chosen is let go. */
 export function pressed(field: Pick<Asked, 'type' | 'value'>, id: string): unknown {
   if (field.type === 'radio_select') return field.value === id ? null : id;
@@ -205,7 +187,7 @@ export function summaryOf(field: Pick<Asked, 'configurations'>, dictionary: Read
   return { heading: fill(settingOf(field, 'map_heading_key')), subheading: fill(settingOf(field, 'map_subheading_key')) };
 }
 
-function textOfAnswer(value: unknown): string {
+export function textOfAnswer(value: unknown): string {
   if (value == null) return '';
   if (Array.isArray(value)) return value.every((entry) => typeof entry !== 'object') ? value.join(', ') : String(value.length);
   if (value instanceof Date) return value.toLocaleString();

@@ -76,7 +76,7 @@ test('what lists, filters and links say of records', () => {
   const record = { name: 'Anna', mood: '1', seen: new Date(2024, 1, 7, 15, 5) };
   assert.deepEqual(
     ['name', 'mood', 'seen', 'age', null].map((key) => recordText(form(), record, key)),
-    ['Anna', 'high', '2/7/24, 3:05 PM', '', ''],
+    ['Anna', 'high', '7 February 2024', '', ''],
   );
   const filter = { object_filter_name: 'Done', object_filter_id: 'd', object_filter_byproperty: 'v1.0', object_filter_operator: '==' };
   assert.deepEqual(filterCondition({ ...filter, object_filter_value: 'true' }), { field: ['v1.0'], op: '==', value: true });

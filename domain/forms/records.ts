@@ -1,7 +1,7 @@
 import type { Condition, Data, Operator } from '../documents.ts';
 import { answerKey } from './answers.ts';
-import { readableAnswer } from './fields.ts';
 import type { FormField, FormObjectFilter, FormObjectRecord, FormRecord } from './form.ts';
+import { readableAnswer } from './presentation.ts';
 
 /** The field whose answers the records keep under this key. */
 export const fieldOf = ({ items, object_property }: Pick<FormRecord, 'items' | 'object_property'>, key: string | null) =>

@@ -2,7 +2,7 @@ import { Component, computed, inject } from '@angular/core';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { ChosenButtonComponent } from './chosen-button.component';
 import { DateWheelsComponent } from './date-wheels.component';
-import { writtenDate } from './presentation';
+import { writtenDate } from '#domain/forms/presentation';
 import { Question } from './question';
 
 /** A day, a time, or both. On a slide there is room for the wheels themselves. */

@@ -2,7 +2,7 @@ import { Component, computed, input, output } from '@angular/core';
 import { IonDatetime } from '@ionic/angular/ion-datetime';
 import { settingOf } from '#domain/forms/fields';
 import type { FormField } from '#domain/forms/form';
-import { type Presentation, presentationOf } from './presentation';
+import { type Presentation, presentationOf } from '#domain/forms/presentation';
 
 @Component({
   selector: 'app-date-wheels',

@@ -10,7 +10,7 @@ import { pointOf } from '#domain/geohash';
 import { MapComponent } from '../../platform/maps/map.component';
 import { openInBrowser } from '../../platform/phone/browser';
 import { type Filling, FormService } from '../form.service';
-import { writtenDate } from './presentation';
+import { writtenDate } from '#domain/forms/presentation';
 
 type Answers = Pick<FormRecord, 'items'>;
 

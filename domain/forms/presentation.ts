@@ -1,0 +1,42 @@
+import { dayjs } from '../dates.ts';
+import { type Asked, chosenLabels, selectKind, settingOf, textOfAnswer } from './fields.ts';
+import type { FieldType, FormField } from './form.ts';
+
+/** What a date field can ask for, and how that is written. */
+const formats = {
+  date: 'D MMMM YYYY',
+  'date-time': 'D MMMM YYYY, h:mm a',
+  month: 'MMMM',
+  'month-year': 'MMMM YYYY',
+  time: 'h:mm a',
+  'time-date': 'h:mm a, D MMMM YYYY',
+  year: 'YYYY',
+} as const;
+
+export type Presentation = keyof typeof formats;
+
+export function presentationOf(field: Pick<FormField, 'configurations'>, usual: Presentation = 'date'): Presentation {
+  const set = settingOf(field, 'presentation') ?? '';
+  return Object.hasOwn(formats, set) ? (set as Presentation) : usual;
+}
+
+export function writtenDate(field: Pick<FormField, 'configurations' | 'value'>): string {
+  const date = dayjs(field.value as string);
+  return field.value && date.isValid() ? date.format(formats[presentationOf(field)]) : String(field.value ?? '');
+}
+
+/** The answer as a line of text. */
+export function readableAnswer(field: Pick<Asked, 'type' | 'configurations' | 'value'>): string {
+  if (selectKind(field)) return chosenLabels(field).join(', ');
+  return field.type === 'date' ? writtenDate(field) : textOfAnswer(field.value);
+}
+
+/** What an overview says of an answer; null where there is none yet. */
+export function shortAnswer(field: Pick<Asked, 'type' | 'configurations' | 'value'>): string | null {
+  const { type, value } = field;
+  if (!value || (Array.isArray(value) && !value.length)) return null;
+  if (type === 'array') return String((value as unknown[]).length);
+  return (type && inShort[type]) ?? readableAnswer(field);
+}
+
+const inShort: Partial<Record<FieldType, string>> = { signature: 'signed', image: 'image', file: 'file', map: 'added', toggle: 'yes' };
