@@ -25,7 +25,7 @@ const messages: Partial<Record<string, string>> = {
     <app-member-page [named]="{ name: 'Thanks', icon: 'thumbs-up' }" width="form">
       <app-navbar forceMenu defaultBack="profile" />
       @if (returnMessage(); as message) {
-        <ion-icon name="checkmark-circle" color="success" aria-hidden="true" />
+        <ion-icon class="done" name="checkmark-circle" aria-hidden="true" />
         <p role="status">{{ message }}</p>
       }
       <ion-footer class="ion-no-border">
@@ -46,9 +46,10 @@ const messages: Partial<Record<string, string>> = {
       font-size: var(--text-20);
       text-wrap: balance;
     }
-    app-member-page > ion-icon {
+    .done {
       margin-top: 15vh;
       font-size: 72px;
+      color: var(--good);
     }
   `,
 })

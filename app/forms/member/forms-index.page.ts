@@ -32,6 +32,7 @@ export class FormsIndex {
     this.collectionId ? this.database.doc<FormCollectionRecord>(`formCollections/${this.collectionId}`) : null,
   );
   protected readonly name = computed(() => {
+    if (!this.collectionId) return { name: this.ofRecords ? 'Records' : 'Forms', icon: 'list-circle' };
     const collection = this.collection();
     return collection ? { ...collection, name: collection.name ?? '', image: collection.photo } : null;
   });
