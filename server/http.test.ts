@@ -1,5 +1,8 @@
 import assert from 'node:assert/strict';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { request } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { test } from 'node:test';
 import { testBusiness } from '../tests/business.ts';
 import { readSettings, StartError } from './settings.ts';
@@ -29,4 +32,21 @@ test('who somebody speaks for is believed only from the web servers in front', a
   for (const wrong of ['proxy', '10.0.0.0/0', '10.0.0.0/33', '10.0.0.0/8/8']) {
     assert.throws(() => readSettings({ TRUSTED_PROXIES: wrong }), StartError, wrong);
   }
+});
+
+test('whoever fetches much at once gets all of it, also after requests that broke off', async (context) => {
+  const appDir = await mkdtemp(join(tmpdir(), 'app-'));
+  context.after(() => rm(appDir, { recursive: true }));
+  await writeFile(join(appDir, 'index.html'), '<p>The app');
+  await using business = await testBusiness({ appDir });
+  const breaking = Array.from({ length: 100 }, (_, n) => {
+    const breaksOff = new AbortController();
+    setTimeout(() => breaksOff.abort(), n % 10);
+    return fetch(business.url, { signal: breaksOff.signal }).catch(() => null);
+  });
+  await Promise.all(breaking);
+  const answers = await Promise.all(
+    Array.from({ length: 100 }, async (_, n) => (await fetch(`${business.url}/${n % 2 ? '' : 'missing.js'}`)).status),
+  );
+  assert.deepEqual([...new Set(answers)].sort(), [200, 404]);
 });

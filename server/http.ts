@@ -25,6 +25,9 @@ const refusals: Record<DocumentError['code'], number> = {
 /** Records hold whole copies of others, so they can be large. */
 const bodyLimit = 10 * 1024 * 1024;
 
+/** So many requests of one visitor are worked on at the same time. */
+const mostAtOnce = 8;
+
 /** Shown in the minute after a start in which the app is built. */
 const notBuiltYet = `<!doctype html>
 <html lang="en">
@@ -74,6 +77,31 @@ export async function openHttp(settings: Settings): Promise<FastifyInstance> {
   return http;
 }
 
+/** Somebody who fetches without an end waits for themselves, and nobody else for them. What is sent here takes its own time. */
+function fewAtOnce(http: FastifyInstance) {
+  const visitors = new Map<string, { busy: number; waiting: (() => void)[] }>();
+  const leaving = new WeakMap<FastifyRequest, () => void>();
+  http.addHook('onRequest', async (request, reply) => {
+    const { ip } = request;
+    let visitor = visitors.get(ip);
+    if (!visitor) visitors.set(ip, (visitor = { busy: 0, waiting: [] }));
+    const { waiting } = visitor;
+    if (visitor.busy < mostAtOnce) visitor.busy++;
+    else await new Promise<void>((resolve) => waiting.push(resolve));
+    const leave = () => {
+      if (!leaving.delete(request)) return;
+      const next = waiting.shift();
+      if (next) next();
+      else if (--visitor.busy === 0) visitors.delete(ip);
+    };
+    leaving.set(request, leave);
+    // Also those who don't wait for the answer
+    if (reply.raw.destroyed) leave();
+    else reply.raw.once('close', leave);
+  });
+  http.addHook('onSend', async (request) => leaving.get(request)?.());
+}
+
 /** Behind a web server that isn't believed, all visitors seem to be one, and soon have tried too often. */
 function noticeProxy() {
   let told = false;
@@ -108,15 +136,18 @@ function contentPolicy({ publicUrl, accountSite, hostingUrls }: Settings): strin
 async function serveApp(http: FastifyInstance, root: string, policy: string) {
   // It may still be on its way: files are looked for when they are asked for.
   mkdirSync(root, { recursive: true });
-  await http.register(files, {
-    root,
-    preCompressed: true,
-    cacheControl: false,
-    setHeaders(reply, path) {
-      // The build names its files after their content, so these never change. All others are asked for afresh.
-      const forever = /^\/(?!assets\/).*-[\w-]{8}\.\w+(\.br|\.gz)?$/.test(path.slice(root.length));
-      reply.header('cache-control', forever ? 'public, max-age=31536000, immutable' : 'no-cache');
-      if (/\.html(\.br|\.gz)?$/.test(path)) reply.header('content-security-policy', policy);
-    },
+  await http.register(async (app) => {
+    fewAtOnce(app);
+    await app.register(files, {
+      root,
+      preCompressed: true,
+      cacheControl: false,
+      setHeaders(reply, path) {
+        // The build names its files after their content, so these never change. All others are asked for afresh.
+        const forever = /^\/(?!assets\/).*-[\w-]{8}\.\w+(\.br|\.gz)?$/.test(path.slice(root.length));
+        reply.header('cache-control', forever ? 'public, max-age=31536000, immutable' : 'no-cache');
+        if (/\.html(\.br|\.gz)?$/.test(path)) reply.header('content-security-policy', policy);
+      },
+    });
   });
 }

@@ -83,8 +83,9 @@ export class Inbox {
     this.held = [];
   }
 
-  /** The client's turn has come. */
+  /** The client's turn has come, unless another one of the same person has just used it up. */
   goOn() {
+    if (this.mustWait()) return this.queue();
     const text = this.held.shift();
     if (text === undefined) return;
     this.size -= text.length;

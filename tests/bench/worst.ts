@@ -15,6 +15,7 @@ import { figure } from './figure.ts';
 
 const members = 100;
 const seconds = 4;
+const everything = 'tries all of this for a minute';
 
 /** What a client can try, with as many connections as it likes. */
 const attacks: Record<string, (url: string, person: Person) => Promise<unknown>> = {
@@ -126,8 +127,10 @@ async function requests(atOnce: number, request: (n: number) => Promise<Response
 
 const [, , part, url = '', people = '[]'] = process.argv;
 if (part === 'members') await useTheApp(JSON.parse(people) as Person[]);
-else if (part) await attacks[part]!(url, (JSON.parse(people) as Person[])[0]!);
-else await serve();
+else if (part) {
+  const [person] = JSON.parse(people) as Person[];
+  await Promise.all((part === everything ? Object.values(attacks) : [attacks[part]!]).map((attack) => attack(url, person!)));
+} else await serve();
 
 async function serve() {
   const dataDir = mkdtempSync(join(tmpdir(), 'bench-'));
@@ -142,8 +145,9 @@ async function serve() {
       }
     };
     const text = 'Slow and quiet. ';
-    await fill('orders', 50_000, (n) => ({ uid: `user${n % 5000}`, price: n % 50, text: text.repeat(40) }));
+    await fill('orders', 5_000, (n) => ({ uid: `user${n % 5000}`, price: n % 50, text: text.repeat(40) }));
     await fill('content', 300, (n) => ({ index: n, html: text.repeat(200) }));
+    await business.documents.settled();
     const persons: Person[] = [];
     const accounts = business.accounts as BusinessAccounts;
     for (let n = 0; n <= members; n++) {
@@ -154,10 +158,10 @@ async function serve() {
     }
     const crowd = fork(import.meta.filename, ['members', business.url, JSON.stringify(persons.slice(1))]);
     await once(crowd, 'message');
-    for (const name of Object.keys(attacks)) {
+    for (const name of [...Object.keys(attacks), everything]) {
       const worst = fork(import.meta.filename, [name, business.url, JSON.stringify([persons[0]])], { silent: true });
       await pause(1000);
-      const waits = await measure(crowd);
+      const waits = await measure(crowd, name === everything ? 60 : seconds);
       worst.kill('SIGKILL');
       figure(`99 of 100 answers to ${members} members, while somebody ${name}`, waits[Math.floor(0.99 * (waits.length - 1))]!, 'ms');
       await pause(1000);
@@ -167,7 +171,7 @@ async function serve() {
   rmSync(dataDir, { recursive: true });
 }
 
-async function measure(crowd: ChildProcess): Promise<number[]> {
+async function measure(crowd: ChildProcess, seconds: number): Promise<number[]> {
   crowd.send('begin');
   await pause(seconds * 1000);
   crowd.send('end');
