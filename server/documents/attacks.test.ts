@@ -91,7 +91,8 @@ test('refused writes leave nothing behind, and are not taken for made when they 
   await using business = await testBusiness();
   const anna = await business.member();
   const rows = () => {
-    const tables = business.db.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all();
+    // Indexes are still being made meanwhile
+    const tables = business.db.prepare("SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE '%_indexes'").all();
     return tables.reduce(
       (sum, { name }) => sum + Number(business.db.prepare(`SELECT count(*) AS n FROM "${String(name)}"`).get()!['n']),
       0,
