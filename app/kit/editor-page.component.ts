@@ -112,9 +112,11 @@ export class EditorPageComponent {
   protected readonly top = topOf(this.templates);
   protected readonly allTabs = computed(() => {
     const record = this.form()().value() as Any;
+    // Nothing is missing in a record that isn't there yet
+    const isRead = ['new', 'ready', 'deleted'].includes(this.draft().state());
     const tabs = this.tabs()
       .filter(({ when }) => !when || when(record))
-      .map((tab) => ({ ...tab, incomplete: !!tab.lacks?.(record) || problemsOf([tab], this.form() as never).length > 0 }));
+      .map((tab) => ({ ...tab, incomplete: isRead && (!!tab.lacks?.(record) || problemsOf([tab], this.form() as never).length > 0) }));
     return this.draft().id() && this.history() ? [...tabs, historyTab] : tabs;
   });
   protected readonly shown = computed(() => this.allTabs().find(({ value }) => value === this.tab()) ?? this.allTabs()[0]);
