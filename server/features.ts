@@ -5,6 +5,7 @@ import { addInteractors } from './interactors/interactors.ts';
 import { addLocations } from './locations/locations.ts';
 import { addCardPayments } from './payments/payments.ts';
 import { addRelators } from './relators/relators.ts';
+import { addSegments } from './segments/segments.ts';
 import { addStatuses } from './statuses/statuses.ts';
 
 /** What the backend does by itself for each feature. Every entry gets the business once, before it opens. */
@@ -15,5 +16,6 @@ export const features: ((business: Business) => void | Promise<void>)[] = [
   addCardPayments,
   addInteractors,
   addRelators,
+  addSegments,
   addStatuses,
 ];

@@ -25,4 +25,8 @@ export const expected: QuerySpec[] = [
   ask('formSubmissions', ['location'], 'submissionTime'),
   // Who hears of what is new at a location.
   { ...ask('groups', ['id']), group: true },
+  // Whom staff look for.
+  ask('users', [], 'lastActive'),
+  ask('users', [], 'lastPurchase'),
+  { ...ask('contentEngagement', ['id']), group: true },
 ];

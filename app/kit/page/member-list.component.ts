@@ -99,6 +99,8 @@ export class MemberListComponent<T extends { id?: string | null }> {
   /** Large pictures instead of rows, for records that have one. */
   readonly grid = input(false, { transform: booleanAttribute });
   readonly limit = model<number>();
+  /** What else there is to say where there is nothing. */
+  readonly none = input<string>();
 
   protected readonly sides = ['start', 'end'] as const;
   protected readonly text = contentChild(TemplateRef);

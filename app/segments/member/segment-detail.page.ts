@@ -1,0 +1,139 @@
+import { Component, computed, inject } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { features } from '#domain/collections';
+import { type SegmentCollectionRecord, type SegmentRecord, segmentsPath } from '#domain/segments';
+import { memberMessage } from '#domain/support';
+import { AnalyticsService } from '../../core/analytics.service';
+import { AuthService } from '../../core/auth.service';
+import { GroupsService } from '../../core/groups.service';
+import { live } from '../../core/live';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { EmptyComponent } from '../../kit/empty.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+
+/** One segment, which people join and leave here, or ask to be taken into. */
+@Component({
+  selector: 'segment-detail',
+  imports: [EmptyComponent, IonButton, IonIcon, MemberPageComponent],
+  template: `
+    <app-member-page noTabs [named]="name()">
+      @if (group(); as its) {
+        <div class="card">
+          <h1 class="capitalize">{{ its.name }}</h1>
+          @if (auth.uid() && (its.allowSelfAdd || isMember())) {
+            <div class="line">
+              @if (isMember()) {
+                <p>Press <b>(x)</b> to <b>be removed</b></p>
+              } @else {
+                <p>Press <b>(+)</b> to <b>join</b></p>
+              }
+              <ion-button
+                [fill]="isMember() ? 'outline' : 'solid'"
+                [attr.aria-label]="isMember() ? 'Leave' : 'Join'"
+                (click)="toggleGroup(its)"
+              >
+                <ion-icon slot="icon-only" [name]="isMember() ? 'close' : 'add'" aria-hidden="true" />
+              </ion-button>
+            </div>
+          }
+          @if (auth.uid() && its.showRequestJoin && !isMember()) {
+            <div class="line">
+              <p>Press <b>(&gt;)</b> to <b>request</b> that staff add you to this group</p>
+              <ion-button [fill]="its.allowSelfAdd ? 'outline' : 'solid'" aria-label="Request" (click)="sendGroupJoinRequest(its)">
+                <ion-icon slot="icon-only" name="send" aria-hidden="true" />
+              </ion-button>
+            </div>
+          }
+          @if (its.description) {
+            <p class="about">{{ its.description }}</p>
+          }
+        </div>
+      } @else if (group.loading() || group.error()) {
+        <app-empty [of]="group" />
+      }
+    </app-member-page>
+  `,
+  styles: `
+    h1,
+    p {
+      margin: 0;
+    }
+    .line {
+      display: flex;
+      align-items: center;
+      justify-content: space-between;
+      gap: var(--space-16);
+      margin-top: var(--space-12);
+    }
+    .about {
+      margin-top: var(--space-12);
+      white-space: pre-line;
+    }
+  `,
+})
+export class SegmentDetail {
+  protected readonly auth = inject(AuthService);
+  private readonly analytics = inject(AnalyticsService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly groups = inject(GroupsService);
+  private readonly overlays = inject(Overlays);
+  private readonly gid = inject(ActivatedRoute).snapshot.paramMap.get('gid')!;
+
+  protected readonly group = live(() => this.database.doc<SegmentRecord>(`${segmentsPath}/${this.gid}`));
+  protected readonly name = computed(() => {
+    const group = this.group();
+    return group ? { name: group.name ?? '', description: group.description, icon: group.icon } : null;
+  });
+  protected readonly isMember = computed(() => this.groups.checkIfUserIsInGroup(this.gid));
+
+  protected readonly toggleGroup = (group: SegmentRecord) => (this.isMember() ? this.leave(group) : this.join(group));
+
+  private async join(group: SegmentRecord) {
+    const joined = this.takeIn(group);
+    this.analytics.sendEvent('self_add_to_group', this.gid);
+    if (await this.feedback.saved(joined)) await this.feedback.presentToastWithOptions(`Added to ${group.name}`);
+  }
+
+  private async takeIn(group: SegmentRecord) {
+    const batch = this.database.batch().set(this.membership(this.gid), { ...group, id: this.gid, type: 'group' });
+    for (const id of await this.excluded(group)) batch.delete(this.membership(id));
+    await batch.commit();
+  }
+
+  /** The segments that nobody can be in together with this one. */
+  private async excluded({ collection }: SegmentRecord): Promise<string[]> {
+    if (!collection) return [];
+    const its = await this.database.doc<SegmentCollectionRecord>(`${features.segments.collections.path}/${collection}`).get();
+    if (!its?.singleSegmentOnly) return [];
+    const segments = await this.database.collection<{ id: string }>(segmentsPath).where('collection', '==', collection).get();
+    return segments.map(({ id }) => id).filter((id) => id !== this.gid);
+  }
+
+  private async leave({ name, allowSelfAdd }: SegmentRecord) {
+    this.analytics.sendEvent('remove_from_group', this.gid);
+    const warning = 'Are you sure you want to remove yourself from this group? Rejoining will require staff approval.';
+    if (!allowSelfAdd && !(await this.overlays.confirm('Remove', warning, 'Okay'))) return;
+    if (!(await this.feedback.saved(this.database.doc(this.membership(this.gid)).delete()))) return;
+    await this.feedback.presentToastWithOptions(`${allowSelfAdd ? 'Removed from' : 'Removed from group:'} ${name}`);
+  }
+
+  protected async sendGroupJoinRequest({ name }: SegmentRecord) {
+    const question =
+      'Would you like to send a join request for this group? ' +
+      'Your request will be sent via our support chat & staff will consider your request asap.';
+    const answer = this.overlays.confirm('Join Request', question, 'Send');
+    this.analytics.sendEvent('send_joinrequest_group', this.gid);
+    const member = (await answer) && this.auth.userObject();
+    if (!member) return;
+    const message = memberMessage(member, `Please consider adding me to "${name}"`);
+    const sent = this.database.collection(`users/${member.uid}/support`).add(message);
+    if (await this.feedback.saved(sent)) await this.feedback.presentToastWithOptions(`Sent join request for: ${name}`);
+  }
+
+  private readonly membership = (id: string) => `users/${this.auth.uid()}/groups/${id}`;
+}

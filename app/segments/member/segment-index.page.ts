@@ -1,0 +1,47 @@
+import { Component, computed, inject } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { features } from '#domain/collections';
+import { type SegmentCollectionRecord, type SegmentRecord, segmentsPath } from '#domain/segments';
+import { AuthService } from '../../core/auth.service';
+import { GroupsService } from '../../core/groups.service';
+import { live } from '../../core/live';
+import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { DATABASE } from '../../platform/hosts';
+
+/** The segments of a collection, or all of them, as far as people may know of them. */
+@Component({
+  selector: 'segment-index',
+  imports: [MemberListComponent, MemberPageComponent],
+  template: `
+    <app-member-page [named]="name()">
+      <app-member-list capitalize [of]="groups" [row]="row" [shows]="shows" />
+    </app-member-page>
+  `,
+})
+export class SegmentIndex {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly memberships = inject(GroupsService);
+  private readonly cid = inject(ActivatedRoute).snapshot.paramMap.get('cid');
+
+  private readonly collection = live(() =>
+    this.cid ? this.database.doc<SegmentCollectionRecord>(`${features.segments.collections.path}/${this.cid}`) : null,
+  );
+  protected readonly name = computed(() => {
+    if (!this.cid) return { name: 'Groups' };
+    const collection = this.collection();
+    return collection ? { name: collection.name ?? '', icon: 'people' } : null;
+  });
+
+  protected readonly groups = live(() => {
+    const all = this.database.collection<SegmentRecord>(segmentsPath).orderBy('index');
+    return this.cid ? all.where('collection', '==', this.cid) : all;
+  }, []);
+  protected readonly shows = (segment: SegmentRecord) => segment.publiclyVisible && this.auth.checkAssetRestrictedPassed(segment);
+  protected readonly row = ({ id, name, icon, iconMember }: SegmentRecord): MemberRow => ({
+    heading: name ?? '',
+    icon: this.memberships.checkIfUserIsInGroup(id!) ? iconMember : icon,
+    link: `/group/${id}`,
+  });
+}

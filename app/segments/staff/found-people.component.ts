@@ -1,0 +1,126 @@
+import { Component, computed, inject, input, model, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonChip } from '@ionic/angular/ion-chip';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { firstValueFrom } from 'rxjs';
+import type { Data } from '#domain/documents';
+import type { UserRecord } from '#domain/user-records';
+import { live } from '../../core/live';
+import { PaymentService } from '../../core/payment.service';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+
+const nameOf = ({ firstName, lastName }: UserRecord) => `${firstName || 'fnu'} ${lastName || 'lnu'}`;
+
+/** The people that staff have found, and what can be done with all of them at once. */
+@Component({
+  selector: 'app-found-people',
+  imports: [IonButton, IonChip, IonIcon, IonLabel, MemberListComponent],
+  template: `
+    <div class="head">
+      <h2 class="section">Users: {{ people().length }}</h2>
+      @if (people().length) {
+        <ion-button fill="clear" color="danger" aria-label="Delete users" (click)="deleteAll()">
+          <ion-icon slot="icon-only" name="trash" aria-hidden="true" />
+        </ion-button>
+        <ion-button fill="clear" aria-label="Add processor" (click)="addProcessor()">
+          <ion-icon slot="icon-only" name="hammer" aria-hidden="true" />
+        </ion-button>
+      }
+    </div>
+    <app-member-list capitalize [of]="shown" [row]="row" [shows]="all" [(limit)]="limit">
+      <ng-template let-user>
+        @if (linked().length) {
+          @if (subscribableOf(user.uid); as subscribable) {
+            <ion-chip
+              ><ion-icon name="repeat" aria-hidden="true" /><ion-label>{{ subscribable.title }}</ion-label></ion-chip
+            >
+          } @else {
+            <ion-icon class="alert" color="danger" name="alert-circle" aria-label="Not subscribed" />
+          }
+        }
+      </ng-template>
+    </app-member-list>
+  `,
+  styles: `
+    .head {
+      display: flex;
+      align-items: center;
+    }
+    h2 {
+      flex: 1;
+    }
+    .alert {
+      font-size: var(--text-24);
+    }
+  `,
+})
+export class FoundPeopleComponent {
+  private readonly cloud = inject(PaymentService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
+
+  readonly people = model.required<readonly UserRecord[]>();
+  /** What subscribers have to pay for to belong here. */
+  readonly linked = input<readonly Data[]>([]);
+
+  private readonly subscriptions = live(() => {
+    const ids = this.linked().map(({ id }) => id as string);
+    if (!ids.length) return null;
+    return this.database.collection('subscriptions').where('status', '==', 'active').where('subscribableId', 'in', ids);
+  }, []);
+  private readonly subscribed = computed(() => new Map(this.subscriptions().map(({ uid, subscribableId }) => [uid, subscribableId])));
+  protected readonly subscribableOf = (uid: string) => this.linked().find(({ id }) => id === this.subscribed().get(uid));
+
+  protected readonly limit = signal(100);
+  protected readonly shown = Object.assign(() => this.people().slice(0, this.limit()), { loading: () => false });
+  protected readonly all = () => true;
+  protected readonly row = (user: UserRecord): MemberRow => ({
+    heading: nameOf(user),
+    line: user.email,
+    image: user.photo,
+    icon: 'person',
+    link: `/controls/users/${user.uid}`,
+  });
+
+  protected async deleteAll() {
+    if (!(await this.overlays.confirm('Delete Users', 'This cannot be undone. Be very careful.', 'Delete'))) return;
+    const left = await this.forEach('Not deleted', ({ uid }) => firstValueFrom(this.cloud.deleteUser(uid)));
+    if (left.length) this.people.set(left);
+    else await this.router.navigateByUrl('/controls');
+  }
+
+  protected async addProcessor() {
+    const processes = await this.database.collection('autoprocessors').get();
+    const { data, role } = await this.overlays.ask({
+      header: 'Add processor?',
+      message: 'Select a process to be added to all users in the group.',
+      inputs: processes.map(({ id, name }) => ({ type: 'radio', label: name, value: id })),
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'Add', role: 'add' },
+      ],
+    });
+    const process = processes.find(({ id }) => id === (data?.values as unknown));
+    if (role !== 'add' || !process) return;
+    const left = await this.forEach('Not added', ({ uid }) => firstValueFrom(this.cloud.addAutoprocess(uid, process)));
+    if (!left.length) await this.feedback.presentAlert('Added', '', 'Added process to all users in group');
+  }
+
+  /** Goes on with the others when it fails for one, and says for whom it did. */
+  private async forEach(failed: string, work: (user: UserRecord) => Promise<unknown>): Promise<UserRecord[]> {
+    const people = this.people();
+    const outcomes = await this.overlays.busy(() => Promise.allSettled(people.map(work)));
+    const left = people.filter((_, place) => outcomes[place]!.status === 'rejected');
+    const reason = outcomes.find((outcome) => outcome.status === 'rejected')?.reason as Error | undefined;
+    if (left.length)
+      await this.feedback.presentAlert(failed, `${left.length} of ${people.length}`, `${left.map(nameOf).join(', ')}\n${reason?.message}`);
+    return left;
+  }
+}

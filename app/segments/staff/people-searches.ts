@@ -1,0 +1,110 @@
+import { inject } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
+import { features } from '#domain/collections';
+import { dayjs } from '#domain/dates';
+import type { UserRecord } from '#domain/user-records';
+import { live } from '../../core/live';
+import { PaymentService } from '../../core/payment.service';
+import type { Choices, FieldRow } from '../../kit/field-rows';
+import { groupChoices } from '../../kit/group-choices';
+import { DATABASE } from '../../platform/hosts';
+
+/** What staff look for. */
+export const newQuestion = () => ({
+  gid: null as string | null,
+  days: 100,
+  contentId: null as string | null,
+  engagementTime: 0,
+  engagementDate: null as Date | null,
+  rewardId: null as string | null,
+  lowerNumber: 0,
+  upperNumber: 10,
+});
+
+type Question = ReturnType<typeof newQuestion>;
+
+export interface PeopleSearch {
+  /** What the page is called. */
+  title: string;
+  rows: readonly FieldRow<Question>[];
+  find(question: Question): Promise<UserRecord[]>;
+}
+
+const days: FieldRow<Question> = { label: 'Days', key: 'days', control: 'number', placeholder: '0' };
+
+/** The ways to find people, by the beginning of their page's address. */
+export function peopleSearches(): Record<string, PeopleSearch> {
+  const cloud = inject(PaymentService);
+  const database = inject(DATABASE);
+
+  const named = async (uids: Promise<string[]>) => {
+    const found = await uids;
+    return found.length ? firstValueFrom(cloud.exchangeUidsForUsers(found)) : [];
+  };
+  const recordsOf = ({ path, name }: { path: string; name: string }): Choices => {
+    const records = live(() => database.collection(path), []);
+    return () => (records.loading() ? null : records().map(({ id, [name]: label }) => ({ value: id, label: label || 'unnamed' })));
+  };
+
+  return {
+    usergroups: {
+      title: 'Segment',
+      rows: [{ label: 'Segment', key: 'gid', control: 'choice', search: true, placeholder: 'select', choices: groupChoices() }],
+      find: ({ gid }) => named(firstValueFrom(cloud.getUsersByGroup(gid!))),
+    },
+    timeInactiveAnalysis: {
+      title: 'Time InActive',
+      rows: [{ label: 'Users Inactive Within', control: 'heading' }, days],
+      find: ({ days }) => named(firstValueFrom(cloud.getUsersLastActiveBefore(Number(days)))),
+    },
+    lastPurchaseAnalysis: {
+      title: 'Last Purchase',
+      rows: [{ label: 'No Purchase Within', control: 'heading' }, days],
+      find: ({ days }) =>
+        database
+          .collection<UserRecord>('users')
+          .where('lastPurchase', '<', dayjs().subtract(Number(days), 'day').toDate())
+          .get(),
+    },
+    contentEngagement: {
+      title: 'Content Engagement',
+      rows: [
+        { label: 'Engagement with', control: 'heading' },
+        {
+          label: 'Content',
+          key: 'contentId',
+          control: 'choice',
+          search: true,
+          placeholder: 'select',
+          choices: recordsOf(features.pages.items),
+        },
+        { label: 'After Date', key: 'engagementDate', control: 'date' },
+        { label: 'Exceeding Time (seconds)', key: 'engagementTime', control: 'number', placeholder: '0' },
+      ],
+      find: ({ contentId, engagementTime, engagementDate }) =>
+        named(firstValueFrom(cloud.getUsersEngagement(contentId!, Number(engagementTime), engagementDate))),
+    },
+    rewardActivity: {
+      title: 'Counters',
+      rows: [
+        {
+          label: 'Program',
+          key: 'rewardId',
+          control: 'choice',
+          search: true,
+          placeholder: 'select',
+          choices: recordsOf(features.counters.items),
+        },
+        { label: 'Lower Limit (>=)', key: 'lowerNumber', control: 'number', placeholder: '0' },
+        { label: 'Upper Limit (=<)', key: 'upperNumber', control: 'number', placeholder: '0' },
+      ],
+      find: ({ rewardId, lowerNumber, upperNumber }) =>
+        named(firstValueFrom(cloud.getUsersRewards(rewardId!, Number(lowerNumber), Number(upperNumber)))),
+    },
+    cartItemAnalysis: {
+      title: 'Abandoned Cart',
+      rows: [{ label: 'Users with Products in Cart', control: 'heading' }],
+      find: () => named(firstValueFrom(cloud.getUsersCart())),
+    },
+  };
+}

@@ -1,0 +1,157 @@
+import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { firstValueFrom } from 'rxjs';
+import { type SegmentRecord, segmentsPath } from '#domain/segments';
+import type { UserRecord } from '#domain/user-records';
+import { CarouselComponent } from '../../content/carousel.component';
+import { live } from '../../core/live';
+import { PaymentService } from '../../core/payment.service';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { windowWidth } from '../../core/window-width';
+import { EmptyComponent } from '../../kit/empty.component';
+import { ListRowComponent } from '../../kit/list-row.component';
+import { DATABASE } from '../../platform/hosts';
+
+/** From so many pixels on, so many cards stand side by side. */
+const perView = [
+  [1900, 3.6],
+  [1200, 3.2],
+  [640, 2.2],
+  [480, 1.2],
+  [0, 1.1],
+] as const;
+
+interface Members {
+  users?: readonly UserRecord[];
+  failure?: Error;
+}
+
+/** The segments of a collection side by side, between which staff move people. */
+@Component({
+  selector: 'app-segment-board',
+  imports: [CarouselComponent, EmptyComponent, IonBadge, IonButton, IonIcon, ListRowComponent, RouterLink],
+  template: `
+    @if (userGroups().length) {
+      <app-carousel [slides]="userGroups()" [perView]="perView()">
+        <ng-template let-segment>
+          @let its = members()[segment.id];
+          <section class="card" [attr.aria-label]="segment.name">
+            @if (its?.users; as users) {
+              <ion-badge color="light">{{ users.length }} user{{ users.length === 1 ? '' : 's' }}</ion-badge>
+            }
+            <h2 class="capitalize">{{ segment.name }}</h2>
+            @if (segment.description) {
+              <p>{{ segment.description }}</p>
+            }
+            @for (user of its?.users; track user.uid) {
+              <app-list-row
+                opens
+                class="capitalize"
+                icon="person"
+                [detail]="false"
+                [image]="user.photo"
+                [heading]="(user.firstName ?? '') + ' ' + (user.lastName ?? '')"
+                [line]="'(' + user.email + ')'"
+                (press)="detail.set(isOpen(segment, user) ? null : segment.id + user.uid)"
+              />
+              @if (isOpen(segment, user)) {
+                <div class="actions">
+                  <ion-button fill="clear" aria-label="Move to the previous segment" (click)="toGroup(user.uid, segment.id, -1)">
+                    <ion-icon slot="icon-only" name="caret-back" aria-hidden="true" />
+                  </ion-button>
+                  <ion-button fill="clear" aria-label="Open user" [routerLink]="['/controls/users', user.uid]">
+                    <ion-icon slot="icon-only" name="person" aria-hidden="true" />
+                  </ion-button>
+                  <ion-button fill="clear" aria-label="Move to the next segment" (click)="toGroup(user.uid, segment.id, 1)">
+                    <ion-icon slot="icon-only" name="caret-forward" aria-hidden="true" />
+                  </ion-button>
+                  <ion-button fill="clear" color="danger" aria-label="Remove" (click)="removeUserGroup(user.uid, segment.id)">
+                    <ion-icon slot="icon-only" name="trash" aria-hidden="true" />
+                  </ion-button>
+                </div>
+              }
+            }
+            @if (!its?.users) {
+              <app-empty [loading]="!its?.failure" [failure]="its?.failure" />
+            }
+          </section>
+        </ng-template>
+      </app-carousel>
+    } @else {
+      <app-empty [of]="userGroups" icon="people-outline" />
+    }
+  `,
+  styles: `
+    section {
+      flex: 1;
+      min-width: 0;
+      margin: var(--space-8);
+    }
+    h2,
+    p {
+      margin: var(--space-8) 0;
+    }
+    .actions {
+      display: flex;
+      justify-content: center;
+    }
+  `,
+})
+export class SegmentBoardComponent {
+  private readonly cloud = inject(PaymentService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  readonly collection = input.required<string>();
+
+  protected readonly userGroups = live(
+    () =>
+      this.database.collection<SegmentRecord & { id: string }>(segmentsPath).where('collection', '==', this.collection()).orderBy('index'),
+    [],
+  );
+  protected readonly members = signal<Record<string, Members>>({});
+  protected readonly perView = computed(() => perView.find(([width]) => windowWidth() >= width)![1]);
+  /** The person whose buttons are shown, in this segment. */
+  protected readonly detail = signal<string | null>(null);
+  protected readonly isOpen = (segment: { id: string }, { uid }: UserRecord) => this.detail() === segment.id + uid;
+
+  constructor() {
+    effect(() => {
+      const ids = this.userGroups().map(({ id }) => id);
+      void untracked(() => this.load(ids));
+    });
+  }
+
+  private load(ids: readonly string[]) {
+    return Promise.all(
+      ids.map(async (id) => {
+        const its = await this.membersOf(id).then(
+          (users): Members => ({ users }),
+          (failure: Error): Members => ({ failure }),
+        );
+        this.members.update((members) => ({ ...members, [id]: its }));
+      }),
+    );
+  }
+
+  private async membersOf(id: string): Promise<UserRecord[]> {
+    const uids = await firstValueFrom(this.cloud.getUsersByGroup(id));
+    return uids.length ? firstValueFrom(this.cloud.exchangeUidsForUsers(uids)) : [];
+  }
+
+  protected async toGroup(uid: string, id: string, step: 1 | -1) {
+    const segments = this.userGroups();
+    const neighbour = segments[segments.findIndex((segment) => segment.id === id) + step];
+    if (!neighbour) return;
+    const batch = this.database.batch().set(`users/${uid}/groups/${neighbour.id}`, neighbour).delete(`users/${uid}/groups/${id}`);
+    await this.feedback.saved(batch.commit());
+    await this.load([id, neighbour.id]);
+  }
+
+  protected async removeUserGroup(uid: string, id: string) {
+    await this.feedback.saved(this.database.doc(`users/${uid}/groups/${id}`).delete());
+    await this.load([id]);
+  }
+}

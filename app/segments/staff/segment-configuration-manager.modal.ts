@@ -1,0 +1,96 @@
+import { TitleCasePipe } from '@angular/common';
+import { Component, computed, inject, input, linkedSignal } from '@angular/core';
+import { form, validate } from '@angular/forms/signals';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import type { DiscountCode } from '#domain/discounts';
+import { type Asset, type SegmentRecord, newSegmentDiscount } from '#domain/segments';
+import type { FieldRow } from '../../kit/field-rows';
+import { FieldRowsComponent } from '../../kit/field-rows.component';
+import { ModalHeaderComponent } from '../../kit/modal-header.component';
+import { Overlays } from '../../platform/overlays/overlays.service';
+
+const rows: readonly FieldRow<DiscountCode>[] = [
+  {
+    key: 'type',
+    label: 'Type',
+    control: 'choice',
+    choices: [
+      { value: 'percentage', label: 'Percentage' },
+      { value: 'fixed', label: 'Fixed' },
+    ],
+  },
+  { key: 'percentage', label: 'Amount (%)', control: 'slider', min: 0, max: 100, step: 1, when: ({ type }) => type === 'percentage' },
+  { key: 'fixedDiscount', label: 'Amount ($)', control: 'number', placeholder: '..', when: ({ type }) => type === 'fixed' },
+];
+
+/** Asks whether a thing is to be shown to a segment only, or hidden from it, or what the segment saves on it. It stores nothing. */
+@Component({
+  selector: 'segment-configuration-manager',
+  imports: [FieldRowsComponent, IonButton, IonContent, ModalHeaderComponent, TitleCasePipe],
+  template: `
+    <app-modal-header [heading]="heading() | titlecase" />
+    <ion-content>
+      <div class="page form">
+        @if (isDiscount()) {
+          <app-field-rows [rows]="rows" [form]="form" />
+        }
+        <p>{{ summary() | titlecase }}</p>
+        <div class="actions">
+          @if (isDiscount() && mode() === 'edit') {
+            <ion-button fill="outline" color="danger" (click)="close('delete')">Delete</ion-button>
+          }
+          <ion-button [disabled]="isDiscount() && form().invalid()" (click)="close('save')">{{
+            mode() === 'edit' ? 'Save' : 'Add'
+          }}</ion-button>
+        </div>
+      </div>
+    </ion-content>
+  `,
+  styles: `
+    p {
+      margin: var(--space-16);
+      text-align: center;
+      text-wrap: balance;
+    }
+    .actions {
+      display: flex;
+      justify-content: center;
+      gap: var(--space-12);
+    }
+  `,
+})
+export class SegmentConfigurationManagerModal {
+  private readonly overlays = inject(Overlays);
+  readonly type = input.required<'required' | 'restricted' | 'discount'>();
+  readonly mode = input<'add' | 'edit'>('add');
+  readonly feature = input.required<Asset>();
+  readonly group = input.required<SegmentRecord>();
+  /** The one to edit. */
+  readonly code = input<DiscountCode>();
+
+  protected readonly rows = rows;
+  protected readonly isDiscount = computed(() => this.type() === 'discount');
+  private readonly subjectDiscountCode = linkedSignal(() => ({ ...(this.code() ?? newSegmentDiscount(this.feature(), this.group())) }));
+  protected readonly form = form(this.subjectDiscountCode, (code) => {
+    validate(code.fixedDiscount, ({ value }) =>
+      (value() ?? 0) < 0 ? { kind: 'amount', message: "A discount can't be less than 0" } : null,
+    );
+  });
+
+  protected readonly heading = computed(() => `${this.isDiscount() ? `${this.mode()} discount ` : ''}'${this.feature().title}'`);
+  protected readonly summary = computed(() => {
+    const { title, type: kind } = this.feature();
+    const segment = this.group().name;
+    if (!this.isDiscount()) {
+      return `"${this.type() === 'required' ? 'only show' : 'dont show'}" "${title} (${kind.name})" to users in the "${segment}" segment?`;
+    }
+    const { type, percentage, fixedDiscount } = this.subjectDiscountCode();
+    const value = type === 'fixed' ? `$${fixedDiscount ?? 0}` : `${percentage}%`;
+    return `${this.mode()} ${type} (${value}) discount code to ${kind.name} ${title} for users in the ${segment} segment?`;
+  });
+
+  protected close(role: 'save' | 'delete') {
+    return this.overlays.closeModal(this.isDiscount() ? this.subjectDiscountCode() : {}, role);
+  }
+}

@@ -1,0 +1,139 @@
+import { TitleCasePipe } from '@angular/common';
+import { Component, computed, inject, signal } from '@angular/core';
+import { form } from '@angular/forms/signals';
+import { ActivatedRoute } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { features } from '#domain/collections';
+import { type SegmentCollectionRecord, type SegmentRecord, segmentsPath } from '#domain/segments';
+import type { UserRecord } from '#domain/user-records';
+import { live } from '../../core/live';
+import { EmptyComponent } from '../../kit/empty.component';
+import { FieldRowsComponent } from '../../kit/field-rows.component';
+import { StaffPageComponent } from '../../kit/staff-page.component';
+import { DATABASE } from '../../platform/hosts';
+import { FoundPeopleComponent } from './found-people.component';
+import { newQuestion, peopleSearches } from './people-searches';
+import { SegmentBoardComponent } from './segment-board.component';
+
+/** Finds people by a segment or by what they have done, and shows the segments of a collection side by side. */
+@Component({
+  selector: 'segment-member-report',
+  imports: [
+    EmptyComponent,
+    FieldRowsComponent,
+    FoundPeopleComponent,
+    IonButton,
+    IonIcon,
+    SegmentBoardComponent,
+    StaffPageComponent,
+    TitleCasePipe,
+  ],
+  host: { '[class.grid]': '!!ugcid', '[class.form]': '!ugcid' },
+  template: `
+    <app-staff-page badge="Report" backTo="/controls" [heading]="title() | titlecase">
+      @if (search) {
+        <app-field-rows [rows]="search.rows" [form]="form" />
+        @if (subscribables().length) {
+          <div class="card note">
+            <ion-icon name="repeat" color="primary" aria-hidden="true" />
+            <div>
+              <h2>Subscribables</h2>
+              <p>
+                This group is linked to 1 or more subscribables. The relevant subscribable will be shown next to the user if they are
+                subscribed. If a user is in this group and is not subscribed a red alert icon will be shown to alert you to this.
+              </p>
+            </div>
+          </div>
+        }
+        <ion-button expand="block" [disabled]="searching()" (click)="find()">search</ion-button>
+        @if (searching() || failure()) {
+          <app-empty [loading]="searching()" [failure]="failure()" />
+        } @else if (found(); as people) {
+          <app-found-people [people]="people" (peopleChange)="found.set($event)" [linked]="subscribables()" />
+        }
+      } @else {
+        <app-segment-board [collection]="ugcid!" />
+      }
+    </app-staff-page>
+  `,
+  styles: `
+    :host {
+      display: contents;
+    }
+    ion-button {
+      margin-top: var(--space-16);
+    }
+    .note {
+      display: flex;
+      gap: var(--space-16);
+    }
+    .note ion-icon {
+      flex: none;
+      font-size: var(--text-24);
+    }
+    h2,
+    p {
+      margin: 0;
+    }
+  `,
+})
+export class SegmentMemberReport {
+  private readonly database = inject(DATABASE);
+  private readonly route = inject(ActivatedRoute).snapshot;
+  protected readonly ugcid = this.route.paramMap.get('ugcid');
+  private readonly searches = peopleSearches();
+  protected readonly search = this.ugcid ? null : this.searches[this.route.url[0]!.path]!;
+
+  /** Who comes to look for somebody hasn't chosen anything yet. */
+  private readonly given = (name: string) => {
+    const id = this.route.paramMap.get(name);
+    return id === 'search' ? null : id;
+  };
+  private readonly question = signal({
+    ...newQuestion(),
+    gid: this.given('gid'),
+    contentId: this.given('cid'),
+    rewardId: this.given('rpid'),
+  });
+  protected readonly form = form(this.question);
+
+  private readonly segment = live(() => {
+    const gid = this.given('gid');
+    return gid ? this.database.doc<SegmentRecord>(`${segmentsPath}/${gid}`) : null;
+  });
+  private readonly userGroupCollection = live(() =>
+    this.ugcid ? this.database.doc<SegmentCollectionRecord>(`${features.segments.collections.path}/${this.ugcid}`) : null,
+  );
+  protected readonly title = computed(() => {
+    if (!this.search) return this.userGroupCollection()?.name ?? '';
+    return [this.segment()?.name, this.search.title].filter(Boolean).join(' ');
+  });
+
+  protected readonly searching = signal(false);
+  protected readonly failure = signal<Error | null>(null);
+  protected readonly found = signal<readonly UserRecord[] | null>(null);
+  private readonly searchedGid = signal<string | null>(null);
+  protected readonly subscribables = live(() => {
+    const gid = this.searchedGid();
+    return gid ? this.database.collection(features.subscribables.items.path).where('addToGroup', '==', gid) : null;
+  }, []);
+
+  constructor() {
+    if (this.given('gid')) void this.find();
+  }
+
+  protected async find() {
+    const question = this.question();
+    this.searching.set(true);
+    this.failure.set(null);
+    this.searchedGid.set(question.gid);
+    try {
+      this.found.set(await this.search!.find(question));
+    } catch (error) {
+      this.failure.set(error as Error);
+    } finally {
+      this.searching.set(false);
+    }
+  }
+}

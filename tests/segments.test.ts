@@ -1,0 +1,83 @@
+import assert from 'node:assert/strict';
+import { newContentContainer } from '#domain/content';
+import { features } from '#domain/collections';
+import { newSegment, newSegmentCollection, segmentsPath } from '#domain/segments';
+import { journey } from './browser.ts';
+
+const put = (path: string, data: object) => ({ type: 'set', path, data: { ...data, id: path.split('/').at(-1) } }) as const;
+const collection = features.segments.collections.path;
+
+journey('staff make a segment, take people into it, and show them what others do not see', async ({ business, person }) => {
+  const { documents } = business.business;
+  await documents.write([
+    put(`${collection}/levels`, { ...newSegmentCollection(), name: 'Levels' }),
+    put(`${segmentsPath}/new`, newSegment({ name: 'Newcomers', collection: 'levels', index: -1 })),
+    put('contentContainers/early', { ...newContentContainer(), title: 'Early classes' }),
+    put('contentContainers/news', { ...newContentContainer(), title: 'News' }),
+  ]);
+  const [anna, ben] = [await person('member', { at: '#/contentcontainers' }), await person('member', { at: '#/contentcontainers' })];
+  const { uid } = await business.signIn({ email: 'member1@example.com', password: 'secret' });
+  await documents.write([
+    { type: 'merge', path: `users/${uid}`, data: { firstName: 'anna', lastName: 'bell' } },
+    put(`users/${uid}/groups/new`, { name: 'Newcomers', type: 'group' }),
+  ]);
+
+  const sam = await person('staff', { at: '#/usergroups/manager?collectionId=levels', width: 1280 });
+  await sam.tap('Add');
+  await sam.fill('Name', 'newcomers');
+  await sam.page.getByRole('img', { name: /already exists in your custom user groups/ }).waitFor();
+  await sam.fill('Name', 'Regulars');
+  await sam.tap('Add');
+  await sam.see('Added segment');
+  await sam.tap('Implement');
+  await sam.tap('Only Shows');
+  await sam.tap('Only Show Early classes');
+  await sam.tap('Add');
+  await sam.see('only accessible to "Regulars" group members.');
+  await ben.seeNoMore('Early classes');
+  await anna.seeNoMore('Early classes');
+
+  await sam.open('#/user-group-collection-manager/members/levels');
+  await sam.tap('Anna Bell');
+  await sam.tap('Move to the next segment');
+  await anna.see('Early classes');
+  await ben.see('News');
+  assert.equal(await ben.page.getByText('Early classes').count(), 0);
+  assert.equal(documents.read(`users/${uid}/groups/new`), null);
+});
+
+journey('a member joins an open segment, which takes the place of another, and leaves it again', async ({ business, person }) => {
+  const { documents } = business.business;
+  await documents.write([
+    put(`${collection}/mood`, { ...newSegmentCollection(), name: 'Mood', singleSegmentOnly: true }),
+    put(`${segmentsPath}/calm`, newSegment({ name: 'Calm', collection: 'mood', allowSelfAdd: true })),
+    put(`${segmentsPath}/lively`, newSegment({ name: 'Lively', collection: 'mood', allowSelfAdd: true })),
+    put(`${segmentsPath}/team`, newSegment({ name: 'Team', showRequestJoin: true })),
+    put(`${segmentsPath}/secret`, newSegment({ name: 'Secret', publiclyVisible: false })),
+  ]);
+  const anna = await person('member', { at: '#/mygroupcollections' });
+  const { uid } = await business.signIn({ email: 'member1@example.com', password: 'secret' });
+  const groups = () => ['calm', 'lively'].filter((id) => documents.read(`users/${uid}/groups/${id}`));
+
+  await anna.tap('Mood');
+  await anna.tap('Calm');
+  await anna.tap('Join');
+  await anna.see('Added to Calm');
+  await anna.open('#/group/lively');
+  await anna.tap('Join');
+  await anna.see('Added to Lively');
+  assert.deepEqual(groups(), ['lively']);
+  await anna.tap('Leave');
+  await anna.see('Removed from Lively');
+  assert.deepEqual(groups(), []);
+
+  await anna.open('#/mygroups');
+  await anna.see('Team');
+  assert.equal(await anna.page.getByText('Secret').count(), 0);
+  await anna.tap('Team');
+  await anna.tap('Request');
+  await anna.tap('Send');
+  await anna.see('Sent join request for: Team');
+  const [message] = documents.query({ collection: `users/${uid}/support`, where: [], order: [] });
+  assert.equal(message!['messageContent'], 'Please consider adding me to "Team"');
+});
