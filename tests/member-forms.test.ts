@@ -129,4 +129,17 @@ journey('members keep records of their own, in the order that they like', async 
   await anna.tap('Delete');
   await anna.isAt('#/objects/goals');
   await anna.seeNoMore('Swim');
+
+  // Where there is only one, its list is never seen, nor come back to
+  await publish(business, 'motto', { object: true, object_type: 'user', object_limit: 1, items: [field('Motto', 'input_text')] });
+  await anna.open('#/objects');
+  await anna.tap('motto');
+  await anna.isAt('#/objects/motto/add');
+  await anna.fill('Motto', 'Slowly');
+  await anna.page.locator('app-form-cta ion-button').filter({ visible: true }).click();
+  await anna.isAt('#/objects');
+  await anna.tap('motto');
+  const motto = await anna.field('Motto');
+  while (!(await motto.inputValue())) await anna.page.waitForTimeout(20);
+  assert.equal(await motto.inputValue(), 'Slowly');
 });
