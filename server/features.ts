@@ -3,6 +3,7 @@ import { addCheckout } from './checkout/checkout.ts';
 import { addForms } from './forms/forms.ts';
 import { addInteractors } from './interactors/interactors.ts';
 import { addLocations } from './locations/locations.ts';
+import { addNotes } from './notes/notes.ts';
 import { addCardPayments } from './payments/payments.ts';
 import { addRelators } from './relators/relators.ts';
 import { addSegments } from './segments/segments.ts';
@@ -13,6 +14,7 @@ export const features: ((business: Business) => void | Promise<void>)[] = [
   addCheckout,
   addForms,
   addLocations,
+  addNotes,
   addCardPayments,
   addInteractors,
   addRelators,

@@ -1,0 +1,39 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Data } from '#domain/documents';
+import { newNote, notesPath } from '#domain/notes';
+import { testBusiness } from '../../tests/business.ts';
+
+test('members keep their own notes, and can only mark what staff wrote about them', async () => {
+  await using business = await testBusiness();
+  const [anna, ben, sam] = [await business.member(), await business.member(), await business.member('staff')];
+  const notes = (person: typeof anna) => business.connect(person).business.collection(notesPath(anna.uid));
+  const [own, others, staffs] = [notes(anna), notes(ben), notes(sam)];
+  const about = (id: string, more: Partial<Data> = {}) => ({ ...newNote({ id, addedBy: 'staff', note: 'Knees in' }), ...more });
+  await staffs.doc('s').set(about('s'));
+  await own.doc('a').set(newNote({ id: 'a', note: 'Tired' }));
+
+  const allowed: [string, () => Promise<unknown>][] = [
+    ['change her own', () => own.doc('a').update({ note: 'Awake', archived: true })],
+    ['mark what staff wrote', () => own.doc('s').update({ complete: true, completedAt: new Date(), reviews: 1, index: 0 })],
+    ['staff change what staff wrote', () => staffs.doc('s').update({ note: 'Knees out' })],
+    ['staff change hers', () => staffs.doc('a').update({ collection: 'goals' })],
+    ['delete her own', () => own.doc('a').delete()],
+  ];
+  for (const [what, write] of allowed) await assert.doesNotReject(write, what);
+
+  const before = business.documents.read(`${notesPath(anna.uid)}/s`);
+  const refused: [string, () => Promise<unknown>][] = [
+    ['write as staff', () => own.doc('b').set(about('b'))],
+    ['rewrite', () => own.doc('s').update({ note: 'Perfect' })],
+    ['rewrite beside a mark', () => own.doc('s').update({ reviews: 2, title: 'Perfect' })],
+    ['take over', () => own.doc('s').update({ addedBy: 'customer' })],
+    ['replace', () => own.doc('s').set(newNote({ id: 's' }))],
+    ['archive', () => own.doc('s').update({ archived: true })],
+    ['delete', () => own.doc('s').delete()],
+    ['read another’s', () => others.get()],
+    ['write to another', () => others.doc('c').set(newNote({ id: 'c' }))],
+  ];
+  for (const [what, write] of refused) await assert.rejects(write, { code: 'denied' }, what);
+  assert.deepEqual(business.documents.read(`${notesPath(anna.uid)}/s`), before);
+});
