@@ -6,6 +6,7 @@ import { addLocations } from './locations/locations.ts';
 import { addNotes } from './notes/notes.ts';
 import { addCardPayments } from './payments/payments.ts';
 import { addRelators } from './relators/relators.ts';
+import { addRewards } from './rewards/rewards.ts';
 import { addSegments } from './segments/segments.ts';
 import { addStatuses } from './statuses/statuses.ts';
 
@@ -18,6 +19,7 @@ export const features: ((business: Business) => void | Promise<void>)[] = [
   addCardPayments,
   addInteractors,
   addRelators,
+  addRewards,
   addSegments,
   addStatuses,
 ];

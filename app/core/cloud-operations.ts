@@ -3,6 +3,7 @@ import type { Observable } from 'rxjs';
 import type { DiscountAnswer, DiscountCode, DiscountPlace } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import type { IntentCreateResponse, StripeCharge, StripeCustomer, StripeInvoice, StripeList, StripePaymentMethod } from '#domain/payments';
+import type { RewardMessage } from '#domain/rewards';
 import type { UserRecord } from '#domain/user-records';
 
 export interface CloudCalls {
@@ -50,6 +51,11 @@ export abstract class CloudOperations {
   // discount codes
   claimDiscountCode = (code: string, place: DiscountPlace) => this.post<DiscountAnswer>('discounts/claim', { code, ...place });
   automaticDiscountCode = (place: DiscountPlace) => this.post<{ code: DiscountCode | null }>('discounts/automatic', { ...place });
+
+  // stamps
+  earnForStored = (kind: string, id: string, uid: string) => this.post<{ messages: RewardMessage[] }>('rewards/stored', { kind, id, uid });
+  earnForPress = (page: string, element: string) => this.post<{ messages: RewardMessage[] }>('rewards/pressed', { page, element });
+  addStamps = (uid: string, programs: readonly string[], stamps: number) => this.post('rewards/add', { uid, programs, stamps });
 
   // plans and subscriptions
   createProduct = (name: string) => this.post('product/add', { name });

@@ -29,4 +29,6 @@ export const expected: QuerySpec[] = [
   ask('users', [], 'lastActive'),
   ask('users', [], 'lastPurchase'),
   { ...ask('contentEngagement', ['id']), group: true },
+  // Whoever deletes the account leaves them all.
+  { ...ask('leaderboard', ['uid']), group: true },
 ];

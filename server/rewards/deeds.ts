@@ -1,0 +1,87 @@
+import { features } from '#domain/collections';
+import type { Data } from '#domain/documents';
+import { type FormRecord, formsPath } from '#domain/forms/form';
+import { type Answers, type Rewarded, typedNumber } from '#domain/rewards';
+import { isMap } from '#domain/values';
+import type { Documents } from '../business.ts';
+
+type Reader = Pick<Documents, 'read'>;
+
+/** What somebody has done with one thing. Rules tell what it earns, and the thing itself what it gives besides. */
+export interface Deed extends Rewarded {
+  times?: number;
+  answers?: Answers;
+  gives?: { programs: unknown; stamps: number }[];
+}
+
+interface Kind {
+  path(uid: string, id: string): string;
+  /** The field with the time at which people last stored it, where they earn by the same record again. Others earn once. */
+  renewed?: string;
+  /** Members write these records, so they tell what was done, and staff's own records what that is worth. */
+  deeds(record: Data, documents: Reader): Deed[];
+}
+
+const mapsIn = (list: unknown): Data[] => (Array.isArray(list) ? list.filter(isMap) : []);
+
+const find = (documents: Reader, collection: string, id: unknown) =>
+  typeof id === 'string' && id && !id.includes('/') ? documents.read(`${collection}/${id}`) : null;
+
+/** The records by which members earn. */
+export const kinds: Record<string, Kind> = {
+  orders: {
+    path: (_uid, id) => `orders/${id}`,
+    deeds: ({ cart }, documents) =>
+      mapsIn(cart).flatMap(({ product, quantity: times, rewardActive, discountActive }): Deed[] => {
+        const its = find(documents, features.products.items.path, product?.id);
+        if (!its || rewardActive || discountActive || !Number.isInteger(times) || times < 1) return [];
+        const gives = [{ programs: its['rewardPrograms'], stamps: (its['rewardStamps'] ?? 0) * times }];
+        return [{ assetType: 'product', assetId: its['id'], times, gives }];
+      }),
+  },
+
+  bookings: {
+    path: (_uid, id) => `bookings/${id}`,
+    deeds({ bookableId, bookableItemId: subAssetId, rewardProgramActive }, documents) {
+      const its = find(documents, features.bookables.items.path, bookableId);
+      if (!its || rewardProgramActive) return [];
+      const items = ['eventOptions', 'ongoingOptions', 'recurringOptions'].flatMap((options) => mapsIn(its[options]?.bookableItems));
+      const isLeftOut = items.find(({ id }) => id === subAssetId)?.['rewardEarner'] === false;
+      const gives = isLeftOut ? [] : [{ programs: its['rewardPrograms'], stamps: its['rewardStamps'] ?? 0 }];
+      return [{ assetType: 'bookable', assetId: bookableId, subAssetId, gives }];
+    },
+  },
+
+  forms: {
+    path: (uid, id) => `users/${uid}/forms/${id}`,
+    renewed: 'submissionTime',
+    deeds({ formId, form }, documents) {
+      const its = find(documents, formsPath, formId) as FormRecord | null;
+      if (!its || its.object) return [];
+      const answers = mapsIn(form?.items) as unknown as Answers;
+      const typed = typedNumber(answers, its.rewardItemMultiplierId);
+      const times = Number.isNaN(typed) ? 1 : typed;
+      const stamps = (['static', 'submittable'].includes(its.type) ? its.rewardStampsSave : its.rewardStamps) ?? 0;
+      return [{ assetType: 'form', assetId: formId, times, answers, gives: [{ programs: its.rewardPrograms, stamps: stamps * times }] }];
+    },
+  },
+
+  customerNotes: {
+    path: (uid, id) => `users/${uid}/customerNotes/${id}`,
+    renewed: 'completedAt',
+    deeds: ({ complete, collection }) => (complete ? [{ assetType: 'note collection', assetId: collection }] : []),
+  },
+
+  sequenceCompletions: {
+    path: (uid, id) => `users/${uid}/sequenceCompletions/${id}`,
+    deeds({ sequenceId, sequence }, documents) {
+      const its = find(documents, features.sequences.items.path, sequenceId);
+      if (!its) return [];
+      // Copies of an interval share its id
+      const run = mapsIn(sequence?.intervals);
+      const intervals = mapsIn(its['intervals']).filter((_, place) => run[place]?.['complete']);
+      const gives = intervals.map(({ rewardPrograms, rewardStamps }) => ({ programs: rewardPrograms, stamps: rewardStamps ?? 0 }));
+      return [{ assetType: 'sequence', assetId: sequenceId, gives }];
+    },
+  },
+};

@@ -1,0 +1,157 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Data } from '#domain/documents';
+import { newForm, newField } from '#domain/forms/form';
+import { type RewardAssetRule, balancesPath, leaderboardPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
+import { type Person, testBusiness } from '../../tests/business.ts';
+import { clearStamps } from './stamps.ts';
+
+const earner = (assetType: RewardAssetRule['earnerAssetType'], id: string, earns: number, own: Partial<RewardAssetRule> = {}) => ({
+  ...newRule('earner'),
+  ...{ earnerAssetType: assetType, claimerAssetType: assetType, selectedAssetId: id, earns },
+  ...own,
+});
+
+/** A studio with two counters, where nearly everything earns. */
+async function studio() {
+  const business = await testBusiness();
+  const visits = [
+    earner('bookable', 'yoga', 1),
+    earner('product', 'mat', 10),
+    earner('content', 'home', 2, { selectedSubAssetId: 'two', ui: 'toast', uiMessage: 'Two more!' }),
+    earner('content', 'home', 3, { selectedSubAssetId: 'three' }),
+    earner('form', 'survey', 0, { formFeildMultiplerId: 'guests' }),
+    earner('note collection', 'diary', 4),
+    earner('sequence', 'run', 5),
+  ];
+  const records: Record<string, Data> = {
+    [`${programsPath}/visits`]: { ...newRewardProgram(), leaderboard: true, requiredStamps: 10, rewardProgramAssetConfigs: visits },
+    [`${programsPath}/gifts`]: newRewardProgram(),
+    'products/mat': { title: 'mat', price: 50, rewardPrograms: ['gifts'], rewardStamps: 2 },
+    'bookables/bookables/bookables/yoga': {
+      ...{ name: 'yoga', rewardPrograms: ['gifts'], rewardStamps: 1 },
+      eventOptions: { bookableItems: [{ id: 'monday' }, { id: 'trial', rewardEarner: false }] },
+    },
+    'forms/forms/forms/survey': {
+      ...newForm(),
+      ...{ items: [newField('guests')], rewardPrograms: ['gifts'], rewardStamps: 2, rewardItemMultiplierId: 'guests' },
+    },
+    'sequences/run': {
+      intervals: [
+        { id: 'a', rewardPrograms: ['gifts'], rewardStamps: 1 },
+        { id: 'b', rewardPrograms: ['gifts'], rewardStamps: 1 },
+      ],
+    },
+  };
+  await business.documents.write(Object.entries(records).map(([path, data]) => ({ type: 'set', path, data })));
+  const balances = (of: Person) => {
+    const { visits = 0, gifts = 0 } = business.documents.read(balancesPath(of.uid)) ?? {};
+    return [visits, gifts];
+  };
+  return { business, balances };
+}
+
+test('members get what their records are worth, once each time they stored them', async () => {
+  const { business, balances } = await studio();
+  await using _ = business;
+  const [anna, tim, sam] = [await business.member(), await business.member(), await business.member('staff')];
+  const { business: database } = business.connect(anna);
+  const own = (collection: string) => `users/${anna.uid}/${collection}`;
+  const time = new Date('2030-01-01');
+  const answered = (value: unknown) => ({ formId: 'survey', form: { items: [{ id: 'guests', value }] } });
+  const line = { product: { id: 'mat', rewardStamps: 100 }, quantity: 2 };
+  const table: [kind: string, collection: string, record: Data, earned: number[]][] = [
+    ['orders', 'orders', { uid: anna.uid, cart: [line, { ...line, rewardActive: 'visits' }, { ...line, quantity: -5 }] }, [20, 4]],
+    ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', bookableItemId: 'monday' }, [1, 1]],
+    ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', bookableItemId: 'trial' }, [1, 0]],
+    ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', bookableItemId: 'monday', rewardProgramActive: true }, [0, 0]],
+    ['forms', own('forms'), { ...answered(3), submissionTime: time }, [3, 6]],
+    ['forms', own('forms'), { ...answered(null), submissionTime: time }, [0, 2]],
+    ['customerNotes', own('customerNotes'), { collection: 'diary', complete: true, completedAt: time }, [4, 0]],
+    ['customerNotes', own('customerNotes'), { collection: 'diary', complete: false }, [0, 0]],
+    [
+      'sequenceCompletions',
+      own('sequenceCompletions'),
+      { sequenceId: 'run', sequence: { intervals: [{ id: 'a', complete: true }, { id: 'b' }, { id: 'a', complete: true }] } },
+      [5, 1],
+    ],
+  ]; // prettier-ignore
+  for (const [kind, collection, record, earned] of table) {
+    const before = balances(anna);
+    const { id } = await database.collection(collection).add(record);
+    const told = await Promise.all([1, 2, 3].map(() => business.call('stripeExpressApp/rewards/stored', { kind, id }, anna)));
+    assert.deepEqual(told.map(({ status }) => status), [200, 200, 200]); // prettier-ignore
+    assert.deepEqual(balances(anna).map((now, i) => now - before[i]!), earned, JSON.stringify(record)); // prettier-ignore
+  }
+
+  const form = database.collection(own('forms')).doc('again');
+  const before = balances(anna)[1]!;
+  for (const day of [1, 2, 2]) {
+    await form.set({ ...answered(1), submissionTime: new Date(2030, 0, day) });
+    await business.call('stripeExpressApp/rewards/stored', { kind: 'forms', id: 'again' }, anna);
+  }
+  assert.equal(balances(anna)[1], before + 4, 'a form earns for each time that it was handed in');
+
+  await business.documents.write([{ type: 'set', path: 'orders/hers', data: { uid: anna.uid, cart: [line] } }]);
+  const refused = async (body: Data, by: Person) => (await business.call('stripeExpressApp/rewards/stored', body, by)).status;
+  assert.equal(await refused({ kind: 'orders', id: 'hers' }, tim), 404);
+  assert.equal(await refused({ kind: 'orders', id: 'hers', uid: anna.uid }, tim), 403);
+  assert.equal(await refused({ kind: 'constructor', id: 'hers' }, tim), 404);
+  assert.equal(await refused({ kind: 'orders', id: `../users/${tim.uid}` }, tim), 400);
+  assert.deepEqual(balances(tim), [0, 0]);
+  assert.equal(await refused({ kind: 'orders', id: 'hers', uid: anna.uid }, sam), 200, 'staff sell in her name');
+});
+
+test('presses at the same moment all count, and the leaderboard with them', async () => {
+  const { business, balances } = await studio();
+  await using _ = business;
+  const anna = await business.member();
+  await business.documents.write([{ type: 'merge', path: `users/${anna.uid}`, data: { firstName: 'anna', photo: '/anna.jpg' } }]);
+  const press = (element: string) => business.call('stripeExpressApp/rewards/pressed', { page: 'home', element }, anna);
+  const [two] = await Promise.all([press('two'), press('three'), press('other')]);
+  assert.deepEqual(two!.body, { messages: [{ ui: 'toast', uiMessage: 'Two more!' }] });
+  assert.deepEqual(balances(anna), [5, 0]);
+  const entry = `${leaderboardPath('visits')}/${anna.uid}`;
+  const expected = { id: anna.uid, uid: anna.uid, name: 'anna', image: '/anna.jpg', number: 5, time: business.clock.now() };
+  assert.deepEqual(business.documents.read(entry), expected);
+
+  await business.accounts.delete(anna.uid);
+  await business.documents.settled();
+  assert.equal(business.documents.read(entry), null);
+});
+
+test('nobody gives stamps to themselves; staff do', async () => {
+  const { business, balances } = await studio();
+  await using _ = business;
+  const [anna, sam] = [await business.member(), await business.member('staff')];
+  const { business: database } = business.connect(anna);
+  await assert.rejects(database.doc(balancesPath(anna.uid)).merge({ visits: 100 }), /Only staff/);
+  await assert.rejects(database.doc(`${leaderboardPath('visits')}/${anna.uid}`).set({ uid: anna.uid, number: 100 }), /Only staff/);
+  await assert.rejects(database.doc(`users/${anna.uid}/earned/orders-a`).delete(), /Nobody may/);
+
+  const add = async (by: Person, stamps: unknown) =>
+    (await business.call('stripeExpressApp/rewards/add', { uid: anna.uid, programs: ['visits', 'gifts'], stamps }, by)).status;
+  assert.deepEqual([await add(anna, 100), await add(sam, 'many'), await add(sam, 3), await add(sam, -5)], [403, 400, 200, 200]);
+  assert.deepEqual(balances(anna), [-2, -2]);
+});
+
+test('what a claim costs is taken with what it pays for, or neither happens', async () => {
+  const { business, balances } = await studio();
+  await using _ = business;
+  const anna = await business.member();
+  business.documents.guard('orders/{id}', (write) => {
+    const { rewardActive, cost, uid } = write.after ?? {};
+    if (rewardActive) clearStamps(business.documents, write, uid, rewardActive, cost);
+  });
+  await business.documents.write([{ type: 'set', path: balancesPath(anna.uid), data: { visits: 14 } }]);
+  const { business: database } = business.connect(anna);
+  const claim = (id: string, rewardActive: string, cost: number | null) =>
+    database.doc(`orders/${id}`).set({ uid: anna.uid, rewardActive, cost });
+  await claim('a', 'visits', 4);
+  await assert.rejects(claim('b', 'visits', 11), /You have 10 of the 11 points/);
+  await claim('c', 'visits', null);
+  assert.deepEqual(balances(anna), [0, 0]);
+  await assert.rejects(claim('d', 'gone', 0), /no longer offered/);
+  await assert.rejects(claim('e', 'visits', -100), /You have/);
+  assert.equal(await database.doc('orders/b').get(), null);
+});

@@ -1,0 +1,76 @@
+import type { Data, Write } from '#domain/documents';
+import { earnedBy, rulesFor } from '#domain/rewards';
+import { type Business, CallError } from '../business.ts';
+import { type Deed, kinds } from './deeds.ts';
+import { type Award, awarding, programsOf } from './stamps.ts';
+
+const idIn = (value: unknown): string => {
+  if (typeof value === 'string' && value && !value.includes('/')) return value;
+  throw new CallError(400, 'What was it done with?');
+};
+
+const ids = (list: unknown): string[] => (Array.isArray(list) ? list.filter((id) => typeof id === 'string' && id) : []);
+
+/**
+ * Members write no balances. Their app tells what they have just stored or pressed, and they get what that earns: once each
+ * time it was stored, and for each press.
+ */
+export function addRewards(business: Business) {
+  const { accounts, documents, functions } = business;
+
+  const earn = async (uid: string, deeds: readonly Deed[], ranked: boolean, more: Write[] = []) => {
+    const programs = programsOf(documents);
+    const rules = deeds.flatMap((deed) => rulesFor(programs, 'earner', deed).map((rule) => ({ deed, rule })));
+    const awards: Award[] = [
+      ...rules.map(({ deed, rule }) => ({ programId: rule.rewardProgramId, stamps: earnedBy(rule, deed.times, deed.answers) })),
+      ...deeds.flatMap(({ gives = [] }) =>
+        gives.flatMap(({ programs, stamps }) => (stamps > 0 ? ids(programs).map((programId) => ({ programId, stamps })) : [])),
+      ),
+    ].filter(({ stamps }) => Number.isFinite(stamps) && stamps >= 0);
+    await documents.write([...more, ...awarding(business, uid, awards, ranked)]);
+    return { messages: rules.flatMap(({ rule: { ui, uiMessage } }) => (ui && uiMessage ? [{ ui, uiMessage }] : [])) };
+  };
+
+  functions.add(
+    {
+      path: 'stripeExpressApp/rewards/stored',
+      who: 'member',
+      run({ caller, body }) {
+        const uid = body['uid'] ? idIn(body['uid']) : caller!.uid;
+        const id = idIn(body['id']);
+        const kind = Object.hasOwn(kinds, body['kind']) ? kinds[body['kind']]! : null;
+        const record = kind && documents.read(kind.path(uid, id));
+        if (!kind || !record || (record['uid'] ?? uid) !== uid) throw new CallError(404, 'There is no such record.');
+
+        const noted = `users/${uid}/earned/${body['kind']}-${id}`;
+        const time = record[kind.renewed ?? ''];
+        const data: Data = { time: time instanceof Date ? time.getTime() : null };
+        if (documents.read(noted)?.['time'] === data['time']) return { messages: [] };
+        return earn(uid, kind.deeds(record, documents), uid === caller!.uid, [{ type: 'set', path: noted, data }]);
+      },
+    },
+    {
+      path: 'stripeExpressApp/rewards/pressed',
+      who: 'member',
+      run: ({ caller, body }) =>
+        earn(caller!.uid, [{ assetType: 'content', assetId: idIn(body['page']), subAssetId: idIn(body['element']) }], true),
+    },
+    {
+      path: 'stripeExpressApp/rewards/add',
+      who: 'staff',
+      async run({ caller, body }) {
+        const [uid, stamps] = [idIn(body['uid']), body['stamps']];
+        if (!Number.isFinite(stamps)) throw new CallError(400, 'How many are they?');
+        const awards = ids(body['programs']).map((programId) => ({ programId, stamps }));
+        await documents.write(awarding(business, uid, awards, uid === caller!.uid));
+      },
+    },
+  );
+
+  documents.react('leaderboards without a deleted person', 'users/{uid}', async ({ params, after }) => {
+    const uid = params['uid']!;
+    if (after || accounts.byId(uid)) return;
+    const entries = documents.paths({ collection: 'leaderboard', group: true, where: [{ field: 'uid', op: '==', value: uid }], order: [] });
+    await documents.write(entries.map((path) => ({ type: 'delete', path })));
+  });
+}

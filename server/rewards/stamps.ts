@@ -1,0 +1,48 @@
+import { byIndex } from '#domain/collections';
+import { type Data, type Write, increment } from '#domain/documents';
+import { type RewardProgramRecord, balancesPath, claimCost, leaderboardPath, programsPath } from '#domain/rewards';
+import type { Business, Guarded } from '../business.ts';
+import { refuse } from '../documents/guards.ts';
+
+export interface Award {
+  programId: string;
+  stamps: number;
+}
+
+type Reader = Pick<Business['documents'], 'read' | 'query'>;
+
+export const programsOf = (documents: Reader) =>
+  documents.query({ collection: programsPath, where: [], order: [] }).toSorted(byIndex) as RewardProgramRecord[];
+
+/** What adds these stamps to somebody's balances, and with `ranked` puts them in the leaderboards with what they have then. */
+export function awarding(business: Pick<Business, 'clock' | 'documents'>, uid: string, awards: readonly Award[], ranked: boolean): Write[] {
+  const { clock, documents } = business;
+  const sums = new Map<string, number>();
+  for (const { programId, stamps } of awards) sums.set(programId, (sums.get(programId) ?? 0) + stamps);
+  if (!sums.size) return [];
+
+  const balances = documents.read(balancesPath(uid)) ?? {};
+  const entry = (programId: string): Write[] => {
+    if (!ranked || !documents.read(`${programsPath}/${programId}`)?.['leaderboard']) return [];
+    const { firstName = null, photo = null } = documents.read(`users/${uid}`) ?? {};
+    const number = (balances[programId] ?? 0) + sums.get(programId)!;
+    const data = { uid, name: firstName, image: photo, number, time: clock.now() };
+    return [{ type: 'set', path: `${leaderboardPath(programId)}/${uid}`, data }];
+  };
+  const data: Data = Object.fromEntries([...sums].map(([programId, sum]) => [programId, increment(sum)]));
+  return [{ type: 'merge', path: balancesPath(uid), data }, ...[...sums.keys()].flatMap(entry)];
+}
+
+/**
+ * For the guard of whatever is claimed: takes what that costs in the same transaction, or ends it. `cost` is the claim's own
+ * for everything that is claimed at once; without one it is what the program asks.
+ */
+export function clearStamps(documents: Reader, { write }: Pick<Guarded, 'write'>, uid: string, programId: string, cost?: number | null) {
+  const program = programId.includes('/') ? null : (documents.read(`${programsPath}/${programId}`) as RewardProgramRecord | null);
+  if (!program) refuse('This reward is no longer offered.');
+  const price = claimCost(program, cost);
+  const balance: number = documents.read(balancesPath(uid))?.[programId] ?? 0;
+  if (!(price >= 0 && price <= balance))
+    refuse(`You have ${balance} of the ${price} ${program.rewardUnitPlural || program.rewardUnit} that this takes.`);
+  if (price) write({ type: 'merge', path: balancesPath(uid), data: { [programId]: increment(-price) } });
+}
