@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import {
+  type Claimable,
   type RewardAssetRule,
   type RewardLevel,
+  claimFor,
   claimersFor,
   earnedBy,
   isClaimable,
@@ -80,6 +82,22 @@ test('who can pay with what they have collected', () => {
   }
   const found = (quantity: number) => claimersFor(programs, { assetType: 'product', assetId: 'mat' }, { visits: 12 }, quantity).length;
   assert.deepEqual([0, 1, 2, 3].map(found), [1, 1, 1, 0]);
+
+  const own = { rewardPrograms: ['visits'], rewardClaimable: true, rewardCost: 3, rewardPercentageDiscount: 50 };
+  const claims: [thing: string, its: Claimable, balance: number, quantity: number, claim: [cost: number, discount: number] | null][] = [
+    ['mat', {}, 10, 2, [10, 100]],
+    ['mat', {}, 9, 2, null],
+    ['mat', own, 10, 1, [5, 100]],
+    ['mat', own, 3, 1, [3, 50]],
+    ['strap', own, 9, 3, [9, 50]],
+    ['strap', { ...own, rewardClaimable: false }, 9, 1, null],
+    ['strap', { ...own, rewardCost: null, rewardPercentageDiscount: 0 }, 10, 3, [10, 100]],
+    ['strap', { ...own, rewardCost: null }, 9, 1, null],
+  ];
+  for (const [assetId, its, visits, quantity, expected] of claims) {
+    const claim = claimFor(programs, { assetType: 'product', assetId }, its, { visits }, quantity);
+    assert.deepEqual(claim && [claim.cost, claim.discount], expected, `${quantity} ${assetId} for ${visits}`);
+  }
 });
 
 test('levels: the last one that holds a balance counts, and a series goes on from the first', () => {

@@ -198,6 +198,36 @@ export const claimersFor = (programs: Programs, thing: Rewarded, balances: Rewar
     isClaimable(programs, rule.rewardProgramId, balances, (rule.claimCost ?? 0) * (quantity || 1)),
   );
 
+/** What a product or a bookable says about paying for it. */
+export interface Claimable {
+  rewardPrograms?: readonly string[] | null;
+  rewardClaimable?: boolean | null;
+  rewardCost?: number | null;
+  rewardPercentageDiscount?: number | null;
+}
+
+export interface Claim {
+  programId: string;
+  /** For all that are claimed at once. */
+  cost: number;
+  /** In percent. */
+  discount: number;
+  rule: RewardAssetRule | null;
+}
+
+/**
+ * The one way in which somebody can pay for so many of a thing: by the last rule that their balances cover, or by the last of the
+ * thing's own programs, which then takes over the rule's cost and discount.
+ */
+export function claimFor(programs: Programs, thing: Rewarded, its: Claimable, balances: RewardTalliesRecord, quantity = 1): Claim | null {
+  const rule = claimersFor(programs, thing, balances, quantity).at(-1) ?? null;
+  const [each, discount] = rule ? [rule.claimCost, rule.claimDiscount] : [its.rewardCost, its.rewardPercentageDiscount];
+  const cost = (each ?? 0) * quantity;
+  const own = its.rewardClaimable ? its.rewardPrograms?.findLast((id) => isClaimable(programs, id, balances, cost)) : null;
+  const program = programs.find(({ id }) => id === (own ?? rule?.rewardProgramId));
+  return program ? { programId: program.id, cost: claimCost(program, cost), discount: discount || program.discountOnClaim, rule } : null;
+}
+
 export const holds = ({ lowerNumber, upperNumber }: RewardLevel, balance: number): boolean =>
   (lowerNumber ?? 0) <= balance && balance <= (upperNumber ?? 0);
 

@@ -14,7 +14,8 @@ export interface ElementDraft<E extends Data = Data> {
   readonly isNew: boolean;
   /** Somebody else took it out of the list. Who goes on editing it brings it back. */
   readonly gone: Signal<boolean>;
-  add(): void;
+  /** Others can join in its place, as a series made from it. */
+  add(others?: readonly E[]): void;
   /** Nobody types in it any more. */
   tidy(): void;
   delete(): void;
@@ -55,7 +56,7 @@ export function elementDraft(kind: ElementKind, list: WritableSignal<List>, elem
       },
       { injector },
     ),
-    add: () => list.update((all) => [...(all ?? []), tidied(record())]),
+    add: (others) => list.update((all) => [...(all ?? []), ...(others ?? [record()]).map(tidied)]),
     tidy: () => found() && found() !== element && record.update(tidied),
     delete: () => list.update((all) => (all ?? []).filter((other) => !isIt(other))),
   };

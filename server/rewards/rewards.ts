@@ -39,8 +39,10 @@ export function addRewards(business: Business) {
         const uid = body['uid'] ? idIn(body['uid']) : caller!.uid;
         const id = idIn(body['id']);
         const kind = Object.hasOwn(kinds, body['kind']) ? kinds[body['kind']]! : null;
-        const record = kind && documents.read(kind.path(uid, id));
-        if (!kind || !record || (record['uid'] ?? uid) !== uid) throw new CallError(404, 'There is no such record.');
+        const path = kind?.path(uid, id) ?? '';
+        const record = kind && documents.read(path);
+        const isTheirs = path.startsWith(`users/${uid}/`) || record?.['uid'] === uid;
+        if (!kind || !record || !isTheirs) throw new CallError(404, 'There is no such record.');
 
         const noted = `users/${uid}/earned/${body['kind']}-${id}`;
         const time = record[kind.renewed ?? ''];

@@ -1,0 +1,54 @@
+import { Component, computed, inject } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { features } from '#domain/collections';
+import type { RewardProgramGroupRecord, RewardProgramRecord } from '#domain/rewards';
+import { live } from '../../core/live';
+import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { NavbarComponent } from '../../kit/page/navbar.component';
+import { DATABASE } from '../../platform/hosts';
+import { RewardProgramsService } from '../reward-programs.service';
+
+/** The counters of a collection, or all of them, with what the person has in each. */
+@Component({
+  selector: 'counter-index',
+  imports: [MemberListComponent, MemberPageComponent, NavbarComponent],
+  template: `
+    <app-member-page [named]="name()">
+      <app-navbar defaultBack="reward-groups" />
+      <app-member-list [of]="programs" [row]="row" />
+    </app-member-page>
+  `,
+})
+export class CounterIndex {
+  private readonly database = inject(DATABASE);
+  private readonly rewards = inject(RewardProgramsService);
+  private readonly filterGroupId = inject(ActivatedRoute).snapshot.paramMap.get('gid');
+
+  private readonly group = live(() =>
+    this.filterGroupId ? this.database.doc<RewardProgramGroupRecord>(`${features.counters.collections.path}/${this.filterGroupId}`) : null,
+  );
+  protected readonly name = computed(() => {
+    if (!this.filterGroupId) return { name: 'Rewards', icon: 'star' };
+    const group = this.group();
+    return group ? { ...group, name: group.name ?? '', image: group.photo } : null;
+  });
+
+  protected readonly programs = Object.assign(
+    () => this.rewards.programs().filter(({ groupId }) => !this.filterGroupId || groupId === this.filterGroupId),
+    { loading: () => this.rewards.loading() || this.rewards.myRewardsLoading(), error: this.rewards.error },
+  );
+
+  protected readonly row = (program: RewardProgramRecord): MemberRow => {
+    const { id, name, photo, icon, requiredStamps, displayRequiredStamps, displayStampNumber, displayLevelIndex, routeFromIndex } = program;
+    const balance = this.rewards.returnAccumulatedStamps(id);
+    const shown = displayRequiredStamps ? ` (${balance}/${requiredStamps ?? ''})` : displayStampNumber ? ` (${balance})` : '';
+    return {
+      heading: name + shown,
+      line: displayLevelIndex ? this.rewards.returnLevel(id) : null,
+      image: photo,
+      icon,
+      link: `/rewards/${id}${routeFromIndex ? `/${routeFromIndex}` : ''}`,
+    };
+  };
+}
