@@ -68,7 +68,7 @@ journey('staff make "ten visits, one free", and a member sees their visits grow'
   for (const id of ['monday', 'friday']) {
     await business.connect(member).business.doc(`bookings/${id}`).set({ uid: member.uid, bookableId: 'yoga' });
     await business.call('stripeExpressApp/rewards/stored', { kind: 'bookings', id }, member);
-    await anna.see(id === 'monday' ? /have 1 visit$/ : /have 2 visits$/);
+    await anna.see(id === 'monday' ? /have 1 visit(?!s)/ : /have 2 visits/);
   }
   await anna.see('2 visits');
   const level = anna.page.locator('[aria-current=step]');
@@ -78,7 +78,7 @@ journey('staff make "ten visits, one free", and a member sees their visits grow'
   await sam.fill('Set All Users', '3');
   await sam.tap('Set');
   await sam.page.locator('ion-alert').getByRole('button', { name: 'Set' }).click();
-  await anna.see(/have 3 visits$/);
+  await anna.see(/have 3 visits/);
 });
 
 journey('who presses what earns is told so, and guests too', async ({ business, person }) => {

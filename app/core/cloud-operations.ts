@@ -54,7 +54,7 @@ export abstract class CloudOperations {
 
   // stamps
   earnForStored = (kind: string, id: string, uid: string) => this.post<{ messages: RewardMessage[] }>('rewards/stored', { kind, id, uid });
-  earnForPress = (page: string, element: string) => this.post<{ messages: RewardMessage[] }>('rewards/pressed', { page, element });
+  earnForPress = (page: string, element: string | null) => this.post<{ messages: RewardMessage[] }>('rewards/pressed', { page, element });
   addStamps = (uid: string, programs: readonly string[], stamps: number) => this.post('rewards/add', { uid, programs, stamps });
 
   // plans and subscriptions

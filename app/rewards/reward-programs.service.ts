@@ -70,7 +70,7 @@ export class RewardProgramsService {
     if (uid && uid !== this.uid()) {
       await Promise.all(rules.map((rule) => this.addStamps([rule.rewardProgramId], uid, earnedBy(rule, multiplier, fields))));
       this.say(rules);
-    } else if (uid && assetType === 'content') await this.earn(this.cloud.earnForPress(assetId!, subAssetId!));
+    } else if (uid && assetType === 'content') await this.earn(this.cloud.earnForPress(assetId!, subAssetId));
     else this.say(rules);
   }
 

@@ -55,7 +55,7 @@ export function addRewards(business: Business) {
       path: 'stripeExpressApp/rewards/pressed',
       who: 'member',
       run: ({ caller, body }) =>
-        earn(caller!.uid, [{ assetType: 'content', assetId: idIn(body['page']), subAssetId: idIn(body['element']) }], true),
+        earn(caller!.uid, [{ assetType: 'content', assetId: String(body['page']), subAssetId: String(body['element']) }], true),
     },
     {
       path: 'stripeExpressApp/rewards/add',
