@@ -2,7 +2,7 @@ import { Service, inject } from '@angular/core';
 import { newId } from '#domain/documents';
 import { withStoredAnswers } from '#domain/forms/answers';
 import { phoneIn } from '#domain/forms/fields';
-import type { FormRecord, FormSubmissionRecord } from '#domain/forms/form';
+import { type FormRecord, type FormSubmissionRecord, isSaved } from '#domain/forms/form';
 import type { UserRecord } from '#domain/user-records';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
@@ -10,9 +10,6 @@ import { setCopies } from '../core/copies';
 import { GroupsService } from '../core/groups.service';
 import { DATABASE } from '../platform/hosts';
 import { RewardProgramsService } from '../rewards/reward-programs.service';
-
-/** Forms of these types are saved by whoever fills them in, and go to nobody else. */
-export const isSaved = ({ type }: Pick<FormRecord, 'type'>): boolean => type === 'static' || type === 'submittable';
 
 /** Stores what somebody has filled in, and does what follows from it. */
 @Service()
@@ -60,23 +57,13 @@ export class FormSubmissionService {
   }
 
   /** Nobody has to wait for any of it, and what fails leaves the rest alone: the form is stored. */
-  followUp(form: FormRecord, uid: string): void {
+  followUp(form: FormRecord, uid: string, id: string): void {
     const phone = phoneIn(form.items);
     const follows = [
       this.groups.addToGroup(form.addToGroupOnComplete, uid),
       phone && this.database.doc(`users/${uid}`).update({ phone }),
-      this.addRewardStamps(form, uid),
+      this.rewards.earnFor('forms', id, uid),
     ];
     for (const one of follows) Promise.resolve(one).catch((error: unknown) => console.error(error));
-  }
-
-  private async addRewardStamps(form: FormRecord, uid: string): Promise<void> {
-    const stamps = (isSaved(form) ? form.rewardStampsSave : form.rewardStamps) || 0;
-    const answer = form.items.find(({ id }) => id === form.rewardItemMultiplierId)?.value;
-    const multiplier = answer ? parseFloat(String(answer)) : 1;
-    await Promise.all([
-      this.rewards.checkEarners('form', form.id, null, multiplier, uid, form.items),
-      this.rewards.addStamps(form.rewardPrograms ?? [], uid, stamps * multiplier),
-    ]);
   }
 }

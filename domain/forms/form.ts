@@ -189,6 +189,9 @@ function visibility() {
 
 export type FormRecord = ReturnType<typeof newForm>;
 
+/** Forms of these types are saved by whoever fills them in, and go to nobody else. */
+export const isSaved = ({ type }: Pick<FormRecord, 'type'>): boolean => type === 'static' || type === 'submittable';
+
 /** `formCollections/{id}`: forms that staff keep together, and members find in one list. */
 export const newFormCollection = () => ({
   id: newId(),

@@ -1,6 +1,6 @@
 import { features } from '#domain/collections';
 import type { Data } from '#domain/documents';
-import { type FormRecord, formsPath } from '#domain/forms/form';
+import { type FormRecord, formsPath, isSaved } from '#domain/forms/form';
 import { type Answers, type Rewarded, typedNumber } from '#domain/rewards';
 import { isMap } from '#domain/values';
 import type { Documents } from '../business.ts';
@@ -61,7 +61,7 @@ export const kinds: Record<string, Kind> = {
       const answers = mapsIn(form?.items) as unknown as Answers;
       const typed = typedNumber(answers, its.rewardItemMultiplierId);
       const times = Number.isNaN(typed) ? 1 : typed;
-      const stamps = (['static', 'submittable'].includes(its.type) ? its.rewardStampsSave : its.rewardStamps) ?? 0;
+      const stamps = (isSaved(its) ? its.rewardStampsSave : its.rewardStamps) ?? 0;
       return [{ assetType: 'form', assetId: formId, times, answers, gives: [{ programs: its.rewardPrograms, stamps: stamps * times }] }];
     },
   },

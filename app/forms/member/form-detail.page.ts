@@ -9,7 +9,7 @@ import { NavController } from '@ionic/angular/nav-controller';
 import type { Data } from '#domain/documents';
 import { begun, recordOf, rewritten, withHeldAnswers, withRecord } from '#domain/forms/answers';
 import { groupedFields, shownFields, unanswered } from '#domain/forms/fields';
-import { type FormField, type FormRecord, type FormSubmissionRecord, formsPath, newSubmission } from '#domain/forms/form';
+import { type FormField, type FormRecord, type FormSubmissionRecord, formsPath, isSaved, newSubmission } from '#domain/forms/form';
 import { shortAnswer } from '#domain/forms/presentation';
 import { objectsPath } from '#domain/forms/scopes';
 import { colorsOn } from '#domain/page-colors';
@@ -30,7 +30,7 @@ import { NavbarComponent } from '../../kit/page/navbar.component';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { FormItemComponent } from '../answering/form-item.component';
-import { FormSubmissionService, isSaved } from '../form-submission.service';
+import { FormSubmissionService } from '../form-submission.service';
 import { FormService } from '../form.service';
 import { type FormCta, FormCtaComponent } from './form-cta.component';
 import { keptAnswers } from './kept-answers';
@@ -238,7 +238,7 @@ export class FormDetail {
     let id = '';
     const stored = this.overlays.busy(async () => void (id = await this.submissions.store(filled, uid)));
     if (!(await this.feedback.saved(stored))) return;
-    if (uid) this.submissions.followUp(form, uid);
+    if (uid) this.submissions.followUp(form, uid, id);
     await this.answers.forget();
     // Who saves goes on with the same one, who has sent begins anew
     if (isSaved(form)) this.formSubmission.update((now) => ({ ...now, id }));
