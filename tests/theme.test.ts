@@ -95,7 +95,7 @@ journey('a picture of this device becomes the icon of every open app, and can be
   const shown = staff.page.getByAltText('The new picture');
   assert.deepEqual(
     await shown.evaluate((image: HTMLImageElement) => image.decode().then(() => [image.naturalWidth, image.naturalHeight])),
-    [350, 700],
+    [128, 256],
   );
   await staff.tap('Save');
   await staff.see('Saved');

@@ -8,8 +8,6 @@ import { chooseFile, readDataUrl } from '../../platform/files/device-files';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { isNative } from '../../platform/phone/device';
 
-const mostHeight = 700;
-
 /** A new picture beside the present one. One of this device is a data URL until the theme is saved. */
 @Component({
   selector: 'app-image-editor',
@@ -67,6 +65,7 @@ export class ImageEditorComponent {
   protected readonly native = isNative();
 
   readonly current = input<string | null>();
+  readonly mostHeight = input.required<number>();
   readonly modimage = model.required<string | null>();
   readonly remove = output();
 
@@ -76,12 +75,12 @@ export class ImageEditorComponent {
   }
 
   protected async procureImage() {
-    await this.take(() => this.uploads.getMedia('image'));
+    await this.take(async () => this.uploads.resizeImage(await this.uploads.getMedia('image'), this.mostHeight()));
   }
 
   protected async browserGetImage() {
     const file = await chooseFile('image/png,image/gif,image/jpeg');
-    if (file) await this.take(async () => this.uploads.resizeImage(await readDataUrl(file), mostHeight));
+    if (file) await this.take(async () => this.uploads.resizeImage(await readDataUrl(file), this.mostHeight()));
   }
 
   private async take(picture: () => Promise<string>) {

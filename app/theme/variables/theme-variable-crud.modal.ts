@@ -17,7 +17,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
 import { ColorEditorComponent } from './color-editor.component';
 import { ImageEditorComponent } from './image-editor.component';
 import { ThemeSampleComponent } from './theme-sample.component';
-import { type ThemeVariableEntry, type VariableType, colorProblem, optionsOf } from './theme-variables';
+import { type ThemeVariableEntry, type VariableType, colorProblem, mostHeightOf, optionsOf } from './theme-variables';
 
 /** Closes with the role "apply" and this. */
 export interface AppliedVariable {
@@ -69,7 +69,7 @@ export interface AppliedVariable {
             <app-color-editor [current]="$any(value())" [(modcolor)]="modcolor" />
           }
           @case ('Image') {
-            <app-image-editor [current]="$any(value())" [(modimage)]="modimage" (remove)="save(null)" />
+            <app-image-editor [current]="$any(value())" [mostHeight]="mostHeightOf(name())" [(modimage)]="modimage" (remove)="save(null)" />
           }
           @case ('Boolean') {
             <div class="list">
@@ -166,6 +166,7 @@ export class ThemeVariableCrud implements OnInit {
     if (this.type() === 'Image') return this.theme.images()[this.name() as keyof ThemeImages];
     return { ...this.theme.defaults(), ...this.theme.redefinedVariables() }[this.name() as keyof ThemeVariables];
   });
+  protected readonly mostHeightOf = mostHeightOf;
   protected readonly modcolor = signal('#000000');
   protected readonly modfont = signal<unknown>(undefined);
   protected readonly modvalue = signal<unknown>(undefined);

@@ -116,6 +116,9 @@ export function optionsOf({ type, select = [] }: ThemeVariableEntry, fonts: read
   return undefined;
 }
 
+/** In pixels. Every member fetches these pictures, so none is kept larger than a sharp screen shows it. */
+export const mostHeightOf = (key: string): number => (key === 'navbarlogo' || key === 'inappicon' ? 256 : 700);
+
 /** The colour family that a "Color" belongs to. */
 export const familyOf = (key: string): ColorFamily | undefined =>
   colorFamilies.find((family) => key === `app${family}` || key === `app${family}contrast`);
