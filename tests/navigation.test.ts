@@ -61,7 +61,8 @@ journey('who takes the last way to the controls from staff on a phone is asked f
   assert.ok(titles(business).includes('Controls'));
   await sam.tap('Save');
   await sam.tap('Save anyway');
-  await sam.see('Saved');
+  // The question says "saved" too
+  await sam.see(/^Saved$/);
   assert.ok(!titles(business).includes('Controls'));
 });
 
@@ -102,3 +103,14 @@ journey(
     await anna.isAt('#/mymedia');
   },
 );
+
+journey('who fills a menu that nobody can open is told why', async ({ business, person }) => {
+  const sam = await person('staff', { at: '#/pages/manager?mode=utilities' });
+  await sam.see('This menu is turned off');
+  await business.documents.write([{ type: 'merge', path: 'theme/theme', data: { theme: { booleanutilitymenuhidden: false } } }]);
+  await sam.tap('Phones have no button for this menu');
+  await sam.isAt('#/pages/header-elements');
+  await sam.open('#/pages/manager?mode=features');
+  await row(sam, 'Our studio').waitFor();
+  await sam.seeNoMore(/turned off|no button/);
+});

@@ -43,7 +43,6 @@ const historyTab: EditorTab = { value: 'history', label: 'History' };
         [afterSave]="afterSave()"
       />
       <ng-content select="[slot=fixed]" ngProjectAs="[slot=fixed]" />
-      <ng-content select="ion-footer" ngProjectAs="ion-footer" />
       <div top><ng-container *ngTemplateOutlet="top()" /></div>
       @switch (draft().state()) {
         @case ('loading') {

@@ -1,7 +1,7 @@
 import { Component, computed, inject } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { type FieldTree, FormField, form } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
+import { ActivatedRoute, Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { MenuController } from '@ionic/angular/menu-controller';
@@ -14,6 +14,7 @@ import { EditorPageComponent } from '../../kit/editor-page.component';
 import { ElementListComponent } from '../../kit/element-list.component';
 import { type Any, type EditorTab, type FieldRow, rulesOf } from '../../kit/field-rows';
 import { RowDirective } from '../../kit/field-rows.component';
+import { ListRowComponent } from '../../kit/list-row.component';
 import { TabbarComponent } from '../../kit/page/tabbar.component';
 import { UploadListComponent } from '../../kit/upload-list.component';
 import { DATABASE } from '../../platform/hosts';
@@ -23,6 +24,7 @@ import { homepageRules } from './homepage-rule';
 import { menuEntries } from './menu-entry';
 import { type HomeSettings, NavigationDrafts } from './navigation-drafts';
 import { subPages } from './sub-pages';
+import { whyUnseen } from './unseen';
 
 /** From this width on the menus stand beside the content. */
 const wide = 990;
@@ -61,7 +63,17 @@ function homeRows(): FieldRow<HomeSettings>[] {
 /** Both menus, the tab bar, and where people land: the address says which. */
 @Component({
   selector: 'kalmora-pages',
-  imports: [EditorPageComponent, ElementListComponent, FormField, IonButton, IonIcon, RowDirective, TabbarComponent, UploadListComponent],
+  imports: [
+    EditorPageComponent,
+    ElementListComponent,
+    FormField,
+    IonButton,
+    IonIcon,
+    ListRowComponent,
+    RowDirective,
+    TabbarComponent,
+    UploadListComponent,
+  ],
   template: `
     @let its = view();
     <app-editor-page
@@ -94,6 +106,11 @@ function homeRows(): FieldRow<HomeSettings>[] {
           </ng-template>
         </app-element-list>
       </ng-template>
+      @if (unseen(); as reason) {
+        <div class="list">
+          <app-list-row opens icon="eye-off" [heading]="reason.heading" [line]="reason.remedy" (press)="router.navigateByUrl(reason.at)" />
+        </div>
+      }
       @if (its.side && canOpen(its.side)) {
         <ion-button fill="outline" size="small" (click)="menus.toggle(its.side)">
           <ion-icon slot="start" name="eye-outline" aria-hidden="true" />Try the menu
@@ -120,6 +137,7 @@ export class KalmoraPagesPage {
   private readonly theme = inject(ThemeService);
   private readonly controls = inject(WayToControls);
   protected readonly menus = inject(MenuController);
+  protected readonly router = inject(Router);
 
   protected readonly leftMenu = subPages(this.drafts.features.record);
   private readonly views: Record<string, View> = {
@@ -160,6 +178,8 @@ export class KalmoraPagesPage {
     const disabled = side === 'start' ? this.theme.featuresDisabled() : this.theme.utilitiesDisabled();
     return !disabled && (windowWidth() < wide || this.theme.splitDisabled());
   }
+
+  protected readonly unseen = computed(() => (this.mode() === 'homepages' ? null : whyUnseen(this.theme, this.view().side)));
 
   protected readonly keepsControls = () => this.controls.confirm({ theme: this.view().draft.record() });
 
