@@ -1,14 +1,25 @@
 export const deviceZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone;
 
-/** The zone, or the device's own where there is none or it has a name that nobody knows. */
-export function knownZone(zone: string | null | undefined): string {
-  if (!zone) return deviceZone();
+export function isZone(name: unknown): name is string {
   try {
-    new Intl.DateTimeFormat('en', { timeZone: zone });
-    return zone;
+    return typeof name === 'string' && !!new Intl.DateTimeFormat('en', { timeZone: name });
   } catch {
-    return deviceZone();
+    return false;
   }
+}
+
+/** The zone, or the device's own where there is none or it has a name that nobody knows. */
+export const knownZone = (zone: string | null | undefined): string => (isZone(zone) ? zone : deviceZone());
+
+const offsets = new Map<string, Intl.DateTimeFormat>();
+
+/** By how many milliseconds a zone's clocks are ahead of UTC. */
+export function zoneOffset(moment: Date, zone: string): number {
+  let format = offsets.get(zone);
+  if (!format) offsets.set(zone, (format = new Intl.DateTimeFormat('en-US', { timeZone: zone, timeZoneName: 'longOffset' })));
+  const name = format.formatToParts(moment).find(({ type }) => type === 'timeZoneName')?.value;
+  const [, sign, hours, minutes] = /([+-])(\d+):(\d+)/.exec(name ?? '') ?? [];
+  return sign ? (sign === '-' ? -1 : 1) * (Number(hours) * 60 + Number(minutes)) * 60_000 : 0;
 }
 
 // Places' names of today, which browsers understand but don't list: they keep to the old spellings.

@@ -121,10 +121,14 @@ export interface Files {
 export type Message =
   | { kind: 'email'; to: string; subject: string; text: string; html?: string }
   | { kind: 'sms'; to: string; text: string }
-  | { kind: 'push'; to: string; title: string; text: string; data?: Record<string, string> };
+  | { kind: 'push'; to: string; title: string; text: string; data?: Record<string, string> }
+  | { kind: 'webhook'; to: string; text: string };
 
 export interface Outbox {
-  /** Kept on disk, then handed to the provider that staff have set up, else left to be read on this machine. For push, `to` is a uid. */
+  /**
+   * Kept on disk, then handed to the provider that staff have set up, else left to be read on this machine. For push, `to` is a uid;
+   * for a webhook it is the id of staff's record, and the text is what is posted there, as JSON without the password.
+   */
   send(message: Message): Promise<void>;
 }
 

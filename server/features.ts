@@ -7,6 +7,7 @@ import { addNotes } from './notes/notes.ts';
 import { addCardPayments } from './payments/payments.ts';
 import { addRelators } from './relators/relators.ts';
 import { addRewards } from './rewards/rewards.ts';
+import { addReminders } from './reminders/reminders.ts';
 import { addSegments } from './segments/segments.ts';
 import { addStatuses } from './statuses/statuses.ts';
 
@@ -20,6 +21,7 @@ export const features: ((business: Business) => void | Promise<void>)[] = [
   addInteractors,
   addRelators,
   addRewards,
+  addReminders,
   addSegments,
   addStatuses,
 ];

@@ -69,6 +69,7 @@ export const businessRows: Row[] = [
   ['users/{uid}/pushTokens/{token}/messages/{id}',        self,                     nobody,           nobody,           self],
   ['users/{uid}/rewards/{id}',                            [self, staff],            staff,            staff,            staff],
   ['users/{uid}/earned/{id}',                             nobody,                   nobody,           nobody,           nobody],
+  ['users/{uid}/sent/{id}',                               nobody,                   nobody,           nobody,           nobody],
   ['users/{uid}/{collection}/{id}',                       [self, staff],            [self, staff],    [self, staff],    [self, staff]],
 
   ['interactions/{id}',                                   [sender, inRoom, staff],  posts,            [sender, staff],  [sender, staff]],

@@ -1,14 +1,20 @@
 import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import type { FastifyRequest } from 'fastify';
-import { CallError, type Business } from '../business.ts';
+import { webhooksPath } from '#domain/webhooks';
+import { CallError, type Business, type Message } from '../business.ts';
 import type { Waiting } from './outbox.ts';
 
 const page = readFileSync(new URL('outbox.html', import.meta.url), 'utf8');
 
 /** Whoever tries the business on this machine reads here what would have gone out, and follows the links in it. */
-export function showOutbox(business: Pick<Business, 'settings' | 'http' | 'accounts'>, list: () => Waiting[]) {
+export function showOutbox(business: Pick<Business, 'settings' | 'http' | 'accounts' | 'documents'>, list: () => Waiting[]) {
   const { settings, http } = business;
+  /** Whom it is for, as people know them. */
+  const nameOf = ({ kind, to }: Message): string =>
+    (kind === 'push'
+      ? business.accounts.byId(to)?.email
+      : kind === 'webhook' && business.documents.read(`${webhooksPath}/${to}`)?.['name']) || to;
   const mustBeHere = async (request: FastifyRequest) => {
     if (settings.publicUrl !== null || !fromThisMachine(request))
       throw new CallError(404, 'The outbox can only be read on the machine itself.');
@@ -28,10 +34,7 @@ export function showOutbox(business: Pick<Business, 'settings' | 'http' | 'accou
 
   http.get('/outbox/messages', { onRequest: mustBeHere }, async (_request, reply) => {
     reply.header('cache-control', 'no-store');
-    return list().map(({ message, ...rest }) => ({
-      ...rest,
-      message: message.kind === 'push' ? { ...message, to: business.accounts.byId(message.to)?.email ?? message.to } : message,
-    }));
+    return list().map(({ message, ...rest }) => ({ ...rest, message: { ...message, to: nameOf(message) } }));
   });
 }
 

@@ -4,6 +4,7 @@ import { createEmail } from './email.ts';
 import { showOutbox } from './outbox-page.ts';
 import { createPush } from './push.ts';
 import { createSms } from './sms.ts';
+import { createWebhook } from './webhook.ts';
 
 const longestTrial = 24 * 60 * 60 * 1000;
 /** Of what nobody delivered. */
@@ -39,10 +40,13 @@ export function createOutbox(business: Parts): Outbox {
   const remove = db.prepare('DELETE FROM outbox WHERE id = ?');
   const trim = db.prepare(`DELETE FROM outbox WHERE state = 'kept' AND id <= ?`);
 
-  const email = createEmail(business);
-  const sms = createSms(business);
-  const push = createPush(business);
-  const hand = (message: Message) => (message.kind === 'email' ? email(message) : message.kind === 'sms' ? sms(message) : push(message));
+  const ways: { [K in Message['kind']]: (message: Extract<Message, { kind: K }>) => Promise<boolean> } = {
+    email: createEmail(business),
+    sms: createSms(business),
+    push: createPush(business),
+    webhook: createWebhook(business),
+  };
+  const hand = (message: Message) => ways[message.kind](message as never);
 
   const read = (row: unknown): Waiting => {
     const { id, time, message, state, error } = row as {

@@ -1,0 +1,107 @@
+import { type Write, newId } from '#domain/documents';
+import { type Channel, type ReminderRecord, channels, ownTextsADay } from '#domain/reminders';
+import { roleIds } from '#domain/roles';
+import { segmentsPath } from '#domain/segments';
+import { newStaffTask } from '#domain/staff-tasks';
+import type { UserRecord } from '#domain/user-records';
+import { webhooksPath } from '#domain/webhooks';
+import type { Business, Message } from '../business.ts';
+
+const hour = 60 * 60 * 1000;
+
+interface Effect {
+  writes?: Write[];
+  messages?: Message[];
+}
+
+/** What reminders do for their member, each way written once. */
+export function createChannels({ documents, accounts, settings }: Pick<Business, 'documents' | 'accounts' | 'settings'>) {
+  const personOf = (uid: string) => (documents.read(`users/${uid}`) ?? {}) as Partial<UserRecord>;
+  const nameOf = ({ firstName, lastName }: Partial<UserRecord>) => [firstName, lastName].filter(Boolean).join(' ');
+
+  /** Members choose whom their own texts reach by what they enter as their number, so these are few. */
+  function ownText(uid: string, now: Date): Write[] | null {
+    const path = `users/${uid}/sent/texts`;
+    const times: Date[] = documents.read(path)?.['times'] ?? [];
+    const recent = times.filter((time) => time.getTime() > now.getTime() - 24 * hour);
+    return recent.length < ownTextsADay ? [{ type: 'set', path, data: { times: [...recent, now] } }] : null;
+  }
+
+  /** Null where it can't reach the member. */
+  const ways: Record<Channel, (reminder: ReminderRecord, now: Date) => Effect | null> = {
+    push({ uid, title, message, route }) {
+      const devices = documents.query({ collection: `users/${uid}/pushTokens`, where: [], order: [], limit: 1 });
+      if (!devices.length) return null;
+      return { messages: [{ kind: 'push', to: uid, title: title || settings.appName, text: message ?? '', data: { route } }] };
+    },
+
+    email({ uid, title, message, ownWords }) {
+      const account = accounts.byId(uid);
+      const to = ownWords ? account?.emailVerified && account.email : (account?.email ?? personOf(uid).email);
+      return to ? { messages: [{ kind: 'email', to, subject: title || settings.appName, text: message || title || '' }] } : null;
+    },
+
+    sms({ uid, title, message, ownWords }, now) {
+      const to = personOf(uid).phone;
+      const writes = to && (ownWords ? ownText(uid, now) : []);
+      return writes ? { writes, messages: [{ kind: 'sms', to, text: [title, message].filter(Boolean).join('\n') }] } : null;
+    },
+
+    task({ uid, taskText, taskDueHours }, now) {
+      const person = personOf(uid);
+      const task = {
+        ...newStaffTask(),
+        name: taskText,
+        dueTime: new Date(now.getTime() + (taskDueHours || 0) * hour),
+        userName: nameOf(person),
+        userImage: person.photo ?? null,
+      };
+      return { writes: [{ type: 'set', path: `users/${uid}/staffTasks/${newId()}`, data: task }] };
+    },
+
+    webhook({ uid, webhookId }) {
+      if (!webhookId || !documents.read(`${webhooksPath}/${webhookId}`)?.['url']) return null;
+      const person = personOf(uid);
+      const { firstName = '', lastName = '', email = '', phone = '' } = person;
+      return {
+        messages: [{ kind: 'webhook', to: webhookId, text: JSON.stringify({ name: nameOf(person), firstName, lastName, email, phone }) }],
+      };
+    },
+
+    /** Roles are memberships too, and nobody gets or loses one like this. */
+    grouper({ uid, grouperOperation, grouperUserGroupId: id }) {
+      const segment = id && !roleIds.some((role) => role === id) && documents.read(`${segmentsPath}/${id}`);
+      if (!segment) return null;
+      const path = `users/${uid}/groups/${id}`;
+      return {
+        writes: [grouperOperation === 'remove' ? { type: 'delete', path } : { type: 'set', path, data: { ...segment, type: 'group' } }],
+      };
+    },
+  };
+
+  /** Without a service, mails and texts only lie in the outbox. */
+  const isSetUp = (channel: Channel) =>
+    channel === 'email'
+      ? !!(settings.smtpUrl || documents.read('config/email/sender/sender')?.['apiKey'])
+      : channel !== 'sms' || !!documents.read('config/twilio/config/config')?.['accountSid'];
+
+  /** Everything that a reminder does now. An adaptive one takes the first channel that reaches the member. */
+  return function remind(reminder: ReminderRecord, now: Date): { writes: Write[]; messages: Message[]; adaptiveModeRun: Channel | null } {
+    const wanted = reminder.adaptive ? reminder.adaptivePriorities.filter(isSetUp) : channels.filter((channel) => reminder[channel]);
+    const effects: Effect[] = [];
+    let adaptiveModeRun = null;
+    for (const channel of wanted) {
+      const effect = ways[channel]?.(reminder, now);
+      if (!effect) continue;
+      effects.push(effect);
+      if (!reminder.adaptive) continue;
+      adaptiveModeRun = channel;
+      break;
+    }
+    return {
+      writes: effects.flatMap(({ writes = [] }) => writes),
+      messages: effects.flatMap(({ messages = [] }) => messages),
+      adaptiveModeRun,
+    };
+  };
+}

@@ -1,0 +1,229 @@
+import assert from 'node:assert/strict';
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { type AddressInfo } from 'node:net';
+import { createServer } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Data } from '#domain/documents';
+import { newNote, notesPath } from '#domain/notes';
+import { type ReminderRecord, newReminder, remindersPath } from '#domain/reminders';
+import { type Picked, scheduleOf } from '#domain/schedule';
+import { segmentsPath } from '#domain/segments';
+import { webhooksPath } from '#domain/webhooks';
+import { type Person, TestClock, testBusiness } from '../../tests/business.ts';
+import type { Business, Message } from '../business.ts';
+
+const zone = 'Europe/Berlin';
+const single = (time: string): Partial<ReminderRecord> => scheduleOf({ type: 'single', time: new Date(time) } as Picked, zone)!;
+const daily = (recurranceTime: string, now: Date) =>
+  scheduleOf({ type: 'recurring', time: null, recurranceMode: 'daily', weekday: null, monthday: null, recurranceTime }, zone, now)!;
+
+/** Jobs begin once everything that is under way has come to an end. */
+const settle = () => pause(30);
+
+/** What has gone into the outbox, oldest first. */
+const sent = ({ db }: Pick<Business, 'db'>) =>
+  (db.prepare('SELECT message FROM outbox ORDER BY id').all() as { message: string }[]).map(
+    ({ message }) => JSON.parse(message) as Message,
+  );
+
+/** Who has the app open somewhere. */
+const withDevice = ({ documents }: Pick<Business, 'documents'>, { uid }: Person) =>
+  documents.write([{ type: 'set', path: `users/${uid}/pushTokens/phone`, data: { token: 'phone' } }]);
+
+test('a reminder comes once, at its time, also when the backend has just been restarted or stood still', async (context) => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'reminders-test-'));
+  context.after(() => rm(dataDir, { recursive: true }));
+  const clock = new TestClock('2030-03-29T07:00:00Z');
+  let anna: Person;
+  {
+    await using business = await testBusiness({ dataDir }, clock);
+    anna = await business.member();
+    await withDevice(business, anna);
+    const own = business.connect(anna).business.collection(remindersPath(anna.uid));
+    await own.doc('once').set(newReminder({ uid: anna.uid, title: 'Call', ...single('2030-03-29T07:55:00Z') }));
+    await own.doc('daily').set(newReminder({ uid: anna.uid, title: 'Stretch', ...daily('9:0', clock.now()) }));
+    clock.move({ minutes: 54 });
+    // An edit at the last moment doesn't swallow what is due.
+    await own.doc('daily').update({ message: 'Five minutes' });
+  }
+  const titles = (business: Business) => sent(business).map((message) => message.kind === 'push' && `${message.title}: ${message.text}`);
+  {
+    await using business = await testBusiness({ dataDir }, clock);
+    clock.move({ minutes: 1 });
+    await settle();
+    assert.deepEqual(titles(business.business), ['Call: ']);
+    clock.move({ minutes: 5 });
+    await settle();
+    assert.deepEqual(titles(business.business).slice(1), ['Stretch: Five minutes']);
+    clock.move({ hours: 12 });
+    await settle();
+    assert.equal(sent(business).length, 2);
+    await business.documents.write([
+      { type: 'set', path: `${remindersPath(anna.uid)}/late`, data: newReminder({ title: 'Late', ...single('2030-03-31T10:00:00Z') }) },
+    ]);
+  }
+  clock.move({ days: 7 });
+  await using business = await testBusiness({ dataDir }, clock);
+  await settle();
+  assert.deepEqual(titles(business.business).slice(2), ['Stretch: Five minutes', 'Late: '], 'of the daily one only the last');
+  const read = (id: string) => business.documents.read(`${remindersPath(anna.uid)}/${id}`) as unknown as ReminderRecord;
+  assert.deepEqual(
+    [read('once').archived, read('late').archived, read('daily').archived, read('daily').ranOccurances],
+    [true, true, false, 2],
+  );
+  assert.equal(read('daily').hhmmutc, '7:0', 'nine is seven in UTC by now');
+  clock.move({ hours: 11 });
+  await settle();
+  assert.equal(sent(business).length, 5);
+});
+
+test('a recurring note leaves its notes in the notebook, and stops at its limit', async () => {
+  await using business = await testBusiness();
+  const { clock, documents } = business;
+  const anna = await business.member();
+  const noteTemplate = newNote({ title: 'Weight', note: '… kg', collection: 'diary' });
+  const made = newReminder({ uid: anna.uid, push: false, noteTemplate, runOccurances: 2, ...daily('12:0', clock.now()) });
+  const path = `${remindersPath(anna.uid)}/r`;
+  await business.connect(anna).business.doc(path).set(made);
+  for (let day = 0; day < 4; day++) {
+    clock.move({ days: 1 });
+    await settle();
+  }
+  const notes = documents.query({ collection: notesPath(anna.uid), where: [], order: [{ field: 'index', direction: 'asc' }] });
+  assert.deepEqual(
+    notes.map(({ title, collection, addedBy, addedAt }) => [title, collection, addedBy, addedAt.toISOString().slice(0, 16)]),
+    ['07', '08'].map((day) => ['Weight', 'diary', 'customer', `2030-01-${day}T11:00`]),
+  );
+  assert.deepEqual([documents.read(path)?.['archived'], documents.read(path)?.['ranOccurances']], [true, 2]);
+});
+
+test('members make reminders for themselves by push, mail and SMS, and later change only what they say', async () => {
+  await using business = await testBusiness();
+  const [anna, ben, sam] = [await business.member(), await business.member(), await business.member('staff')];
+  const at = (person: Person, id: string, whose = anna) => business.connect(person).business.doc(`${remindersPath(whose.uid)}/${id}`);
+  const make = (own: Data = {}) => ({ ...newReminder({ uid: anna.uid, title: 'Water', ...single('2030-02-01T10:00:00Z') }), ...own });
+  const note = newNote({ title: 'Weight' });
+
+  await at(anna, 'own').set(make({ email: true, sms: true }));
+  await at(anna, 'note').set(make({ noteTemplate: note, ...daily('9:0', new Date()) }));
+  await at(sam, 'staffs').set(make({ task: true, webhook: true, addedBy: 'staff' }));
+  await at(anna, 'own').update({ title: 'Drink', message: 'A glass' });
+  await at(anna, 'note').update({ 'noteTemplate.note': 'Before breakfast' });
+  await at(anna, 'staffs').update({ message: 'Thanks' });
+
+  const noTime = { ...daily('9:0', new Date()), recurrance: { daily: true } };
+  const refused: [string, () => Promise<unknown>][] = [
+    ['a task', () => at(anna, 'x').set(make({ task: true }))],
+    ['a webhook', () => at(anna, 'x').set(make({ webhook: true }))],
+    ['a segment', () => at(anna, 'x').set(make({ grouper: true }))],
+    ['as staff', () => at(anna, 'x').set(make({ addedBy: 'staff' }))],
+    ['for somebody else', () => at(anna, 'x').set(make({ uid: ben.uid }))],
+    ["among another's", () => at(anna, 'x', ben).set(make({ uid: ben.uid }))],
+    ['without a time', () => at(anna, 'x').set(make({ time: null }))],
+    ['a time that is none', () => at(anna, 'x').set(make(noTime))],
+    ['a note by staff', () => at(anna, 'x').set(make({ noteTemplate: { ...note, addedBy: 'staff' } }))],
+    ['another time', () => at(anna, 'own').update({ time: new Date('2030-01-08') })],
+    ['another channel', () => at(anna, 'own').update({ task: true })],
+    ['once more', () => at(anna, 'own').update({ ranOccurances: 0, since: new Date(0) })],
+    ['another notebook', () => at(anna, 'note').update({ 'noteTemplate.collection': 'staff' })],
+  ];
+  for (const [what, write] of refused) await assert.rejects(write, { code: 'denied' }, what);
+  await at(anna, 'staffs').delete();
+});
+
+test('each channel does its work once, for staff and automations', async (context) => {
+  const calls: string[] = [];
+  let isAway = true;
+  const hook = createServer(async (request, answer) => {
+    for await (const chunk of request) if (!isAway) calls.push(String(chunk));
+    answer.writeHead(isAway ? 503 : 200).end();
+  }).listen(0, '127.0.0.1');
+  await once(hook, 'listening');
+  context.after(() => hook.close());
+
+  await using business = await testBusiness();
+  const { clock, documents } = business;
+  const anna = await business.member();
+  const put = (path: string, data: Data) => ({ type: 'set', path, data }) as const;
+  const remind = async (own: Partial<ReminderRecord>) => {
+    const path = `${remindersPath(anna.uid)}/${own.title}`;
+    await documents.write([put(path, newReminder({ push: false, ...single(clock.now().toISOString()), ...own }))]);
+    await settle();
+    return documents.read(path)!;
+  };
+  await documents.write([
+    { type: 'merge', path: `users/${anna.uid}`, data: { firstName: 'anna', lastName: 'bell', phone: '49170' } },
+    put(`${webhooksPath}/hook`, { url: `http://127.0.0.1:${(hook.address() as AddressInfo).port}`, password: 'secret', asset: 'reminder' }),
+    put(`${segmentsPath}/regulars`, { name: 'Regulars' }),
+    put(`${segmentsPath}/manager`, { name: 'Managers' }),
+  ]);
+
+  await remind({ title: 'Task', task: true, taskText: 'Ring her', taskDueHours: 2 });
+  const [task] = documents.query({
+    collection: `users/${anna.uid}/staffTasks`,
+    where: [{ field: 'complete', op: '==', value: false }],
+    order: [],
+  });
+  assert.deepEqual([task?.['name'], task?.['userName'], task?.['dueTime']], ['Ring her', 'anna bell', new Date('2030-01-07T11:00:00Z')]);
+
+  await remind({ title: 'Hook', webhook: true, webhookId: 'hook' });
+  assert.doesNotMatch(JSON.stringify(sent(business)), /secret/);
+  isAway = false;
+  clock.move({ minutes: 1 });
+  await pause(100);
+  const called = { name: 'anna bell', firstName: 'anna', lastName: 'bell', email: anna.email, phone: '49170', password: 'secret' };
+  assert.deepEqual(calls, [JSON.stringify(called)]);
+
+  const groups = () => documents.query({ collection: `users/${anna.uid}/groups`, where: [], order: [] }).map(({ id }) => id);
+  for (const grouperUserGroupId of ['regulars', 'manager', 'staff', 'nowhere']) {
+    await remind({ title: 'Join', grouper: true, grouperOperation: 'add', grouperUserGroupId });
+  }
+  assert.deepEqual(groups(), ['regulars']);
+  await remind({ title: 'Leave', grouper: true, grouperOperation: 'remove', grouperUserGroupId: 'regulars' });
+  assert.deepEqual(groups(), []);
+
+  const adaptive = { adaptive: true, adaptivePriorities: ['push', 'sms', 'task', 'webhook'] as const };
+  const tried = await remind({ title: 'Adaptive', ...adaptive, adaptivePriorities: [...adaptive.adaptivePriorities], taskText: 'Ask her' });
+  assert.deepEqual(
+    [tried['adaptiveModeRun'], tried['archived'], calls.length],
+    ['task', true, 1],
+    'she has no device, and SMS is not set up',
+  );
+});
+
+test("a member's own words are mailed to a confirmed address only, and texted a few times a day", async () => {
+  await using business = await testBusiness();
+  const { clock, documents, db } = business;
+  const anna = await business.member();
+  await documents.write([{ type: 'merge', path: `users/${anna.uid}`, data: { phone: '49170' } }]);
+  const own = business.connect(anna).business.collection(remindersPath(anna.uid));
+  const remind = async (on: Partial<ReminderRecord>) => {
+    await own.add(newReminder({ uid: anna.uid, title: 'Buy now', push: false, ...single(clock.now().toISOString()), ...on }));
+    await settle();
+    return sent(business).map(({ kind }) => kind);
+  };
+  assert.deepEqual(await remind({ email: true }), []);
+  db.prepare('UPDATE accounts SET email_verified = 1 WHERE uid = ?').run(anna.uid);
+  assert.deepEqual(await remind({ email: true }), ['email']);
+  for (let text = 0; text < 5; text++) await remind({ sms: true });
+  assert.equal((await remind({ sms: true })).filter((kind) => kind === 'sms').length, 3);
+  clock.move({ days: 1 });
+  assert.equal((await remind({ sms: true })).filter((kind) => kind === 'sms').length, 4);
+
+  // What staff wrote goes out at any rate, but not what she has made of it.
+  const staffs = (id: string) => ({
+    type: 'set' as const,
+    path: `${remindersPath(anna.uid)}/${id}`,
+    data: newReminder({ title: 'Class', push: false, sms: true, ...single('2030-01-08T10:00:00Z') }),
+  });
+  await documents.write([staffs('hers'), staffs('theirs')]);
+  await own.doc('hers').update({ title: 'Buy now' });
+  for (let text = 0; text < 2; text++) await remind({ sms: true });
+  clock.move({ hours: 1 });
+  await settle();
+  assert.deepEqual(sent(business).slice(-1), [{ kind: 'sms', to: '49170', text: 'Class' }]);
+});

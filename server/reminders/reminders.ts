@@ -1,0 +1,63 @@
+import { type Data, type Write, newId } from '#domain/documents';
+import { newNote, notesPath } from '#domain/notes';
+import { type ReminderRecord, mayMake, onlyTextsDiffer, remindersPath } from '#domain/reminders';
+import { isSchedule, nextTime, renewed } from '#domain/schedule';
+import { textOf } from '#domain/values';
+import type { Business } from '../business.ts';
+import { refuse } from '../documents/guards.ts';
+import { runOnTime } from '../jobs/on-time.ts';
+import { createChannels } from './channels.ts';
+
+const pattern = `${remindersPath('{uid}')}/{id}`;
+
+const scheduleIn = ({ type, time, recurrance, local, archived }: Data) => textOf([type, time, recurrance, local, archived]);
+const wordsIn = ({ title, message }: Data) => textOf([title, message]);
+
+const isOver = ({ type, runOccurances }: ReminderRecord, ran: number) =>
+  type === 'single' ? ran > 0 : typeof runOccurances === 'number' && ran >= runOccurances;
+
+/** Reminders and recurring notes, whoever has made them. */
+export function addReminders(business: Business) {
+  const { documents } = business;
+  const remind = createChannels(business);
+
+  documents.guard(pattern, ({ before, after, params, caller, trusted, time, correct }) => {
+    if (!after) return;
+    if (!trusted && !(before ? onlyTextsDiffer(before, after) : mayMake(params['uid']!, after))) {
+      refuse('You can only set reminders for yourself, and change what they say.');
+    }
+    // An edit of its text at nine leaves the reminder for nine where it is. Another time counts from now.
+    const isNewlyTimed = before && textOf(before['since']) === textOf(after['since']) && scheduleIn(before) !== scheduleIn(after);
+    if (!before || isNewlyTimed) correct({ since: time });
+    if (caller && (!before || wordsIn(before) !== wordsIn(after))) correct({ ownWords: !trusted });
+  });
+
+  runOnTime(business, {
+    pattern,
+    due: (record) => (record['archived'] || !isSchedule(record) ? null : nextTime(record as ReminderRecord, record['since'])),
+    happen(record, now, path) {
+      // Where it lies says whose it is, whatever it says itself.
+      const reminder = { ...record, uid: path.split('/')[1]! } as ReminderRecord;
+      const { writes, messages, adaptiveModeRun } = remind(reminder, now);
+      const ranOccurances = (reminder.ranOccurances || 0) + 1;
+      const run = { ranOccurances, archived: isOver(reminder, ranOccurances), since: now, adaptiveModeRun, ...renewed(reminder, now) };
+      return { writes: [...writes, ...noteOf(reminder, now), { type: 'merge', path, data: run }], messages };
+    },
+  });
+}
+
+function noteOf({ uid, noteTemplate }: ReminderRecord, now: Date): Write[] {
+  if (!noteTemplate) return [];
+  const id = newId();
+  const fresh = {
+    id,
+    addedAt: now,
+    index: now.getTime(),
+    complete: false,
+    completedAt: null,
+    reviews: 0,
+    archived: false,
+    archivedAt: null,
+  };
+  return [{ type: 'set', path: `${notesPath(uid)}/${id}`, data: newNote({ ...noteTemplate, ...fresh }) }];
+}
