@@ -15,8 +15,8 @@ export interface DraftOptions<T extends Data> {
   id: () => string | null | undefined;
   /** A new record. It also tells which fields there are: those that a stored one lacks are empty. */
   fresh: () => T;
-  /** What the change log calls this kind of record. */
-  changeType: string;
+  /** What the change log calls this kind of record. Without it nothing is logged, as of what members keep. */
+  changeType?: string;
   /** What it calls an edit, where older entries have another name for it. */
   editType?: string;
   /** Lists with a fixed place for each weekday or the like. The elements of others are known by their `id` or by what they hold. */
@@ -122,7 +122,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
 
   const track = (operation: string, old: T | null, changed: T | null) => {
     const type = operation === 'edit' ? (options.editType ?? options.changeType) : options.changeType;
-    void analytics.trackChange(type, path()!, operation, old, changed);
+    if (type) void analytics.trackChange(type, path()!, operation, old, changed);
   };
 
   return {

@@ -57,6 +57,14 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   LocationCrudModule: () => import('../locations/staff/location-crud.page').then((m) => m.LocationCrud),
   MediaIndexModule: () => import('../media/media-index.page').then((m) => m.MediaIndex),
   MediaManagerModule: () => import('../media/media-manager.page').then((m) => m.MediaManager),
+  NoteBookCollectionIndexModule: () => import('../notes/member/note-book-collection-index.page').then((m) => m.NoteBookCollectionIndex),
+  NoteBookCollectionManagerModule: () =>
+    import('../notes/staff/note-book-collection-manager.page').then((m) => m.NoteBookCollectionManager),
+  NoteBookIndexModule: () => import('../notes/member/note-book-index.page').then((m) => m.NoteBookIndex),
+  NoteBooksCrudModule: () => import('../notes/staff/note-collection-crud.page').then((m) => m.NoteCollectionCrud),
+  NoteBooksManagerModule: () => import('../notes/staff/note-collection-manager.page').then((m) => m.NoteCollectionManager),
+  NotesCrudPageModule: () => import('../notes/member/notes-crud.page').then((m) => m.NotesCrudPage),
+  NotesIndexPageModule: () => import('../notes/member/notes-index.page').then((m) => m.NotesIndexPage),
   ProfileManagerModule: () => import('../theme/menus/profile-manager.page').then((m) => m.ProfileManager),
   SegmentCollectionManagerPageModule: () =>
     import('../segments/staff/segment-collection-manager.page').then((m) => m.SegmentCollectionManagerPage),

@@ -65,14 +65,12 @@ export class ImageAnswerComponent {
   }
 
   private async launchLibraryForImage() {
-    const { MediaSelector } = await import('../../kit/media/member-media-selector.modal');
-    const { data, role } = await this.overlays.openModal<object, { url: string | null }>(MediaSelector, { type: 'image' });
-    if (role === 'add' && data?.url) this.question.answer(data.url);
+    const url = await this.library.choose();
+    if (url) this.question.answer(url);
   }
 
   private async fetchNewImage(source: 'camera' | 'library') {
-    const file = await this.library.choosePicture(source);
-    const url = file && (await this.library.store(file, { type: 'image', name: mediaName(this.question), uid: this.question.uid() }));
+    const url = await this.library.take(source, { name: mediaName(this.question), uid: this.question.uid() });
     if (url) this.question.answer(url);
   }
 }

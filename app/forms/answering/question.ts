@@ -1,6 +1,6 @@
 import type { Signal } from '@angular/core';
-import { dayjs } from '#domain/dates';
 import type { FormField } from '#domain/forms/form';
+import { namedNow } from '../../kit/media/member-media.service';
 import type { Filling } from '../form.service';
 
 /** What the control of one kind of field works with. The widget around it provides it. */
@@ -21,4 +21,4 @@ export abstract class Question {
 }
 
 /** What a picture or file is called in the library of whoever gives it. */
-export const mediaName = ({ formSubmission }: Question) => `${formSubmission()().form?.name}: ${dayjs().format('DD MM YYYY hh:mm:ss')}`;
+export const mediaName = ({ formSubmission }: Question) => namedNow(formSubmission()().form?.name ?? '');

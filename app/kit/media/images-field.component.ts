@@ -9,16 +9,18 @@ import { ProblemMarkComponent } from '../problem-mark.component';
 import { ReorderListComponent, moved } from '../reorder-list.component';
 import { pickMedia } from './pick-media';
 
-/** Holds the addresses of pictures, in an order that staff change by dragging. */
+/** Holds the addresses of pictures, in an order that people change by dragging. */
 @Component({
   selector: 'app-images-field',
   imports: [IonButton, IonIcon, IonItem, IonLabel, ProblemMarkComponent, ReorderListComponent],
   template: `
-    <ion-item lines="none" button [detail]="false" (click)="add()">
-      <ion-label>{{ label() }}</ion-label>
-      <app-problem-mark slot="end" [problem]="problem()" />
-      <ion-icon slot="end" color="primary" name="add-circle-outline" aria-hidden="true" />
-    </ion-item>
+    @if (pick()) {
+      <ion-item lines="none" button [detail]="false" (click)="add()">
+        <ion-label>{{ label() }}</ion-label>
+        <app-problem-mark slot="end" [problem]="problem()" />
+        <ion-icon slot="end" color="primary" name="add-circle-outline" aria-hidden="true" />
+      </ion-item>
+    }
     <app-reorder-list what="image" [items]="value() ?? []" (move)="value.set(moved(value()!, $event))">
       <ng-template let-url let-index="index">
         <ion-item lines="none">
@@ -54,9 +56,11 @@ export class ImagesFieldComponent implements FormValueControl<string[] | null> {
   readonly touch = output();
   readonly label = input('Images');
   readonly problem = input<string>();
+  /** Where a new one comes from. Without it, none can be added. */
+  readonly pick = input<(() => Promise<string | null>) | null>(() => pickMedia(this.overlays, 'image'));
 
   protected async add() {
-    const url = await pickMedia(this.overlays, 'image');
+    const url = await this.pick()?.();
     if (url) this.value.update((urls) => [...(urls ?? []), url]);
     this.touch.emit();
   }

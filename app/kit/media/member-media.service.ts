@@ -1,4 +1,5 @@
 import { Service, inject } from '@angular/core';
+import { dayjs } from '#domain/dates';
 import { newId } from '#domain/documents';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
@@ -20,6 +21,9 @@ export interface UserMediaRecord {
 
 /** No upload of a member may be larger, in bytes. */
 const mostBytes = 50_000_000;
+
+/** What a picture or file is called that was added somewhere in the app. */
+export const namedNow = (place: string) => `${place}: ${dayjs().format('DD MM YYYY hh:mm:ss')}`;
 
 /** The signed-in member's own pictures and files. */
 @Service()
@@ -82,6 +86,19 @@ export class MemberMediaService {
       await this.feedback.presentToastWithOptions(problem);
     }
     return url;
+  }
+
+  /** A picture that the member has already. */
+  async choose(): Promise<string | null> {
+    const { MediaSelector } = await import('./member-media-selector.modal');
+    const { data, role } = await this.overlays.openModal<object, { url: string | null }>(MediaSelector, { type: 'image' });
+    return role === 'add' ? (data?.url ?? null) : null;
+  }
+
+  /** A new one of this device or its camera, which joins the library. */
+  async take(source: 'library' | 'camera', { name, uid }: { name: string; uid?: string | null }): Promise<string | null> {
+    const file = await this.choosePicture(source);
+    return file && this.store(file, { type: 'image', name, uid });
   }
 
   rename = (id: string, name: string) => this.collection().doc(id).update({ name });

@@ -45,6 +45,8 @@ export interface MemberRow extends Press {
   both?: boolean;
   /** At the end of the row, as a tick for what is done. */
   mark?: { icon: string; label: string } | null;
+  /** Whether a row that opens something has an arrow. */
+  arrow?: boolean;
   look?: 'struck' | 'faded' | null;
   disabled?: boolean;
   /** Found by swiping the row; whoever has a mouse sees them. */

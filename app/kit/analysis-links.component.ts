@@ -2,8 +2,8 @@ import { Component, linkedSignal, model, output } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
 import type { Data } from '#domain/documents';
 import { headingAndMessage } from '#domain/periods';
-import { ElementListComponent } from '../../../kit/element-list.component';
-import type { ElementKind } from '../../../kit/field-rows';
+import { ElementListComponent } from './element-list.component';
+import type { ElementKind } from './field-rows';
 
 interface Link {
   address: string | null;

@@ -1,0 +1,278 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { FormField, form } from '@angular/forms/signals';
+import { ActivatedRoute, Router } from '@angular/router';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonTextarea } from '@ionic/angular/ion-textarea';
+import { NavController } from '@ionic/angular/nav-controller';
+import { increment } from '#domain/documents';
+import { type CustomerNoteRecord, type NoteCollectionRecord, type NoteSide, newNote, notebooksPath, notesPath } from '#domain/notes';
+import { CarouselComponent } from '../../content/carousel.component';
+import { AuthService } from '../../core/auth.service';
+import { leavePage } from '../../core/leave-page';
+import { live } from '../../core/live';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { UserDetailService } from '../../core/user-detail.service';
+import { ChoiceFieldComponent } from '../../kit/choice-field.component';
+import { DateFieldComponent } from '../../kit/date-field.component';
+import { draft } from '../../kit/draft';
+import { EmptyComponent } from '../../kit/empty.component';
+import { ImagesFieldComponent } from '../../kit/media/images-field.component';
+import { MemberMediaService, namedNow } from '../../kit/media/member-media.service';
+import { pickMedia } from '../../kit/media/pick-media';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { NavbarComponent } from '../../kit/page/navbar.component';
+import type { Changes } from '../../platform/documents/database';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { isNative } from '../../platform/phone/device';
+import { NoteCollectionsService } from '../note-collections.service';
+
+const buttons = {
+  add: { icon: 'add-circle', label: 'Add' },
+  edit: { icon: 'save', label: 'Save' },
+  view: { icon: 'settings', label: 'Actions' },
+};
+
+/** Adds one note, shows it and edits it: a member's own, or for staff one about a member. */
+@Component({
+  selector: 'app-notes-crud',
+  imports: [
+    CarouselComponent,
+    ChoiceFieldComponent,
+    DateFieldComponent,
+    EmptyComponent,
+    FormField,
+    ImagesFieldComponent,
+    IonBadge,
+    IonInput,
+    IonItem,
+    IonTextarea,
+    MemberPageComponent,
+    NavbarComponent,
+  ],
+  template: `
+    @let note = draft.record();
+    @let button = buttons[mode()];
+    <app-member-page noTabs [width]="mode() === 'view' ? 'reading' : 'form'" [named]="name()">
+      <app-navbar
+        [defaultBack]="list()"
+        [utilityIcon]="button.icon"
+        [utilityLabel]="button.label"
+        [utilityEmit]="mode() !== 'view' || actions().length > 0"
+        [optionIcon]="note.complete ? 'checkmark-circle' : 'radio-button-off'"
+        [optionLabel]="note.complete ? 'Not Complete' : 'Complete'"
+        [optionEmit]="isThere() && !note.archived && !!notebook()?.showComplete"
+        (utilityPress)="handleUtility()"
+        (optionPress)="toggleComplete()"
+      />
+      @if (!isThere()) {
+        <app-empty [of]="waiting" [line]="id ? 'It may have been deleted.' : 'Choose a note from your list.'" />
+      } @else if (mode() === 'view') {
+        <article class="card">
+          @if (note.archived) {
+            <ion-badge color="medium">Archived</ion-badge>
+          }
+          <div class="parts">
+            <div>
+              @if (note.title || note.reviews) {
+                <h1>
+                  {{ note.title }}
+                  @if (note.reviews) {
+                    <ion-badge [attr.aria-label]="'Reviews: ' + note.reviews">{{ note.reviews }}</ion-badge>
+                  }
+                </h1>
+              }
+              <div class="text" [innerHTML]="note.note"></div>
+            </div>
+            @if (note.imageUrls.length) {
+              <app-carousel [slides]="note.imageUrls">
+                <ng-template let-url><img [src]="url" alt="" /></ng-template>
+              </app-carousel>
+            }
+          </div>
+        </article>
+      } @else {
+        <div class="list">
+          @if (operator === 'staff') {
+            <app-choice-field label="Collection" placeholder="select" [choices]="notebooks" [formField]="form.collection" />
+          }
+          @if (asksFor('showTitle')) {
+            <ion-item><ion-input labelPlacement="stacked" label="Title" placeholder="title" [formField]="form.title" /></ion-item>
+          }
+          @if (asksFor('showNote')) {
+            <ion-item>
+              <ion-textarea
+                labelPlacement="stacked"
+                autoGrow
+                label="Text"
+                [rows]="2"
+                [placeholder]="notebook()?.noteType || 'note'"
+                [formField]="form.note"
+              />
+            </ion-item>
+          }
+          @if (notebook()?.showDate) {
+            <app-date-field kind="date" label="Date" [formField]="form.date" />
+          }
+          <app-images-field [pick]="asksFor('showTitle') && asksFor('showImages') ? newGetImage : null" [formField]="form.imageUrls" />
+        </div>
+      }
+    </app-member-page>
+  `,
+  styles: `
+    .parts {
+      display: grid;
+      grid-template-columns: repeat(auto-fit, minmax(min(280px, 100%), 1fr));
+      gap: var(--space-16);
+    }
+    h1 {
+      margin: 0 0 var(--space-8);
+      overflow-wrap: anywhere;
+    }
+    .text {
+      white-space: pre-line;
+      overflow-wrap: anywhere;
+    }
+    img {
+      width: 100%;
+      max-height: 60vh;
+      border-radius: var(--picture-radius);
+      object-fit: contain;
+    }
+  `,
+})
+export class NotesCrudPage {
+  private readonly auth = inject(AuthService);
+  private readonly collections = inject(NoteCollectionsService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly library = inject(MemberMediaService);
+  private readonly navigation = inject(NavController);
+  private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
+  protected readonly buttons = buttons;
+
+  private readonly address = inject(ActivatedRoute).snapshot;
+  private readonly adds = this.address.url.some(({ path }) => path === 'add');
+  protected readonly operator: NoteSide = this.address.url[0]!.path === 'controls' ? 'staff' : 'customer';
+  /** Whose notes these are. */
+  private readonly uid = this.operator === 'staff' ? this.address.paramMap.get('uid')! : this.auth.uid()!;
+  protected readonly id: string | null = this.adds ? null : (inject(UserDetailService).editNote()?.['id'] ?? null);
+
+  protected readonly mode = signal<keyof typeof buttons>(this.adds ? 'add' : 'view');
+  protected readonly draft = draft<CustomerNoteRecord>({
+    collection: notesPath(this.uid),
+    id: () => this.id,
+    fresh: () => newNote({ addedBy: this.operator, collection: this.address.paramMap.get('cid') }),
+  });
+  protected readonly form = form(this.draft.record);
+  protected readonly isThere = computed(() => this.adds || this.draft.state() === 'ready' || this.mode() === 'edit');
+  protected readonly waiting = { loading: () => this.draft.state() === 'loading', error: this.draft.error };
+
+  private readonly collection = computed(() => this.draft.record().collection);
+  protected readonly notebook = live(() =>
+    this.collection() ? this.database.doc<NoteCollectionRecord>(`${notebooksPath}/${this.collection()}`) : null,
+  );
+  protected readonly notebooks = () =>
+    this.collections.loading()
+      ? null
+      : this.collections.notebooksOf(this.draft.record().addedBy).map(({ id, name }) => ({ value: id, label: name ?? 'unnamed' }));
+  protected readonly name = computed(() =>
+    this.notebook.loading() ? null : { name: this.notebook()?.noteType || 'Note', icon: this.adds ? 'add-circle' : 'brush' },
+  );
+  /** Notes outside any notebook, or of one that is gone, may have all of it. */
+  protected readonly asksFor = (setting: 'showTitle' | 'showNote' | 'showImages') =>
+    !this.notebook.loading() && (this.notebook()?.[setting] ?? true);
+
+  protected readonly list = computed(() => {
+    if (this.operator === 'staff') return `/controls/users/${this.uid}/notes`;
+    const side = this.draft.record().addedBy === 'staff' ? 'notes' : 'mynotes';
+    return this.collection() ? `/${side}/${this.collection()}` : `/${side}`;
+  });
+
+  protected readonly actions = computed(() => {
+    const { addedBy, archived } = this.draft.record();
+    const its = this.notebook();
+    const mayChange = this.isThere() && (this.operator === addedBy || this.auth.staff());
+    const isOpen = mayChange && !archived;
+    // These look for the note among those of whoever is signed in
+    const isOwn = mayChange && this.operator === 'customer' && addedBy === 'customer';
+    const open = (address: string) => () => this.router.navigateByUrl(address);
+    return [
+      { text: 'Edit', icon: 'brush', shown: isOpen, run: () => this.mode.set('edit') },
+      { text: 'Move', icon: 'move', shown: isOpen, run: () => this.moveNote() },
+      { text: 'Add Review', icon: 'apps', shown: isOpen && its?.showReviews, run: () => this.change({ reviews: increment(1) }) },
+      { text: 'Clear Reviews', icon: 'remove-circle', shown: isOpen && its?.showReviews, run: () => this.change({ reviews: 0 }) },
+      {
+        text: 'Recurrance',
+        icon: 'repeat',
+        shown: isOwn && its?.showRecurringLink,
+        run: open(`/addnoterecurring/${this.uid}/${this.id}`),
+      },
+      {
+        text: 'Logs',
+        icon: 'timer',
+        shown: isOwn && its?.showAssociatedSequenceCompletionsLink,
+        run: open(`/mysequencecompletions/note/${this.id}`),
+      },
+      { text: 'Delete', icon: 'trash', role: 'destructive', shown: mayChange, run: () => this.leaveAfter(this.draft.delete()) },
+    ].filter(({ shown }) => shown);
+  });
+
+  private isSaving = false;
+
+  protected async handleUtility(): Promise<void> {
+    if (this.mode() === 'view') return this.choose();
+    if (this.isSaving) return;
+    this.isSaving = true;
+    if (this.mode() === 'add') await this.leaveAfter(this.draft.add());
+    else if (await this.feedback.saved(this.draft.save())) this.mode.set('view');
+    this.isSaving = false;
+  }
+
+  private async choose(): Promise<void> {
+    await this.overlays.choose('Actions', [
+      ...this.actions().map(({ text, icon, role, run }) => ({ text, icon, role, handler: () => void run() })),
+      { text: 'Cancel', icon: 'close', role: 'cancel' },
+    ]);
+  }
+
+  private async leaveAfter(write: Promise<unknown>): Promise<void> {
+    const list = this.list();
+    if (await this.feedback.saved(write)) await leavePage(this.navigation, list);
+  }
+
+  private readonly write = (changes: Changes) => this.database.doc(this.draft.path()!).update(changes);
+  private readonly change = (changes: Changes) => this.feedback.saved(this.write(changes));
+
+  protected async toggleComplete(): Promise<void> {
+    const complete = !this.draft.record().complete;
+    if (this.adds) this.draft.record.update((note) => ({ ...note, complete }));
+    else await this.change({ complete });
+  }
+
+  private async moveNote(): Promise<void> {
+    const collection = await this.collections.choose(this.draft.record().addedBy);
+    if (collection) await this.leaveAfter(this.write({ collection }));
+  }
+
+  protected readonly newGetImage = async (): Promise<string | null> => {
+    let picture = Promise.resolve<string | null>(null);
+    const name = namedNow(this.draft.record().title ?? this.notebook()?.noteType ?? 'note');
+    const source = (text: string, icon: string, get: () => Promise<string | null>) => ({
+      text,
+      icon,
+      // Browsers open their file chooser only in answer to a press
+      handler: () => void (picture = get()),
+    });
+    await this.overlays.choose('Media', [
+      source('Saved', 'folder', () => (this.operator === 'staff' ? pickMedia(this.overlays, 'image') : this.library.choose())),
+      source('Device', 'image', () => this.library.take('library', { name })),
+      ...(isNative() ? [source('Camera', 'camera', () => this.library.take('camera', { name }))] : []),
+      { text: 'Cancel', icon: 'close', role: 'cancel' },
+    ]);
+    return picture;
+  };
+}

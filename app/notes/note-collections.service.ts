@@ -1,0 +1,43 @@
+import { Service, computed, inject } from '@angular/core';
+import { byIndex } from '#domain/collections';
+import { type NoteCollectionRecord, type NoteSide, notebooksPath } from '#domain/notes';
+import { AuthService } from '../core/auth.service';
+import { live } from '../core/live';
+import { DATABASE } from '../platform/hosts';
+import { Overlays } from '../platform/overlays/overlays.service';
+
+/** All notebooks, in their order. */
+@Service()
+export class NoteCollectionsService {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly overlays = inject(Overlays);
+
+  private readonly stored = live(() => this.database.collection<NoteCollectionRecord>(notebooksPath), []);
+  readonly noteCollections = computed(() => this.stored().toSorted(byIndex));
+  readonly loading = this.stored.loading;
+  readonly error = this.stored.error;
+
+  returnNoteCollection(id: string | null): string {
+    return this.noteCollections().find((notebook) => notebook.id === id)?.name ?? 'not found';
+  }
+
+  /** Where notes of this side are seen afterwards. */
+  notebooksOf(side: NoteSide): NoteCollectionRecord[] {
+    const isTheirs = (notebook: NoteCollectionRecord) => this.auth.staff() || this.auth.checkAssetRestrictedPassed(notebook);
+    return this.noteCollections().filter((notebook) => !!notebook.staff === (side === 'staff') && isTheirs(notebook));
+  }
+
+  /** Where notes are to be moved. Null when the person thinks better of it. */
+  async choose(side: NoteSide): Promise<string | null> {
+    const { data, role } = await this.overlays.ask({
+      header: 'Choose',
+      inputs: this.notebooksOf(side).map(({ id, name }) => ({ type: 'radio', value: id, label: name ?? 'unnamed' })),
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'Move', role: 'move' },
+      ],
+    });
+    return role === 'move' ? ((data?.values as unknown as string | undefined) ?? null) : null;
+  }
+}

@@ -1,0 +1,110 @@
+import assert from 'node:assert/strict';
+import { type NoteCollectionRecord, newNote, newNotebook, notebooksPath, notesPath } from '#domain/notes';
+import { journey } from './browser.ts';
+import type { Person } from './person.ts';
+
+const notebook = (id: string, own: Partial<NoteCollectionRecord>) =>
+  ({ type: 'set', path: `${notebooksPath}/${id}`, data: { ...newNotebook(), id, name: id, ...own } }) as const;
+
+const picture = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"><rect width="40" height="30"/></svg>');
+
+async function write(person: Person, title: string) {
+  await person.tap('Add');
+  await person.fill('Title', title);
+}
+
+journey('a member fills a notebook and puts it in order, and reads what staff wrote without changing it', async ({ business, person }) => {
+  const { documents } = business.business;
+  await documents.write([notebook('Goals', { orderBy: 'index', limit: 3 }), notebook('Coach', { staff: true, index: 1 })]);
+  const anna = await person('member', { at: '#/mynotecollections' });
+  await anna.seeNoMore('Coach');
+  await anna.tap('Goals');
+  for (const title of ['Run', 'Swim']) {
+    await write(anna, title);
+    await anna.tap('Add');
+    await anna.isAt('#/mynotes/Goals');
+    await anna.see(title);
+  }
+  await write(anna, 'Climb');
+  await anna.tap('Images');
+  const chooser = anna.page.waitForEvent('filechooser');
+  await anna.tap('Device');
+  await (await chooser).setFiles({ name: 'wall.svg', mimeType: 'image/svg+xml', buffer: picture });
+  await anna.see('Image: 1');
+  await anna.tap('Add');
+  await anna.isAt('#/mynotes/Goals');
+  await anna.see('Climb');
+  await anna.tap('Add');
+  await anna.see('You can only add 3 notes');
+  await anna.tap('OK');
+
+  await anna.tap('Options');
+  await anna.tap('Reorder');
+  for (const place of [3, 2]) await anna.page.getByRole('button', { name: `Move note ${place} of 3` }).press('ArrowUp');
+  await anna.tap('Save');
+  await anna.seeNoMore('Reorder');
+  const { uid } = business.accounts.find('member1@example.com')!;
+  const notes = (addedBy: string) =>
+    documents.query({
+      collection: notesPath(uid),
+      where: [{ field: 'addedBy', op: '==', value: addedBy }],
+      order: [{ field: 'index', direction: 'asc' }],
+    });
+  assert.deepEqual(
+    notes('customer').map(({ title, index, collection }) => [title, index, collection]),
+    [
+      ['Climb', 0, 'Goals'],
+      ['Run', 1, 'Goals'],
+      ['Swim', 2, 'Goals'],
+    ],
+  );
+  assert.equal((await fetch(notes('customer')[0]!['imageUrls'][0])).headers.get('content-type'), 'image/png');
+
+  const sam = await person('staff', { at: `#/controls/users/${uid}/add/note`, width: 1280 });
+  await sam.tap('Collection');
+  await sam.tap('Coach');
+  await sam.fill('Title', 'Strong start');
+  await sam.tap('Add');
+  await anna.open('#/notecollections');
+  await anna.tap('Coach');
+  await anna.tap('Strong start');
+  await anna.tap('Complete');
+  await anna.page.getByRole('button', { name: 'Not Complete' }).waitFor();
+  assert.equal(await anna.page.getByRole('button', { name: 'Actions' }).filter({ visible: true }).count(), 0);
+  assert.partialDeepStrictEqual(notes('staff'), [{ title: 'Strong start', collection: 'Coach', complete: true }]);
+});
+
+journey('a long notebook goes on to its end, and all of it moves to another or into the archive', async ({ business, person }) => {
+  const { documents } = business.business;
+  await documents.write([notebook('Diary', { limit: null, orderBy: 'addedAt' }), notebook('Old', {}), notebook('Coach', { staff: true })]);
+  const anna = await person('member', { at: '#/mynotes/Diary' });
+  await anna.see('None');
+  const { uid } = business.accounts.find('member1@example.com')!;
+  const days = Array.from({ length: 25 }, (_, day) =>
+    newNote({ id: `${day}`, title: `Day ${day}`, collection: 'Diary', addedAt: new Date(2030, 0, day) }),
+  );
+  await documents.write(days.map((note) => ({ type: 'set', path: `${notesPath(uid)}/${note.id}`, data: note })));
+  await anna.see('Day 0');
+  const rows = anna.page.locator('app-list-row');
+  while ((await rows.count()) < 25) await rows.last().scrollIntoViewIfNeeded();
+
+  await anna.tap('Options');
+  await anna.tap('Move All');
+  await anna.see('Old');
+  assert.equal(await anna.page.getByRole('radio', { name: 'Coach' }).count(), 0);
+  await anna.tap('Old');
+  await anna.tap('Move');
+  await anna.see('None');
+  await anna.open('#/mynotes/Old');
+  await anna.see('Day 24');
+  await anna.tap('Options');
+  await anna.tap('Archive All');
+  await anna.tap('Archive');
+  await anna.see('None');
+  await anna.tap('Options');
+  await anna.tap('Archived');
+  await anna.isAt('#/mynotes/Old/archived');
+  await anna.see(/^Archived: /);
+  const moved = documents.query({ collection: notesPath(uid), where: [{ field: 'collection', op: '==', value: 'Old' }], order: [] });
+  assert.equal(moved.filter(({ archived }) => archived).length, 25);
+});
