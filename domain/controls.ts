@@ -1,4 +1,5 @@
 import type { Data } from './documents.ts';
+import type { MenuEntry } from './menu.ts';
 
 /** What a business must have before a tile makes sense. */
 export type Presence = 'products' | 'bookables' | 'subscribables' | 'submissions' | 'entities' | 'agent';
@@ -221,6 +222,12 @@ export const entityControls = (forms: readonly Data[], relators: readonly Data[]
   ...forms.filter(isEntityForm).map(({ id, name, icon }) => ({ name, icon: icon || 'list', route: `/objects/${id}`, queryParams: {} })),
   ...relators.map(({ id, name, icon }) => ({ name, icon: icon || 'globe', route: `/relators/${id}`, queryParams: { type: 'staff' } })),
 ];
+
+/** Those of staff's own pages that they want on the dashboard. */
+export const ownControls = (staffPages: readonly MenuEntry[]): StaffControl[] =>
+  staffPages
+    .filter(({ route }) => route?.includes('display=control'))
+    .map(({ title, icon, route }) => toControl([title || route!, icon || 'list', route!]));
 
 /** What the tile is called that leads to an address, or the nearest one above it: "Users". */
 export function tileAt(address: string): string {

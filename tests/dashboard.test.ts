@@ -35,6 +35,17 @@ journey('the dashboard grows with the business', async ({ business, person }) =>
   assert.deepEqual(await tiles(), ['Halls', 'Bands']);
   await owner.tap('Back');
 
+  const [{ id }] = everything(business.documents, 'staffDisplay');
+  const rota = { title: 'Rota', icon: 'calendar', route: '/mymedia?of=team&display=control' };
+  await business.documents.write([
+    { type: 'merge', path: `staffDisplay/${id}`, data: { staffPages: [rota, { title: 'Till', route: '/cart' }] } },
+  ]);
+  await owner.tap('Rota');
+  await owner.isAt('#/mymedia?of=team&display=control');
+  await owner.page.goBack();
+  await owner.see('Rota');
+  assert.ok(!(await tiles()).includes('Till'));
+
   await owner.tap('Editor');
   await owner.see('SEGMENTS');
   await owner.page.reload();

@@ -16,11 +16,13 @@ import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { type Presence, isEntityForm, returnControlsByMode } from '#domain/controls';
+import { type Presence, isEntityForm, ownControls, returnControlsByMode } from '#domain/controls';
+import { type MenuEntry, shownEntries } from '#domain/menu';
 import { familyColor, familyContrast } from '#domain/theme';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
+import { StaffDisplayService } from '../../core/staff-display.service';
 import { ThemeService } from '../../core/theme.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { environment } from '../../environment';
@@ -62,6 +64,7 @@ interface WelcomeEntry {
 })
 export class Controls implements ViewWillEnter {
   private readonly database = inject(DATABASE);
+  private readonly display = inject(StaffDisplayService);
   private readonly route = inject(ActivatedRoute);
   private readonly router = inject(Router);
   private readonly analytics = inject(AnalyticsService);
@@ -76,9 +79,12 @@ export class Controls implements ViewWillEnter {
 
   /** What this business has been seen to have. A tile that has shown stays for as long as the page lives. */
   private readonly present = signal<ReadonlySet<Presence>>(new Set());
-  readonly returnControlsByMode = computed(() =>
-    returnControlsByMode(this.mode(), { developer: this.auth.developer(), present: this.present() }),
-  );
+  readonly returnControlsByMode = computed(() => [
+    ...returnControlsByMode(this.mode(), { developer: this.auth.developer(), present: this.present() }),
+    ...(this.mode() === 'manager' ? ownControls(shownEntries(this.staffPages(), this.auth.viewer())) : []),
+  ]);
+
+  private readonly staffPages = computed<MenuEntry[]>(() => this.display.staffDisplay()?.['staffPages'] ?? []);
 
   protected readonly logo = computed(() => this.theme.images().navbarlogo);
   protected readonly head = computed(() => {

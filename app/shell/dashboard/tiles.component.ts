@@ -17,7 +17,7 @@ import type { StaffControl } from '#domain/controls';
         <ion-badge color="tertiary">{{ tile.badge }}</ion-badge>
       }
     </ng-template>
-    @for (tile of tiles(); track tile.name) {
+    @for (tile of tiles(); track $index) {
       @if (tile.route) {
         <a [routerLink]="tile.route" [queryParams]="tile.queryParams">
           <ng-container [ngTemplateOutlet]="face" [ngTemplateOutletContext]="{ $implicit: tile }" />

@@ -42,7 +42,7 @@ export function homepageRules(): ElementKind<HomepageRule> {
         .filter((part) => typeof part === 'string')
         .join(' - '),
     rows: [
-      { label: 'Link', key: 'route', control: 'link' },
+      { label: 'Link', key: 'route', control: 'link', expected: true },
       { label: 'User Status', key: 'mode', control: 'choice', choices: modes },
       { label: 'Version', key: 'version', control: 'text', placeholder: '1.0.1', when: comparesVersions },
       {
