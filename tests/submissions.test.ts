@@ -9,7 +9,11 @@ const answered = (value: string) => ({
   ...newForm(),
   id: 'waiver',
   name: 'waiver',
-  items: [{ ...newField('injury'), name: 'Any injury?', type: 'text_area' as const, value }],
+  items: [
+    { ...newField('injury'), name: 'Any injury?', type: 'text_area' as const, value },
+    { ...newField('smokes'), name: 'Do you smoke?', type: 'toggle' as const },
+    { ...newField('drinks'), name: 'Drinks a day', type: 'input_number' as const, value: 0 },
+  ],
 });
 
 /** A member whose forms arrive at the business's first location, or elsewhere. */
@@ -50,6 +54,8 @@ journey('staff name the steps, and take a form that arrives through them into th
   await submits('a', 'anna bell', 'My left knee');
   await sam.tap('received - anna bell');
   await sam.see('My left knee');
+  for (const answer of [/^False$/i, /^0$/]) await sam.see(answer);
+  assert.equal(await sam.page.getByText(/^\s*\.+\s*$/).count(), 0, 'no answer looks as if it were missing');
   assert.equal(await sam.page.getByText('tim').count(), 0);
 
   await sam.tap('Mark Submission "checked"');

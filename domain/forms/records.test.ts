@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { recordOf, rewritten, withRecord } from './answers.ts';
 import { type FormField, type FormRecord, newField, newForm } from './form.ts';
-import { filterCondition, placesInOrder, recordText, sortedRecords, useAllRoute } from './records.ts';
+import { filterCondition, placesInOrder, recordText, sortedRecords, submissionTitle, useAllRoute } from './records.ts';
 
 const field = (name: string, type: FormField['type'], options: string[] = []): FormField => ({
   ...newField(name),
@@ -97,4 +97,24 @@ test('an edit writes what was changed, and leaves the rest to others', () => {
   const [before, after] = [rewritten(open, stored), recordOf(open, stored)];
   const changed = Object.keys(after).filter((key) => String(before[key]) !== String(after[key]));
   assert.deepEqual(changed, ['name', 'age', 'done', 'mood']);
+});
+
+test('a submission is called by the answer that its form names', () => {
+  const own = form({
+    name: 'Waiver',
+    object_heading_property: 'full_name',
+    items: [field('Full name', 'input_text'), field('Age', 'input_number')],
+  });
+  const sent = form({ items: own.items.map((one, at) => ({ ...one, value: ['Anna Bell', 0][at] })) });
+  const cases: [changes: Partial<FormRecord>, title: string][] = [
+    [{}, 'Anna Bell'],
+    [{ object_heading_property: 'Full name' }, 'Anna Bell'],
+    [{ object_heading_property: 'name', items: [{ ...own.items[0]!, name: 'Name' }] }, 'Anna Bell'],
+    [{ object_heading_property: 'age' }, '0'],
+    [{ object_heading_property: 'gone' }, 'Waiver'],
+    [{ object_heading_property: null }, 'Waiver'],
+  ];
+  for (const [changes, title] of cases) assert.equal(submissionTitle({ ...own, ...changes }, sent), title, JSON.stringify(changes));
+  const signed = { items: [{ ...own.items[0]!, type: 'signature' as const, value: 'data:image/png;base64,' }] };
+  assert.equal(submissionTitle(own, signed), 'Waiver');
 });

@@ -1,6 +1,6 @@
 import type { Condition, Data, Operator } from '../documents.ts';
 import { answerKey } from './answers.ts';
-import type { FormField, FormObjectFilter, FormObjectRecord, FormRecord } from './form.ts';
+import type { FieldType, FormField, FormObjectFilter, FormObjectRecord, FormRecord } from './form.ts';
 import { readableAnswer } from './presentation.ts';
 
 /** The field whose answers the records keep under this key. */
@@ -12,6 +12,17 @@ export function recordText(form: Pick<FormRecord, 'items' | 'object_property'>, 
   const field = key ? fieldOf(form, key) : null;
   return key ? readableAnswer({ type: null, configurations: [], ...field, value: record[key] ?? null }) : '';
 }
+
+/** What a submission is called in a list: the answer to the field that its form names for that, by its key or as it is written. */
+export function submissionTitle(form: FormRecord | null | undefined, sent: Pick<FormRecord, 'items'> | null): string {
+  const key = form?.object_heading_property;
+  const isNamed = (field: FormField) => !!key && (answerKey(field, form.object_property) === key || field.name === key);
+  // Staff may have renamed it since
+  const id = form?.items.find(isNamed)?.id;
+  const field = sent?.items.find((one) => one.id === id) ?? sent?.items.find(isNamed);
+  return field && !(field.type && unreadable.includes(field.type)) ? readableAnswer(field) : (form?.name ?? '');
+}
+const unreadable: readonly FieldType[] = ['signature', 'image', 'file', 'map', 'array'];
 
 type Comparable = string | number;
 

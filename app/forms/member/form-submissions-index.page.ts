@@ -3,7 +3,7 @@ import { Component, computed, inject } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { withHeldAnswers } from '#domain/forms/answers';
 import { type FormRecord, type FormSubmissionRecord, formsPath } from '#domain/forms/form';
-import { readableAnswer } from '#domain/forms/presentation';
+import { submissionTitle } from '#domain/forms/records';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -65,17 +65,11 @@ export class FormSubmissionsIndex {
   protected readonly row = (submission: FormSubmissionRecord): MemberRow => {
     const sent = submission.submissionTime && formatDate(submission.submissionTime, 'h:mm a dd/MM/yyyy', 'en-US');
     return {
-      heading: this.formId ? this.returnTitle(submission) : (sent ?? ''),
+      heading: this.formId ? submissionTitle(this.form(), submission.form) : (sent ?? ''),
       line: this.formId && sent,
       press: () => this.seeFormDetail(submission),
     };
   };
-
-  private returnTitle({ form }: FormSubmissionRecord): string {
-    const named = this.form()?.object_heading_property;
-    const field = named ? form?.items.find(({ name }) => name === named) : null;
-    return field ? readableAnswer(field) : (this.form()?.name ?? '');
-  }
 
   private async seeFormDetail(submission: FormSubmissionRecord): Promise<void> {
     const { id, form } = submission;

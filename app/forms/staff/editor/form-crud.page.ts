@@ -103,11 +103,11 @@ export class FormCrud {
   protected readonly editor = {
     ...this.draft,
     add: async () => {
-      this.draft.record.update(settled);
+      this.draft.record.update((form) => settled(form, this.draft.stored()));
       return this.draft.add();
     },
     save: async () => {
-      this.draft.record.update(settled);
+      this.draft.record.update((form) => settled(form, this.draft.stored()));
       return this.draft.save();
     },
   };

@@ -7,6 +7,8 @@ import { comparable, keyProblem, ofKind, routesOf, settled } from './form-rules.
 const field = (id: string, own: Partial<FormField>): FormField => ({ ...newField(id), name: id, type: 'input_text', ...own });
 const formOf = (items: FormField[], own: Partial<FormRecord> = {}): FormRecord => ({ ...newForm(), items, ...own });
 
+const filter = { object_filter_name: 'F', object_filter_id: 'f', object_filter_operator: '==', object_filter_value: null };
+
 test('what a form is stored with', () => {
   const typed = formOf([
     field('a', { name: ' Full name  here ', value: '' }),
@@ -14,16 +16,16 @@ test('what a form is stored with', () => {
     field('c', { type: 'map', value: '{"x":0}' }),
     field('d', { type: 'toggle', value: false }),
   ]);
-  const stored = settled(typed);
+  const stored = settled(typed, null);
   assert.deepEqual(
     stored.items.map(({ value }) => value),
     [null, ['Red', ' Blue'], { x: 0 }, null],
   );
   assert.equal(stored.object_heading_property, 'full_name  here');
   assert.equal(typed.items[2]!.value, '{"x":0}', 'what is on the screen is left alone');
-  assert.deepEqual(settled(stored), stored);
-  assert.equal(settled({ ...typed, object_heading_property: 'own' }).object_heading_property, 'own');
-  assert.throws(() => settled(formOf([field('c', { name: 'Pets', type: 'map', value: '{' })])), /Pets/);
+  assert.deepEqual(settled(stored, stored), stored);
+  assert.equal(settled({ ...typed, object_heading_property: 'own' }, null).object_heading_property, 'own');
+  assert.throws(() => settled(formOf([field('c', { name: 'Pets', type: 'map', value: '{' })]), null), /Pets/);
 
   const routes = { submissionRoute: '/myforms/form/f', saveRoute: '/myforms/form/f' };
   const tool = { ...newForm(), ...ofKind('tool', false) };
@@ -35,6 +37,22 @@ test('what a form is stored with', () => {
   ] as const) {
     assert.deepEqual(routesOf(form, 'f'), expected);
   }
+});
+
+test('lists go on showing and sorting by a field that staff call otherwise', () => {
+  const stored = formOf([field('a', { name: 'Item' }), field('b', { name: 'Count' })], {
+    object_heading_property: 'item',
+    object_sort_byproperty: 'index',
+    object_filters: [{ ...filter, object_filter_byproperty: 'count' }],
+  });
+  const named = (...names: string[]) => ({ ...stored, items: names.map((name, at) => field('abc'[at]!, { name })) });
+  const keysOf = (form: FormRecord) => {
+    const { object_heading_property, object_sort_byproperty, object_filters } = settled(form, stored);
+    return [object_heading_property, object_sort_byproperty, object_filters[0]!.object_filter_byproperty];
+  };
+  assert.deepEqual(keysOf(named('Article', 'How many')), ['article', 'index', 'how_many']);
+  assert.deepEqual(keysOf({ ...stored, object_property: 'id' }), ['a', 'index', 'b']);
+  assert.deepEqual(keysOf(named('Article', 'Count', 'Item')), ['item', 'index', 'count'], 'another field has that name now');
 });
 
 test('no new field of an entity form takes the place of another answer', () => {

@@ -24,12 +24,35 @@ export function keyProblem(field: FormField, form: FormRecord, stored: FormRecor
 }
 
 /** The form as it is to be stored: with what its fields begin with as members' forms hold it, and a heading for its records. */
-export function settled(form: FormRecord): FormRecord {
+export function settled(form: FormRecord, stored: FormRecord | null): FormRecord {
   const items = form.items.map((field) => {
     const value = defaultValue(field);
     return value === field.value && field.id ? field : { ...field, value, id: field.id ?? newId() };
   });
-  return { ...form, items, object_heading_property: form.object_heading_property || (answerKeys(form)[0] ?? null) };
+  const follow = following(form, stored);
+  return {
+    ...form,
+    items,
+    object_heading_property: follow(form.object_heading_property) || (answerKeys(form)[0] ?? null),
+    object_subheading_property: follow(form.object_subheading_property),
+    object_image_property: follow(form.object_image_property),
+    object_sort_byproperty: follow(form.object_sort_byproperty),
+    object_filters: form.object_filters?.map((filter) => ({
+      ...filter,
+      object_filter_byproperty: follow(filter.object_filter_byproperty),
+    })),
+  };
+}
+
+/** What names a field by its key goes on naming it when staff call the field otherwise. */
+function following(form: FormRecord, stored: FormRecord | null) {
+  const keys = answerKeys(form);
+  return (key: string | null): string | null => {
+    if (!key || keys.includes(key)) return key;
+    const named = stored?.items?.find((field) => answerKey(field, stored.object_property) === key);
+    const field = named && form.items.find(({ id }) => id === named.id);
+    return field ? answerKey(field, form.object_property) : key;
+  };
 }
 
 /** A filter as records are compared with it: the text "5" isn't the number 5, which a number field keeps. */
