@@ -33,8 +33,10 @@ test('members hand submissions in, staff move them on', async () => {
     for (const record of stored()) assert.partialDeepStrictEqual(record, expected, what);
   };
 
-  await handIn(asAnna, { status: 'checked', archived: true });
-  stands(isNew, 'whatever the app says');
+  for (const submissionTime of ['soon', new Date('2999-01-01'), null]) {
+    await handIn(asAnna, { status: 'checked', archived: true, submissionTime });
+    stands({ ...isNew, submissionTime: business.clock.now() }, 'whatever the app says');
+  }
   await updateCopies(asSam, 'formSubmissions', { id: 's', uid: anna.uid }, { status: 'checked' });
   stands({ ...isNew, status: 'checked' }, 'staff move it on');
   for (const path of places) await asAnna.doc(path).update({ status: 'done', location: 'nowhere' });

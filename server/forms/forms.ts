@@ -5,7 +5,7 @@ import { firstStatus } from '#domain/status-steps';
 import type { Business, Guarded } from '../business.ts';
 
 /** Members fill forms in. How far a submission has come is for staff to say, and each stands in the queue of a location. */
-export function addForms({ documents }: Business) {
+export function addForms({ clock, documents }: Business) {
   const isLocation = (id: unknown) => typeof id === 'string' && !!id && !id.includes('/') && !!documents.read(`${locationsPath}/${id}`);
 
   const locationOf = ({ location, uid }: Data): string | null => {
@@ -17,10 +17,14 @@ export function addForms({ documents }: Business) {
 
   const settle = ({ after, trusted, correct }: Guarded, owner: Data = {}) => {
     if (!after) return;
-    const location = locationOf({ ...after, ...owner });
-    if (trusted && after['status']) return correct({ ...owner, location });
+    const now = clock.now();
+    const time: unknown = after['submissionTime'];
+    // Staff read the queue by it, the newest first
+    const submissionTime = time instanceof Date && time <= now ? time : now;
+    const settled = { ...owner, location: locationOf({ ...after, ...owner }), submissionTime };
+    if (trusted && after['status']) return correct(settled);
     const steps = (documents.read(formSettingsPath) as FormSubmissionSettings | null)?.formStatus;
-    correct({ ...owner, location, status: firstStatus(steps), ...(!trusted && { archived: false }) });
+    correct({ ...settled, status: firstStatus(steps), ...(!trusted && { archived: false }) });
   };
 
   documents.guard('formSubmissions/{id}', (write) => settle(write));
