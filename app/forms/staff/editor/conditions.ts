@@ -50,6 +50,9 @@ export function conditionText(field: Pick<FormField, 'conditionalItemId'> & Cond
   if (!deciding) return 'never: the field that decides was deleted';
   const operator = operators.find((one) => one.value === conditionalOperator);
   if (!operator?.value) return 'never: the operator is missing';
+  const options = optionsOf(deciding);
+  const isGone = typeof value === 'string' && options.length > 0 && !options.some(({ id }) => id === value);
+  if (isGone && ['equals', 'includes'].includes(operator.value)) return `never: “${deciding.name ?? ''}” doesn’t offer “${value}”`;
   return `if “${deciding.name ?? ''}” ${comparison(deciding, operator.value, value) ?? `${operator.words} ${valueText(deciding, value)}`}`;
 }
 

@@ -106,5 +106,7 @@ test('conditions can be read, and begin as people mean them', () => {
   const lost = { conditionalItemId: 'gone', ...usualCondition(fields[0]!) };
   assert.match(conditionText(lost, fields)!, /^never/);
   assert.match(conditionText({ ...lost, conditionalItemId: 'text', conditionalOperator: null }, fields)!, /^never/);
+  const renamed = { conditionalItemId: 'radio', ...usualCondition(fields[2]!), conditionalRequiredValue: 'maybe' };
+  assert.match(conditionText(renamed, fields)!, /^never.*“maybe”/);
   assert.equal(conditionText(newField('x'), fields), null);
 });
