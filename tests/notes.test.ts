@@ -1,17 +1,11 @@
 import assert from 'node:assert/strict';
 import { type NoteCollectionRecord, newNote, newNotebook, notebooksPath, notesPath } from '#domain/notes';
 import { journey } from './browser.ts';
-import type { Person } from './person.ts';
 
 const notebook = (id: string, own: Partial<NoteCollectionRecord>) =>
   ({ type: 'set', path: `${notebooksPath}/${id}`, data: { ...newNotebook(), id, name: id, ...own } }) as const;
 
 const picture = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"><rect width="40" height="30"/></svg>');
-
-async function write(person: Person, title: string) {
-  await person.tap('Add');
-  await person.fill('Title', title);
-}
 
 journey('a member fills a notebook and puts it in order, and reads what staff wrote without changing it', async ({ business, person }) => {
   const { documents } = business.business;
@@ -20,12 +14,17 @@ journey('a member fills a notebook and puts it in order, and reads what staff wr
   await anna.seeNoMore('Coach');
   await anna.tap('Goals');
   for (const title of ['Run', 'Swim']) {
-    await write(anna, title);
+    await anna.tap('Add');
+    await anna.fill('Title', title);
     await anna.tap('Add');
     await anna.isAt('#/mynotes/Goals');
     await anna.see(title);
   }
-  await write(anna, 'Climb');
+  await anna.tap('Add');
+  await anna.see('Title');
+  await anna.tap('Add');
+  await anna.see('There is nothing in it yet');
+  await anna.fill('Title', 'Climb');
   await anna.tap('Images');
   const chooser = anna.page.waitForEvent('filechooser');
   await anna.tap('Device');

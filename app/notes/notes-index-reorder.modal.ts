@@ -4,6 +4,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { FormObjectRecord, FormRecord } from '#domain/forms/form';
 import { recordText } from '#domain/forms/records';
+import { type CustomerNoteRecord, notesPath } from '#domain/notes';
 import { AuthService } from '../core/auth.service';
 import { ThemeService } from '../core/theme.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -12,12 +13,6 @@ import { ModalHeaderComponent } from '../kit/modal-header.component';
 import { type Move, ReorderListComponent, moved } from '../kit/reorder-list.component';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
-
-interface Note {
-  id: string;
-  title: string | null;
-  imageUrls: string[];
-}
 
 /** Puts a member's notes in another order and stores it, or the records of an entity form, whose new order its opener gets. */
 @Component({
@@ -55,7 +50,7 @@ export class NotesIndexReorderPage {
   private readonly overlays = inject(Overlays);
   private readonly theme = inject(ThemeService);
 
-  readonly notes = input<readonly Note[]>([]);
+  readonly notes = input<readonly CustomerNoteRecord[]>([]);
   readonly objects = input<readonly FormObjectRecord[]>([]);
   /** Says what is seen of the records. */
   readonly form = input<FormRecord | null>(null);
@@ -84,7 +79,7 @@ export class NotesIndexReorderPage {
 
   protected async save(): Promise<void> {
     const batch = this.database.batch();
-    this.ownNotes().forEach(({ id }, index) => batch.update(`users/${this.auth.uid()}/customerNotes/${id}`, { index }));
+    this.ownNotes().forEach(({ id }, index) => batch.update(`${notesPath(this.auth.uid()!)}/${id}`, { index }));
     if (this.ownNotes().length && !(await this.feedback.saved(batch.commit()))) return;
     await this.overlays.closeModal(this.ownObjects(), 'reorder');
   }

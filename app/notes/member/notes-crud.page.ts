@@ -223,9 +223,17 @@ export class NotesCrudPage {
 
   private isSaving = false;
 
+  /** The button stands where the list had its own, and is soon pressed twice. Some notebooks ask for nothing but that. */
+  private isBlank(): boolean {
+    const { title, note, date, imageUrls } = this.draft.record();
+    const asks = this.asksFor('showTitle') || this.asksFor('showNote') || this.notebook()?.showDate;
+    return this.notebook.loading() || (!!asks && !title && !note && !date && !imageUrls.length);
+  }
+
   protected async handleUtility(): Promise<void> {
     if (this.mode() === 'view') return this.choose();
     if (this.isSaving) return;
+    if (this.mode() === 'add' && this.isBlank()) return this.feedback.presentToast('There is nothing in it yet', 1000);
     this.isSaving = true;
     if (this.mode() === 'add') await this.leaveAfter(this.draft.add());
     else if (await this.feedback.saved(this.draft.save())) this.mode.set('view');

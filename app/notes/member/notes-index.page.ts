@@ -71,7 +71,7 @@ export class NotesIndexPage {
     const its = this.notebook();
     if (its) return { name: its.name ?? '', description: its.description, icon: its.icon, image: its.image };
     // In a menu the page has the name that staff gave it there
-    return this.cid || this.theme.returnPageFromFeaturesArray(this.router.url) ? null : { name: 'Notes' };
+    return this.notebook.loading() || this.theme.returnPageFromFeaturesArray(this.router.url) ? null : { name: 'Notes' };
   });
 
   private readonly size = computed(() => this.notebook()?.limit || usualPage);
