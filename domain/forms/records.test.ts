@@ -59,16 +59,25 @@ test('a page of records is sorted by what its field holds', () => {
 test('records stay in the order in which somebody has put them', () => {
   for (const object_sort_direction of ['asc', 'desc', null] as const) {
     const sorted = form({ object_sort_byproperty: 'index', object_sort_direction });
-    const places = placesInOrder(sorted, [{ id: 'b' }, { id: 'c' }, { id: 'a' }]);
-    // As the database gives them
-    const found = places.toSorted((a, b) => b.index - a.index);
-    assert.equal(
-      sortedRecords(sorted, found)
-        .map(({ id }) => id)
-        .join(''),
-      'bca',
-      `${object_sort_direction}`,
-    );
+    const records = [
+      { id: 'b', index: 7 },
+      { id: 'c', index: 9 },
+      { id: 'a', index: 9 },
+    ];
+    for (const isAll of [true, false]) {
+      const places = placesInOrder(sorted, records, isAll);
+      // As the database gives them
+      const found = places.toSorted((a, b) => b.index - a.index);
+      assert.equal(
+        sortedRecords(sorted, found)
+          .map(({ id }) => id)
+          .join(''),
+        'bca',
+        `${object_sort_direction}`,
+      );
+      const range = [found[2]!.index, found[0]!.index];
+      assert.deepEqual(range, isAll ? [0, 2] : [7, 9], 'one page of several stays between the others');
+    }
   }
 });
 

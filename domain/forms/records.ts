@@ -48,10 +48,19 @@ export function sortedRecords<R extends Data>(form: Sorted, records: readonly R[
   });
 }
 
-/** The places that records get which somebody has put in this order, so that the list shows them in it. */
-export function placesInOrder(form: Sorted, records: readonly Pick<FormObjectRecord, 'id'>[]): { id: string; index: number }[] {
+type Placed = Pick<FormObjectRecord, 'id' | 'index'>;
+
+/**
+ * The places that records get which somebody has put in this order, so that the list shows them in it. Where these aren't
+ * all, they stay between the other pages.
+ */
+export function placesInOrder(form: Sorted, records: readonly Placed[], isAll: boolean): Placed[] {
   const ascending = form.object_sort_frontend && form.object_sort_direction === 'asc';
-  return records.map(({ id }, at) => ({ id, index: ascending ? at : records.length - 1 - at }));
+  const last = records.length - 1;
+  const places = records.map(({ index }) => index);
+  const [first, end] = isAll ? [0, last] : [Math.min(...places), Math.max(...places)];
+  const step = (end - first || 1) / (last || 1);
+  return records.map(({ id }, at) => ({ id, index: first + step * (ascending ? at : last - at) }));
 }
 
 export const asksForValue = (filter: Pick<FormObjectFilter, 'object_filter_value'>): boolean => filter.object_filter_value === 'user_input';

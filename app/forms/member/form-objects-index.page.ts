@@ -131,8 +131,8 @@ export class FormObjectsIndexPage {
   private subheading(form: FormRecord, record: FormObjectRecord, key: string | null): string | null {
     if (!key) return null;
     const value: unknown = record[key];
-    const isDate = value instanceof Date && fieldOf(form, key)?.type === 'date';
-    return isDate ? formatDate(value, form.object_date_format_display || 'short', 'en-US') : recordText(form, record, key);
+    const format = fieldOf(form, key)?.type === 'date' && form.object_date_format_display;
+    return format && value instanceof Date ? formatDate(value, format, 'en-US') : recordText(form, record, key);
   }
 
   private async handleObjectClick(record: FormObjectRecord): Promise<void> {
@@ -218,7 +218,8 @@ export class FormObjectsIndexPage {
     );
     if (role !== 'reorder' || !data) return;
     const batch = this.database.batch();
-    for (const { id, index } of placesInOrder(this.form()!, data)) batch.update(`${this.path()}/${id}`, { index });
+    const isAll = this.isStart() && this.isEnd();
+    for (const { id, index } of placesInOrder(this.form()!, data, isAll)) batch.update(`${this.path()}/${id}`, { index });
     await this.feedback.saved(batch.commit());
   }
 }
