@@ -14,9 +14,13 @@ export abstract class Question {
 
   abstract change(part: Partial<FormField>): void;
 
-  /** Stays with its field, also when it comes after the person has gone on. */
+  /**
+   * Stays with its field, also when it comes after the person has gone on. Where an answer is required, a text that was
+   * erased, or options that were all let go, are none.
+   */
   answer(value: unknown): void {
-    this.change({ value });
+    const isEmpty = value === '' || (Array.isArray(value) && !value.length);
+    this.change({ value: isEmpty && this.item().required ? null : value });
   }
 }
 
