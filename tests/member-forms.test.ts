@@ -40,6 +40,9 @@ journey('a member fills a form in, is interrupted, and finds what was sent', asy
   while (!(await injury.inputValue())) await anna.page.waitForTimeout(20);
   assert.equal(await injury.inputValue(), 'Left knee');
 
+  await anna.fill('Full name', '');
+  await anna.page.locator('app-form-cta').press('Enter');
+  await anna.see('Still to answer: "Full name"');
   await anna.fill('Full name', 'Anna Jones');
   await anna.tap('Submit');
   await anna.see('Thankyou for your submission.');

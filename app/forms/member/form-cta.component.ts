@@ -11,10 +11,17 @@ export interface FormCta {
   disabled: boolean;
 }
 
-/** The button that sends a form. A disabled one can be pressed, too: whoever wonders is told what is missing. */
+/** The button that sends a form. A disabled one can be pressed, by key as well: whoever wonders is told what is missing. */
 @Component({
   selector: 'app-form-cta',
-  host: { '(click)': 'press.emit()', '[class.corner]': 'corner()' },
+  host: {
+    '(click)': 'press.emit()',
+    '(keydown.enter)': 'cta().disabled && press.emit()',
+    '[attr.tabindex]': 'cta().disabled ? 0 : null',
+    '[attr.role]': "cta().disabled ? 'button' : null",
+    '[attr.aria-label]': 'cta().disabled ? cta().text : null',
+    '[class.corner]': 'corner()',
+  },
   imports: [IonButton, IonFab, IonFabButton, IonIcon],
   template: `
     @if (corner()) {

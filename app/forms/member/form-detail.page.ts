@@ -1,12 +1,12 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, computed, effect, inject, signal, untracked } from '@angular/core';
+import { Component, ElementRef, computed, effect, inject, signal, untracked } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { NavController } from '@ionic/angular/nav-controller';
-import type { Data } from '#domain/documents';
+import { type Data, newId } from '#domain/documents';
 import { begun, recordOf, rewritten, withHeldAnswers, withRecord } from '#domain/forms/answers';
 import { groupedFields, shownFields, unanswered } from '#domain/forms/fields';
 import { type FormField, type FormRecord, type FormSubmissionRecord, formsPath, isSaved, newSubmission } from '#domain/forms/form';
@@ -62,6 +62,7 @@ export class FormDetail {
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly forms = inject(FormService);
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly navigation = inject(NavController);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
@@ -89,6 +90,8 @@ export class FormDetail {
   /** As staff made it, to begin anew. */
   private definition: FormRecord | null = null;
   private oldObject: Data | null = null;
+  /** Of what is filled in here: whoever sends it again, because the answer to the first time was lost, has it once. */
+  private ownId = newId();
 
   private readonly read = signal<{ ended: boolean; error: Error | null }>({ ended: false, error: null });
   protected readonly loading = { loading: () => !this.read().ended || !this.auth.viewerKnown(), error: () => this.read().error };
@@ -121,6 +124,12 @@ export class FormDetail {
   protected readonly cardOf = (id: string) => this.cardsOfFields()?.find(({ group }) => group.id === id);
 
   protected readonly place = computed(() => this.form()?.ctaButtonLocation || 'inline');
+  /** Where the button stands at the end of the slides, people still need one to get there. */
+  protected readonly showFooter = computed(() => {
+    const form = this.form();
+    if (!form || this.place() !== 'footer') return !!form?.displaySlides && this.place() === 'inline' && !this.isSlideLast();
+    return form.type !== 'static';
+  });
   protected readonly cta = computed<FormCta>(() => ({
     icon: this.returnCtaIcon(),
     text: this.returnCtaText(),
@@ -169,6 +178,7 @@ export class FormDetail {
   /** A new form or, of an entity form, the record as it is stored. */
   private begin(): void {
     if (!this.definition) return;
+    this.ownId = newId();
     const form = begun(this.definition, this.parameters());
     this.formSubmission.set({ ...newSubmission(), form: this.oldObject ? withRecord(form, this.oldObject) : form });
     // Options come when they come, the form can be used meanwhile
@@ -227,14 +237,20 @@ export class FormDetail {
 
   private async explain(): Promise<void> {
     const { failsIntervalCheck, failsNoSubmissionCheck } = this.limits;
-    const missing = unanswered(this.form()!, this.groups()).map(({ name }) => `"${name}"`);
-    if (failsIntervalCheck() || failsNoSubmissionCheck()) await this.feedback.presentToast('This form can’t be sent again yet.', 3000);
-    else if (missing.length) await this.feedback.presentToast(`Still to answer: ${missing.join(', ')}`, 3000);
+    if (failsIntervalCheck() || failsNoSubmissionCheck()) return this.feedback.presentToast('This form can’t be sent again yet.', 3000);
+    const missing = unanswered(this.form()!, this.groups());
+    if (!missing.length) return;
+    if (!this.form()!.displaySlides) {
+      this.host.querySelector(`#field-${CSS.escape(missing[0].id)}`)?.scrollIntoView({ block: 'center', behavior: 'smooth' });
+    }
+    const names = missing.slice(0, 3).map(({ name }) => `"${name}"`);
+    const more = missing.length > 3 ? ` and ${missing.length - 3} more` : '';
+    await this.feedback.presentToast(`Still to answer: ${names.join(', ')}${more}`, 3000);
   }
 
   private async submitForm(form: FormRecord): Promise<void> {
     const uid = this.uid();
-    const filled = this.formSubmission();
+    const filled = { ...this.formSubmission(), id: this.formSubmission().id ?? this.ownId };
     let id = '';
     const stored = this.overlays.busy(async () => void (id = await this.submissions.store(filled, uid)));
     if (!(await this.feedback.saved(stored))) return;
@@ -266,7 +282,7 @@ export class FormDetail {
     if (!path) return this.feedback.presentAlert('Not Saved', null, 'Sign in first, so that there is somebody to keep this for.');
     const record = recordOf(form, this.oldObject);
     const write = () => {
-      if (!this.formObjectId) return this.database.collection(path).add(record);
+      if (!this.formObjectId) return this.database.doc(`${path}/${this.ownId}`).set(record);
       // Only what was changed here, since others write into the same record
       const { oldObject } = this;
       return oldObject ? this.database.doc(path).edit(rewritten(form, oldObject), record) : this.database.doc(path).set(record);
