@@ -38,8 +38,9 @@ journey('staff build a waiver on a phone', async (start) => {
   await addField(anna, 'Single Select', 'Level', () => anna.fill('Options', 'Beginner\nAdvanced, or so\n'));
   await addField(anna, 'Signature', 'Signature', required);
   await addField(anna, 'Image', 'Photo');
-  await anna.tap('Add');
+  await anna.tap('Save form');
   await anna.see('Added form');
+  await anna.seeNoMore('Save form');
 
   const [form] = formsOf(start);
   const injury = form!.items[2]!.id;

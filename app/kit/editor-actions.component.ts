@@ -98,7 +98,8 @@ export class EditorActionsComponent {
     return true;
   }
 
-  protected async add() {
+  async add() {
+    if (this.isIncomplete()) return;
     const address = this.location.path();
     if (!(await this.finish(() => this.draft().add()))) return;
     // Going back must not lead to a second empty page for adding. Who is elsewhere by now stays there.

@@ -120,6 +120,11 @@ export class EditorPageComponent {
   });
   protected readonly shown = computed(() => this.allTabs().find(({ value }) => value === this.tab()) ?? this.allTabs()[0]);
 
+  /** As the button does, for one with a name among the content. */
+  add() {
+    return this.actions().add();
+  }
+
   /** As the button does, for what is to be stored at once. A new record waits until it is added. */
   async save() {
     if (this.draft().id()) await this.actions().save();

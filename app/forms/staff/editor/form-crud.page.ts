@@ -71,6 +71,9 @@ const choicesOf = (records: readonly Data[]): Choice[] => records.map(({ id, nam
         <ion-button expand="block" fill="outline" (click)="fields.add()">
           <ion-icon slot="start" name="add" aria-hidden="true" />Add a field
         </ion-button>
+        @if (!draft.id() && its.items.length) {
+          <ion-button expand="block" (click)="page.add()">Save form</ion-button>
+        }
       }
       @if (isEntity() && ['staff', 'staff_display'].includes(its.object_type)) {
         <ion-footer>
