@@ -115,6 +115,12 @@ test('presses at the same moment all count, and the leaderboard with them', asyn
   const expected = { id: anna.uid, uid: anna.uid, name: 'anna', image: '/anna.jpg', number: 5, time: business.clock.now() };
   assert.deepEqual(business.documents.read(entry), expected);
 
+  const more = await Promise.all(Array.from({ length: 20 }, () => press('two')));
+  assert.equal(more.filter(({ status }) => status === 200).length, 7, 'a script is slowed down');
+  assert.deepEqual(balances(anna), [19, 0]);
+  business.clock.move({ seconds: 11 });
+  assert.equal((await press('two')).status, 200);
+
   await business.accounts.delete(anna.uid);
   await business.documents.settled();
   assert.equal(business.documents.read(entry), null);

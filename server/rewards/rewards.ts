@@ -1,5 +1,7 @@
 import type { Data, Write } from '#domain/documents';
 import { earnedBy, rulesFor } from '#domain/rewards';
+import { Limits } from '../accounts/limits.ts';
+import { tooMany } from '../accounts/routes.ts';
 import { type Business, CallError } from '../business.ts';
 import { type Deed, kinds } from './deeds.ts';
 import { type Award, awarding, programsOf } from './stamps.ts';
@@ -11,12 +13,16 @@ const idIn = (value: unknown): string => {
 
 const ids = (list: unknown): string[] => (Array.isArray(list) ? list.filter((id) => typeof id === 'string' && id) : []);
 
+/** For each member and page: more than thumbs do, far less than a script. */
+const presses = { most: 10, minutes: 1 / 6 };
+
 /**
  * Members write no balances. Their app tells what they have just stored or pressed, and they get what that earns: once each
  * time it was stored, and for each press.
  */
 export function addRewards(business: Business) {
-  const { accounts, documents, functions } = business;
+  const { accounts, clock, documents, functions } = business;
+  const pressed = new Limits(clock);
 
   const earn = async (uid: string, deeds: readonly Deed[], ranked: boolean, more: Write[] = []) => {
     const programs = programsOf(documents);
@@ -54,8 +60,11 @@ export function addRewards(business: Business) {
     {
       path: 'stripeExpressApp/rewards/pressed',
       who: 'member',
-      run: ({ caller, body }) =>
-        earn(caller!.uid, [{ assetType: 'content', assetId: String(body['page']), subAssetId: String(body['element']) }], true),
+      run({ caller, body }) {
+        const [page, element] = [String(body['page']), String(body['element'])];
+        if (!pressed.take(`${caller!.uid} ${page}`, presses)) throw tooMany();
+        return earn(caller!.uid, [{ assetType: 'content', assetId: page, subAssetId: element }], true);
+      },
     },
     {
       path: 'stripeExpressApp/rewards/add',
