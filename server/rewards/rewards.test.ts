@@ -67,6 +67,7 @@ test('members get what their records are worth, once each time they stored them'
     ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', bookableItemId: 'monday', rewardProgramActive: true }, [0, 0]],
     ['forms', own('forms'), { ...answered(3), submissionTime: time }, [3, 6]],
     ['forms', own('forms'), { ...answered(null), submissionTime: time }, [0, 2]],
+    ['forms', own('forms'), { ...answered('1e308'), submissionTime: time }, [0, 0]],
     ['customerNotes', own('customerNotes'), { collection: 'diary', complete: true, completedAt: time }, [4, 0]],
     ['customerNotes', own('customerNotes'), { collection: 'diary', complete: false }, [0, 0]],
     [

@@ -32,7 +32,7 @@ export function addRewards(business: Business) {
       ...deeds.flatMap(({ gives = [] }) =>
         gives.flatMap(({ programs, stamps }) => (stamps > 0 ? ids(programs).map((programId) => ({ programId, stamps })) : [])),
       ),
-    ].filter(({ stamps }) => Number.isFinite(stamps) && stamps >= 0);
+    ].filter(({ stamps }) => stamps >= 0 && stamps <= Number.MAX_SAFE_INTEGER);
     await documents.write([...more, ...awarding(business, uid, awards, ranked)]);
     return { messages: rules.flatMap(({ rule: { ui, uiMessage } }) => (ui && uiMessage ? [{ ui, uiMessage }] : [])) };
   };
