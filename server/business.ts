@@ -119,7 +119,8 @@ export interface Files {
 }
 
 export type Message =
-  | { kind: 'email'; to: string; subject: string; text: string; html?: string }
+  /** A `template` is one that staff made at the mail service. It is sent in place of the text, which it may show. */
+  | { kind: 'email'; to: string; subject: string; text: string; html?: string; template?: string }
   | { kind: 'sms'; to: string; text: string }
   | { kind: 'push'; to: string; title: string; text: string; data?: Record<string, string> }
   | { kind: 'webhook'; to: string; text: string };
@@ -130,6 +131,8 @@ export interface Outbox {
    * for a webhook it is the id of staff's record, and the text is what is posted there, as JSON without the password.
    */
   send(message: Message): Promise<void>;
+  /** Hands it over at once, without keeping it. False when no provider is set up; what that refuses is an error with its reason. */
+  deliver(message: Message): Promise<boolean>;
 }
 
 export interface Jobs {

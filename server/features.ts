@@ -1,6 +1,7 @@
 import type { Business } from './business.ts';
 import { addCheckout } from './checkout/checkout.ts';
 import { addForms } from './forms/forms.ts';
+import { addIntegrations } from './integrations/integrations.ts';
 import { addInteractors } from './interactors/interactors.ts';
 import { addLocations } from './locations/locations.ts';
 import { addNotes } from './notes/notes.ts';
@@ -18,6 +19,7 @@ export const features: ((business: Business) => void | Promise<void>)[] = [
   addLocations,
   addNotes,
   addCardPayments,
+  addIntegrations,
   addInteractors,
   addRelators,
   addRewards,

@@ -1,6 +1,7 @@
 import { DestroyRef, Signal, WritableSignal, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
 import { type Data, DocumentError } from '#domain/documents';
 import { marked } from '#domain/marks';
+import { secretIsSet } from '#domain/secrets';
 import { copy } from '#domain/values';
 import { AnalyticsService } from '../core/analytics.service';
 import { live, onScreen } from '../core/live';
@@ -19,6 +20,10 @@ export interface DraftOptions<T extends Data> {
   changeType?: string;
   /** What it calls an edit, where older entries have another name for it. */
   editType?: string;
+  /** And its operation. */
+  editOperation?: string;
+  /** A key that people store and never read. The draft forgets what was typed once that is stored, and the history never has it. */
+  secret?: keyof T & string;
   /** Lists with a fixed place for each weekday or the like. The elements of others are known by their `id` or by what they hold. */
   byPlace?: readonly (keyof T & string)[];
   /** The elements of its lists have no `id`. A mark tells them apart, which new ones get by `newMark()`. */
@@ -122,7 +127,18 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
 
   const track = (operation: string, old: T | null, changed: T | null) => {
     const type = operation === 'edit' ? (options.editType ?? options.changeType) : options.changeType;
-    if (type) void analytics.trackChange(type, path()!, operation, old, changed);
+    const name = operation === 'edit' ? (options.editOperation ?? operation) : operation;
+    if (type) void analytics.trackChange(type, path()!, name, withoutSecret(old), withoutSecret(changed));
+  };
+  const withoutSecret = <R extends Data>(record: R | null): R | null => {
+    if (!record || !options.secret) return record;
+    const { [options.secret]: _secret, ...rest } = record;
+    return rest as R;
+  };
+  /** The record as it will come back. */
+  const asShown = (written: T): T => {
+    const { secret } = options;
+    return secret && written[secret] ? { ...written, [secret]: secretIsSet } : written;
   };
 
   return {
@@ -156,14 +172,18 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
       const its = database.doc(path()!);
       const isGone = followed() === null;
       if (!isGone && !changes) return;
-      sent.set(after);
+      sent.set(asShown(after));
       try {
-        await (isGone ? its.merge(after) : its.edit(changes!.read, changes!.now, options.byPlace));
+        // Others may have stored a key since
+        const whole = options.secret && !after[options.secret] ? withoutSecret(after)! : after;
+        await (isGone ? its.merge(whole) : its.edit(changes!.read, changes!.now, options.byPlace));
       } catch (error) {
         // Without a connection nobody knows whether it is there: the record itself will tell
         if (!(error instanceof DocumentError && error.code === 'offline')) sent.set(null);
         throw error;
       }
+      const { secret } = options;
+      if (secret) record.update((edited) => (edited[secret] === after[secret] ? { ...edited, [secret]: asShown(after)[secret] } : edited));
       track('edit', before, after);
     },
 

@@ -64,7 +64,7 @@ export class EditorActionsComponent {
   readonly draft = input.required<AnyDraft>();
   /** Its rules say whether the record has all that it needs. */
   readonly form = input.required<AnyForm>();
-  /** "Saved location" and the like. */
+  /** "Saved location" and the like. Without a text for it, `afterSave` says so. */
   readonly texts = input.required<{ added: string; saved: string }>();
   /** Where people go when the record is gone. */
   readonly listRoute = input.required<string>();
@@ -112,7 +112,7 @@ export class EditorActionsComponent {
     if (this.isIncomplete() || !((await this.beforeSave()?.()) ?? true)) return;
     if (!(await this.finish(() => this.draft().save()))) return;
     this.afterSave()?.();
-    await this.feedback.presentToast(this.texts().saved, 1000);
+    if (this.texts().saved) await this.feedback.presentToast(this.texts().saved, 1000);
   }
 
   protected async delete() {

@@ -21,6 +21,7 @@ import { IconFieldComponent } from './icon-field.component';
 import { LinkFieldComponent } from './links/link-field.component';
 import { LinksFieldComponent } from './links/links-field.component';
 import { ProblemMarkComponent } from './problem-mark.component';
+import { SecretFieldComponent } from './secret-field.component';
 import { SoundFieldComponent } from './sound-field.component';
 import { StyleFieldComponent } from './styles/style-field.component';
 
@@ -49,6 +50,7 @@ export const topOf = (rows: () => readonly RowDirective[]) => computed(() => row
     LinksFieldComponent,
     MediaFieldComponent,
     ProblemMarkComponent,
+    SecretFieldComponent,
     SoundFieldComponent,
     StyleFieldComponent,
     IonInput,
@@ -150,6 +152,9 @@ export const topOf = (rows: () => readonly RowDirective[]) => computed(() => row
                 }
                 @case ('sound') {
                   <app-sound-field [label]="row.label" [formField]="field" (valueChange)="react(row)" />
+                }
+                @case ('secret') {
+                  <app-secret-field [label]="row.label" [placeholder]="row.placeholder" [formField]="field" (valueChange)="react(row)" />
                 }
                 @case ('images') {
                   <app-images-field [label]="row.label" [problem]="problem" [formField]="field" (valueChange)="react(row)" />

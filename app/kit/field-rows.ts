@@ -56,6 +56,8 @@ export type FieldRow<T extends Data = Data> =
   | (Field<T> &
       (
         | { control: 'text' | 'email' | 'tel' | 'number' | 'textarea'; placeholder?: string }
+        /** A key that is never read back. The draft has to know it as its `secret`. */
+        | { control: 'secret'; placeholder?: string }
         | { control: 'toggle' }
         /** One of a few, or with `several` any of them. With `search` for long lists. */
         | { control: 'choice'; choices: Choices; heading?: string; several?: boolean; search?: boolean; placeholder?: string }

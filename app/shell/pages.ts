@@ -77,6 +77,10 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   SegmentViewerPageModule: () => import('../segments/staff/segment-viewer.page').then((m) => m.SegmentViewerPage),
   StaffNavigationManagerModule: () => import('../theme/menus/staff-navigation-manager.page').then((m) => m.StaffNavigationManager),
   ThemeVariablesManagerModule: () => import('../theme/variables/theme-variables-manager.page').then((m) => m.ThemeVariablesManager),
+  SetupAnalyticsPageModule: () => import('../integrations/setup-analytics.page').then((m) => m.SetupAnalyticsPage),
+  SetupOpenaiPageModule: () => import('../integrations/setup-openai.page').then((m) => m.SetupOpenaiPage),
+  SetupSendgridModule: () => import('../integrations/setup-email.page').then((m) => m.SetupSendgrid),
+  SetupTwilioPageModule: () => import('../integrations/setup-twilio.page').then((m) => m.SetupTwilioPage),
   SubcontrolsModule: () => import('./dashboard/subcontrols.page').then((m) => m.Subcontrols),
   ThanksPageModule: () => import('../orders/thanks.page').then((m) => m.ThanksPage),
 };

@@ -110,6 +110,10 @@ test('a secret key stays inside, also when its settings are saved again', async 
   assert.equal(stored(), 'SG.1');
   await asSam.doc(path).merge({ apiKey: 'SG.2' });
   assert.equal(stored(), 'SG.2');
+  await asSam.doc(path).edit({ apiKey: secretIsSet }, { apiKey: 'SG.3\n' });
+  assert.equal(stored(), 'SG.3\n', 'a new key is not joined with the old one');
+  await asSam.doc(path).edit({ apiKey: secretIsSet }, { apiKey: null });
+  assert.equal(stored(), null);
 
   await asSam.doc('config/openai/apikey/apikey').set({ apiKey: 'sk-1' });
   await assert.rejects(asSam.doc('config/openai/apikey/apikey').set({ apiKey: '' }), denied);

@@ -93,8 +93,12 @@ export class Gate {
     if (!field || write.type === 'delete') return write;
     if (write.type === 'update') return { ...write, changes: write.changes.filter(([, value]) => value !== secretIsSet) };
     const { [field]: sent, ...data } = write.type === 'edit' ? write.now : write.data;
+    if (write.type === 'edit') {
+      // Nobody has read the key, so a new one isn't joined with it
+      const read = typeof sent === 'string' ? { ...write.read, [field]: undefined } : write.read;
+      return { ...write, read, now: sent === secretIsSet ? data : write.now };
+    }
     if (sent !== secretIsSet) return write;
-    if (write.type === 'edit') return { ...write, now: data, read: { ...write.read, [field]: undefined } };
     const key: unknown = this.documents.read(write.path)?.[field];
     return { ...write, data: key === undefined ? data : { ...data, [field]: key } };
   }

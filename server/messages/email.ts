@@ -1,32 +1,56 @@
 import { createTransport, type Transporter } from 'nodemailer';
 import type { Business, Message } from '../business.ts';
 import { joined } from './joined.ts';
+import { usableKey } from './key.ts';
 
 type Parts = Pick<Business, 'settings' | 'http' | 'documents'>;
+type Email = Extract<Message, { kind: 'email' }>;
 
 /** Gives false when nobody has set up a way out. */
 export function createEmail({ settings, http, documents }: Parts) {
-  let open: { login: string; transport: Transporter } | null = null;
-  http.addHook('onClose', async () => open?.transport.close());
+  let transport: Transporter | null = null;
+  http.addHook('onClose', async () => transport?.close());
 
-  /** One connection serves many mails, until staff change the key. */
+  /** One connection serves many mails. */
   function connect(login: string): Transporter {
-    if (open?.login !== login) {
-      open?.transport.close();
-      const address = new URL(login);
-      address.searchParams.set('pool', 'true');
-      open = { login, transport: createTransport(address.href) };
-    }
-    return open.transport;
+    const address = new URL(login);
+    address.searchParams.set('pool', 'true');
+    return createTransport(address.href);
   }
 
-  return async function sendEmail({ to, subject, text, html }: Extract<Message, { kind: 'email' }>): Promise<boolean> {
+  return async function sendEmail(email: Email): Promise<boolean> {
     const sender = documents.read('config/email/sender/sender') ?? {};
-    const login = sender['apiKey'] ? `smtps://apikey:${encodeURIComponent(sender['apiKey'])}@smtp.sendgrid.net:465` : settings.smtpUrl;
-    if (!login) return false;
-    const staffs = sender['senderEmail'] && { name: sender['senderName'] ?? '', address: sender['senderEmail'] };
-    const from = (sender['apiKey'] ? null : settings.mailFrom) || staffs || { name: settings.appName, address: settings.ownerEmail };
-    await connect(login).sendMail({ from, to, subject: joined(sender['subjectPrefix'], subject), text, html });
+    const key = usableKey(sender['apiKey']);
+    const staffs = sender['senderEmail'] && { name: sender['senderName'] ?? '', address: sender['senderEmail'].trim() };
+    const owner = { name: settings.appName, address: settings.ownerEmail };
+    const subject = joined(sender['subjectPrefix'], email.subject);
+    if (key) {
+      await sendByService(key, staffs || owner, { ...email, subject });
+      return true;
+    }
+    if (!settings.smtpUrl || email.template) return false;
+    transport ??= connect(settings.smtpUrl);
+    const { to, text, html } = email;
+    await transport.sendMail({ from: settings.mailFrom || staffs || owner, to, subject, text, html });
     return true;
   };
+}
+
+async function sendByService(key: string, from: { name: string; address: string }, { to, subject, text, html, template }: Email) {
+  const content = [{ type: 'text/plain', value: text }, ...(html ? [{ type: 'text/html', value: html }] : [])];
+  const answer = await fetch('https://api.sendgrid.com/v3/mail/send', {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', authorization: `Bearer ${key}` },
+    body: JSON.stringify({
+      // A template has a subject of its own, which shows this one where it says {{subject}}
+      personalizations: [{ to: [{ email: to }], ...(template && { dynamic_template_data: { subject, text } }) }],
+      from: { email: from.address, name: from.name || undefined },
+      subject,
+      ...(template ? { template_id: template } : { content }),
+    }),
+    signal: AbortSignal.timeout(30_000),
+  });
+  if (answer.ok) return;
+  const { errors } = (await answer.json().catch(() => ({}))) as { errors?: { message: string }[] };
+  throw new Error(errors?.map(({ message }) => message).join(' ') || `The mail service answered ${answer.status}.`);
 }

@@ -81,6 +81,7 @@ export function createOutbox(business: Parts): Outbox {
   showOutbox(business, () => all.all().map(read));
 
   return {
+    deliver: hand,
     async send(message) {
       const now = clock.now();
       await documents.write([], () => {

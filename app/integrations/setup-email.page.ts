@@ -1,0 +1,86 @@
+import { Component, computed, inject } from '@angular/core';
+import { FormField, form } from '@angular/forms/signals';
+import { type EmailSenderSettings, emailPath } from '#domain/integrations';
+import { splitPath } from '#domain/paths';
+import { AuthService } from '../core/auth.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { draft } from '../kit/draft';
+import { EditorPageComponent } from '../kit/editor-page.component';
+import { type EditorTab, rulesOf } from '../kit/field-rows';
+import { RowDirective } from '../kit/field-rows.component';
+import { EmailTemplatesComponent } from './email-templates.component';
+import { help, listRoute } from './help';
+import { TestRowComponent } from './test-row.component';
+
+const { collection, id } = splitPath(emailPath);
+
+/** Whom the business's e-mails come from, and the service that sends them. */
+@Component({
+  selector: 'app-setup-email',
+  imports: [EditorPageComponent, EmailTemplatesComponent, FormField, RowDirective, TestRowComponent],
+  template: `
+    <app-editor-page
+      heading="Sendgrid"
+      [listRoute]="listRoute"
+      [draft]="draft"
+      [form]="form"
+      [help]="help"
+      [texts]="{ added: '', saved: '' }"
+      [tabs]="tabs"
+      [history]="false"
+      [deletable]="false"
+      [afterSave]="thank"
+    >
+      <ng-template appRow="templates"><app-email-templates [formField]="form.templates" /></ng-template>
+      <app-test-row type="email" [text]="testText()" />
+    </app-editor-page>
+  `,
+})
+export class SetupSendgrid {
+  private readonly auth = inject(AuthService);
+  private readonly feedback = inject(UiFeedbackService);
+  protected readonly help = help;
+  protected readonly listRoute = listRoute;
+
+  protected readonly tabs: readonly EditorTab<EmailSenderSettings>[] = [
+    {
+      value: 'settings',
+      label: 'Settings',
+      rows: [
+        { label: 'Sender Email', key: 'senderEmail', control: 'email', required: true, placeholder: 'hello@example.com' },
+        { label: 'Sender Name', key: 'senderName', control: 'text', placeholder: "eg. 'Support' or 'John Doe'" },
+        { label: 'ApiKey', key: 'apiKey', control: 'secret', placeholder: 'SG.XXXXXXXXXXXXXXXX.XXXXXXXXXXXXXXX' },
+        { label: 'Subject Prefix', key: 'subjectPrefix', control: 'text', placeholder: "eg 'Notification from yourappname: '" },
+        {
+          label: 'Template',
+          key: 'templates',
+          control: 'own',
+          when: ({ templates }) => this.auth.developer() || !!templates?.length,
+        },
+      ],
+    },
+  ];
+  protected readonly draft = draft<EmailSenderSettings>({
+    collection,
+    id: () => id,
+    fresh: () => ({ senderEmail: null, senderName: null, subjectPrefix: null, templates: [], apiKey: null }),
+    changeType: 'integration-sendgrid',
+    editOperation: 'set',
+    secret: 'apiKey',
+    settings: true,
+  });
+  protected readonly form = form(this.draft.record, rulesOf(this.tabs));
+
+  protected readonly testText = computed(
+    () =>
+      `Press to send a test email to; "${this.auth.userObject()?.email || 'not provided'}". You will then see a 'response' message with a ` +
+      'success or failure tag along with a reason you can use for troubleshooting if an error occurs.',
+  );
+
+  protected readonly thank = () =>
+    this.feedback.presentAlert(
+      'Sender Added',
+      null,
+      'Thanks for adding an email sender to your app. Please contact support should you have any issues.',
+    );
+}

@@ -1,0 +1,100 @@
+import assert from 'node:assert/strict';
+import { mock } from 'node:test';
+import { analyticsPath, emailPath, openAiPath, twilioPath } from '#domain/integrations';
+import { journey } from './browser.ts';
+import type { OpenBusiness } from './person.ts';
+
+const { fetch } = globalThis;
+const sent: string[] = [];
+// The mail and the SMS service, which take one key each
+mock.method(globalThis, 'fetch', async (url: string, request?: RequestInit) => {
+  if (!/sendgrid|twilio/.test(url)) return fetch(url, request);
+  const login = new Headers(request?.headers).get('authorization')!;
+  if (!['Bearer SG.good', `Basic ${btoa('AC1:token')}`].includes(login)) {
+    return Response.json({ errors: [{ message: 'The key is not valid.' }] }, { status: 401 });
+  }
+  sent.push(String(request?.body));
+  return new Response('{}', { status: 202 });
+});
+
+const history = ({ business }: OpenBusiness) =>
+  business.documents.query({ collection: 'trackedChanges', where: [], order: [{ field: 'date', direction: 'asc' }] });
+
+journey('staff connect mail and text messages, and try both out', async ({ business, person }) => {
+  const staff = await person('staff', { at: '#/setupEmail' });
+  const [{ id: uid, email }] = business.documents.query({
+    collection: 'users',
+    where: [{ field: 'email', op: '==', value: 'member1@example.com' }],
+    order: [],
+  }) as [{ id: string; email: string }];
+  await business.documents.write([{ type: 'merge', path: `users/${uid}`, data: { phone: '0412 345 678' } }]);
+
+  await staff.fill('Sender Email', 'hello@studio.example');
+  await staff.fill('Subject Prefix', 'Studio:');
+  await staff.fill('ApiKey', 'SG.bad');
+  await staff.tap('Save');
+  await staff.see('Thanks for adding an email sender to your app.');
+  await staff.tap('OK');
+  await staff.fill('ApiKey', ' SG.good ');
+  await staff.tap('Send a test');
+  await staff.see('Test Error');
+  await staff.see(/The key is not valid\./);
+  await staff.expectProblem(/502/);
+  await staff.tap('OK');
+  await staff.tap('Save');
+  await staff.see('Sender Added');
+  await staff.tap('OK');
+  assert.equal(await (await staff.field('ApiKey')).inputValue(), '');
+  assert.equal(business.documents.read(emailPath)?.['apiKey'], 'SG.good');
+  await staff.tap('Send a test');
+  await staff.see('Test Successful');
+  await staff.tap('OK');
+  const mail = JSON.parse(sent.pop()!);
+  assert.deepEqual([mail.personalizations[0].to[0].email, mail.subject], [email, 'Studio: Test']);
+
+  await staff.open('#/setupTwilio');
+  await staff.see(/"\+61412345678"/);
+  await staff.fill('Account Sid', 'AC1');
+  await staff.fill('Account Auth Token', 'token');
+  await staff.fill('Sender No.', '+12345678901');
+  await staff.fill('Message Prefix', 'Studio:');
+  await staff.tap('Save');
+  await staff.see('Saved twilio configuration');
+  await staff.tap('OK');
+  await staff.tap('Send a test');
+  await staff.see('Test Successful');
+  const text = new URLSearchParams(sent.pop());
+  assert.deepEqual([text.get('To'), text.get('Body')?.startsWith('Studio: This is a test')], ['+61412345678', true]);
+
+  const changes = history(business);
+  assert.deepEqual(
+    changes.map(({ type, operation, path, old }) => [type, operation, path, old === null]),
+    [
+      ['integration-sendgrid', 'set', emailPath, true],
+      ['integration-sendgrid', 'set', emailPath, false],
+      ['integration-twilio', 'set', twilioPath, true],
+    ],
+  );
+  assert.doesNotMatch(JSON.stringify(changes), /SG\.|"token"|apiKey|authToken|•/);
+});
+
+journey('staff connect statistics, and store the AI key once', async ({ business, person }) => {
+  const staff = await person('staff', { width: 1280, at: '#/setupOpenai' });
+  await staff.fill('ApiKey', ' sk-1 ');
+  await staff.tap('Save');
+  await staff.see('Saved apikey');
+  await staff.seeNoMore('Saved apikey');
+  await staff.fill('ApiKey', 'sk-2');
+  await staff.tap('Save');
+  await staff.see('Apikey already exists. You cannot update it.');
+  assert.equal(business.documents.read(openAiPath)?.['apiKey'], 'sk-1');
+
+  await staff.open('#/setupAnalytics');
+  await staff.see(/please ensure you correctly enter your tracking id/);
+  await staff.page.route(/google/, (route) => route.fulfill({ contentType: 'text/javascript', body: '' }));
+  await staff.fill('Tracking Id', 'UA-12345678-1');
+  await staff.tap('Save');
+  await staff.see('Tracking Added');
+  await staff.isAt('#/controls');
+  assert.equal(business.documents.read(analyticsPath)?.['trackingId'], 'UA-12345678-1');
+});
