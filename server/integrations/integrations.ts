@@ -1,20 +1,18 @@
-import type { Data } from '#domain/documents';
-import { internationalPhone, type LocationRecord, locationsPath } from '#domain/locations';
 import { type Business, CallError, type Message } from '../business.ts';
+import { phoneOf } from '../messages/phone-of.ts';
 
 /** Staff try out the mail and SMS services that they have connected. */
-export function addIntegrations({ documents, functions, outbox, settings }: Business) {
-  const phoneOf = ({ phone, activeLocation }: Data) =>
-    internationalPhone(phone, activeLocation ? (documents.read(`${locationsPath}/${activeLocation}`) as LocationRecord | null) : null);
+export function addIntegrations(business: Business) {
+  const { documents, functions, outbox, settings } = business;
 
-  function testMessage(type: unknown, templateId: unknown, person: Data): Message {
+  function testMessage(uid: string, type: unknown, templateId: unknown): Message {
     const text = `This is a test message from ${settings.appName}.`;
     if (type === 'email') {
       const template = typeof templateId === 'string' && templateId ? templateId.trim() : undefined;
-      return { kind: 'email', to: person['email'], subject: 'Test', text, template };
+      return { kind: 'email', to: documents.read(`users/${uid}`)!['email'], subject: 'Test', text, template };
     }
     if (type !== 'text') throw new CallError(400, 'Only an e-mail or a text message can be tested.');
-    const to = phoneOf(person);
+    const to = phoneOf(business, uid);
     if (!to) throw new CallError(400, 'There is no phone number on your profile.');
     return { kind: 'sms', to, text };
   }
@@ -23,7 +21,7 @@ export function addIntegrations({ documents, functions, outbox, settings }: Busi
     path: 'stripeExpressApp/test/notifications',
     who: 'staff',
     async run({ caller, body: { type, templateId } }) {
-      const message = testMessage(type, templateId, documents.read(`users/${caller!.uid}`) ?? {});
+      const message = testMessage(caller!.uid, type, templateId);
       const sent = await outbox.deliver(message).catch((error: Error) => {
         throw new CallError(502, error.message);
       });

@@ -6,6 +6,7 @@ import { newStaffTask } from '#domain/staff-tasks';
 import type { UserRecord } from '#domain/user-records';
 import { webhooksPath } from '#domain/webhooks';
 import type { Business, Message } from '../business.ts';
+import { phoneOf } from '../messages/phone-of.ts';
 
 const hour = 60 * 60 * 1000;
 
@@ -42,7 +43,7 @@ export function createChannels({ documents, accounts, settings }: Pick<Business,
     },
 
     sms({ uid, title, message, ownWords }, now) {
-      const to = personOf(uid).phone;
+      const to = phoneOf({ documents }, uid);
       const writes = to && (ownWords ? ownText(uid, now) : []);
       return writes ? { writes, messages: [{ kind: 'sms', to, text: [title, message].filter(Boolean).join('\n') }] } : null;
     },

@@ -156,7 +156,7 @@ test('each channel does its work once, for staff and automations', async (contex
     return documents.read(path)!;
   };
   await documents.write([
-    { type: 'merge', path: `users/${anna.uid}`, data: { firstName: 'anna', lastName: 'bell', phone: '49170' } },
+    { type: 'merge', path: `users/${anna.uid}`, data: { firstName: 'anna', lastName: 'bell', phone: '+49170' } },
     put(`${webhooksPath}/hook`, { url: `http://127.0.0.1:${(hook.address() as AddressInfo).port}`, password: 'secret', asset: 'reminder' }),
     put(`${segmentsPath}/regulars`, { name: 'Regulars' }),
     put(`${segmentsPath}/manager`, { name: 'Managers' }),
@@ -175,7 +175,7 @@ test('each channel does its work once, for staff and automations', async (contex
   isAway = false;
   clock.move({ minutes: 1 });
   await pause(100);
-  const called = { name: 'anna bell', firstName: 'anna', lastName: 'bell', email: anna.email, phone: '49170', password: 'secret' };
+  const called = { name: 'anna bell', firstName: 'anna', lastName: 'bell', email: anna.email, phone: '+49170', password: 'secret' };
   assert.deepEqual(calls, [JSON.stringify(called)]);
 
   const groups = () => documents.query({ collection: `users/${anna.uid}/groups`, where: [], order: [] }).map(({ id }) => id);
@@ -199,7 +199,7 @@ test("a member's own words are mailed to a confirmed address only, and texted a 
   await using business = await testBusiness();
   const { clock, documents, db } = business;
   const anna = await business.member();
-  await documents.write([{ type: 'merge', path: `users/${anna.uid}`, data: { phone: '49170' } }]);
+  await documents.write([{ type: 'merge', path: `users/${anna.uid}`, data: { phone: '+49170' } }]);
   const own = business.connect(anna).business.collection(remindersPath(anna.uid));
   const remind = async (on: Partial<ReminderRecord>) => {
     await own.add(newReminder({ uid: anna.uid, title: 'Buy now', push: false, ...single(clock.now().toISOString()), ...on }));
@@ -225,5 +225,5 @@ test("a member's own words are mailed to a confirmed address only, and texted a 
   for (let text = 0; text < 2; text++) await remind({ sms: true });
   clock.move({ hours: 1 });
   await settle();
-  assert.deepEqual(sent(business).slice(-1), [{ kind: 'sms', to: '49170', text: 'Class' }]);
+  assert.deepEqual(sent(business).slice(-1), [{ kind: 'sms', to: '+49170', text: 'Class' }]);
 });
