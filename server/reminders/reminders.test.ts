@@ -21,8 +21,14 @@ const single = (time: string): Partial<ReminderRecord> => scheduleOf({ type: 'si
 const daily = (recurranceTime: string, now: Date) =>
   scheduleOf({ type: 'recurring', time: null, recurranceMode: 'daily', weekday: null, monthday: null, recurranceTime }, zone, now)!;
 
-/** Jobs begin once everything that is under way has come to an end. */
-const settle = () => pause(30);
+/** Waits until everything that is due has been done. */
+async function settle({ db, documents, clock }: Pick<Business, 'db' | 'documents' | 'clock'>) {
+  const due = db.prepare('SELECT 1 FROM jobs WHERE at <= ?');
+  do {
+    await documents.settled();
+    await pause(30);
+  } while (due.get(clock.now().getTime()));
+}
 
 /** What has gone into the outbox, oldest first. */
 const sent = ({ db }: Pick<Business, 'db'>) =>
@@ -54,13 +60,13 @@ test('a reminder comes once, at its time, also when the backend has just been re
   {
     await using business = await testBusiness({ dataDir }, clock);
     clock.move({ minutes: 1 });
-    await settle();
+    await settle(business);
     assert.deepEqual(titles(business.business), ['Call: ']);
     clock.move({ minutes: 5 });
-    await settle();
+    await settle(business);
     assert.deepEqual(titles(business.business).slice(1), ['Stretch: Five minutes']);
     clock.move({ hours: 12 });
-    await settle();
+    await settle(business);
     assert.equal(sent(business).length, 2);
     await business.documents.write([
       { type: 'set', path: `${remindersPath(anna.uid)}/late`, data: newReminder({ title: 'Late', ...single('2030-03-31T10:00:00Z') }) },
@@ -68,7 +74,7 @@ test('a reminder comes once, at its time, also when the backend has just been re
   }
   clock.move({ days: 7 });
   await using business = await testBusiness({ dataDir }, clock);
-  await settle();
+  await settle(business);
   assert.deepEqual(titles(business.business).slice(2), ['Stretch: Five minutes', 'Late: '], 'of the daily one only the last');
   const read = (id: string) => business.documents.read(`${remindersPath(anna.uid)}/${id}`) as unknown as ReminderRecord;
   assert.deepEqual(
@@ -77,7 +83,7 @@ test('a reminder comes once, at its time, also when the backend has just been re
   );
   assert.equal(read('daily').hhmmutc, '7:0', 'nine is seven in UTC by now');
   clock.move({ hours: 11 });
-  await settle();
+  await settle(business);
   assert.equal(sent(business).length, 5);
 });
 
@@ -91,7 +97,7 @@ test('a recurring note leaves its notes in the notebook, and stops at its limit'
   await business.connect(anna).business.doc(path).set(made);
   for (let day = 0; day < 4; day++) {
     clock.move({ days: 1 });
-    await settle();
+    await settle(business);
   }
   const notes = documents.query({ collection: notesPath(anna.uid), where: [], order: [{ field: 'index', direction: 'asc' }] });
   assert.deepEqual(
@@ -152,7 +158,7 @@ test('each channel does its work once, for staff and automations', async (contex
   const remind = async (own: Partial<ReminderRecord>) => {
     const path = `${remindersPath(anna.uid)}/${own.title}`;
     await documents.write([put(path, newReminder({ push: false, ...single(clock.now().toISOString()), ...own }))]);
-    await settle();
+    await settle(business);
     return documents.read(path)!;
   };
   await documents.write([
@@ -203,7 +209,7 @@ test("a member's own words are mailed to a confirmed address only, and texted a 
   const own = business.connect(anna).business.collection(remindersPath(anna.uid));
   const remind = async (on: Partial<ReminderRecord>) => {
     await own.add(newReminder({ uid: anna.uid, title: 'Buy now', push: false, ...single(clock.now().toISOString()), ...on }));
-    await settle();
+    await settle(business);
     return sent(business).map(({ kind }) => kind);
   };
   assert.deepEqual(await remind({ email: true }), []);
@@ -224,6 +230,6 @@ test("a member's own words are mailed to a confirmed address only, and texted a 
   await own.doc('hers').update({ title: 'Buy now' });
   for (let text = 0; text < 2; text++) await remind({ sms: true });
   clock.move({ hours: 1 });
-  await settle();
+  await settle(business);
   assert.deepEqual(sent(business).slice(-1), [{ kind: 'sms', to: '+49170', text: 'Class' }]);
 });
