@@ -96,6 +96,9 @@ export class FormDetail {
   private readonly read = signal<{ ended: boolean; error: Error | null }>({ ended: false, error: null });
   protected readonly loading = { loading: () => !this.read().ended || !this.auth.viewerKnown(), error: () => this.read().error };
 
+  /** Records are somebody's: a guest would fill the form in for nothing. */
+  protected readonly needsAccount = computed(() => !!this.form()?.object && !this.loading.loading() && !this.uid());
+
   protected readonly name = computed(() => {
     const form = this.form();
     return form && { name: form.name ?? '', description: form.description, icon: form.icon, image: form.coverImage };
@@ -126,7 +129,7 @@ export class FormDetail {
   protected readonly place = computed(() => this.form()?.ctaButtonLocation || 'inline');
   /** Where the button stands at the end of the slides, people still need one to get there. */
   protected readonly showFooter = computed(() => {
-    const form = this.form();
+    const form = this.needsAccount() ? null : this.form();
     if (!form || this.place() !== 'footer') return !!form?.displaySlides && this.place() === 'inline' && !this.isSlideLast();
     return form.type !== 'static';
   });
@@ -226,10 +229,16 @@ export class FormDetail {
       : { answer: '...', icon: 'apps', color: 'medium' };
   };
 
+  protected toSignIn(): Promise<boolean> {
+    this.auth.signupRoute.set(this.router.url);
+    return this.router.navigateByUrl('/sign');
+  }
+
   /** The same for the button in the form, below it, in its corner and in the header. */
   protected async handleFormCtaPress(): Promise<void> {
     const form = this.form();
     if (!form || this.loading.loading()) return;
+    if (this.needsAccount()) return void (await this.toSignIn());
     if (this.disabled()) return this.explain();
     if (form.displaySlides && !this.isSlideLast()) return this.slide.update((at) => at + 1);
     await (form.object ? this.saveObject(form) : this.submitForm(form));
@@ -279,7 +288,7 @@ export class FormDetail {
   private async saveObject(form: FormRecord): Promise<void> {
     const uid = this.uid();
     const path = this.objectPath(form, uid);
-    if (!path) return this.feedback.presentAlert('Not Saved', null, 'Sign in first, so that there is somebody to keep this for.');
+    if (!path) return this.feedback.presentAlert('Not Saved', null, 'This can only be added from the page that it belongs to.');
     const record = recordOf(form, this.oldObject);
     const write = () => {
       if (!this.formObjectId) return this.database.doc(`${path}/${this.ownId}`).set(record);
