@@ -1,7 +1,7 @@
 import { type DiscountCode, discountOn } from './discounts.ts';
 import type { Data } from './documents.ts';
 import { exact, percentOf, round, sum, taxIn } from './money.ts';
-import { type AdaptiveShippingRow, type ShippingMethodRecord, shippingPrice } from './shipping.ts';
+import { type AdaptiveShippingRow, type ShippingAddressRecord, type ShippingMethodRecord, shippingPrice } from './shipping.ts';
 
 /** A product as it was when it went into the cart, with the options that were chosen. */
 export interface SoldProduct extends Data {
@@ -35,6 +35,38 @@ export interface CartLineRecord extends Data {
   /** Set when it is ordered. */
   tax: number;
   done: boolean;
+}
+
+/** `orders/{id}` and the buyer's own copy. */
+export interface OrderRecord extends Data {
+  id: string;
+  uid: string | null;
+  cart: CartLineRecord[];
+  /** The name of a step. */
+  status: string | null;
+  /** What it costs, fees for paying by card included. */
+  price: number;
+  time: Date;
+  location: string;
+  notes: string | null;
+  shippingRequired: boolean;
+  shippingPrice: number;
+  shippingMethod: ShippingMethodRecord | null;
+  shippingAddress: ShippingAddressRecord | null;
+  shipped: boolean;
+  paid: boolean;
+  paidAt: Date | null;
+  /** "stripe" for a card, else one of the ways to pay in store. */
+  paymentType: string | null;
+  paymentIntentId: string | null;
+  chargeId: string | null;
+  refundedAmount: number;
+  taxIncluded: number;
+  /** For the whole order. */
+  discountCode: DiscountCode | null;
+  inappFeesApplied: number | null;
+  tipIncluded: number | null;
+  archived: boolean;
 }
 
 type Priced = Pick<CartLineRecord, 'product' | 'quantity' | 'discountActive' | 'rewardActive'>;

@@ -51,11 +51,21 @@ export interface StripeCharge {
   refunded: boolean;
   failure_code?: string | null;
   invoice: string | null;
-  metadata: { type?: 'booking' | 'product' };
+  metadata: { type?: SoldThing };
 }
+
+/** What a charge paid for. */
+export type SoldThing = 'booking' | 'product';
 
 export interface StripeInvoice {
   date: number;
   amount_paid: number;
   lines: { data: { description: string; period: { start: number; end: number } }[] };
+}
+
+export interface StripeSubscription {
+  id: string;
+  /** "active" while its invoices are paid. */
+  status: string;
+  customer: string;
 }

@@ -7,8 +7,9 @@ import { addLocations } from './locations/locations.ts';
 import { addNotes } from './notes/notes.ts';
 import { addCardPayments } from './payments/payments.ts';
 import { addRelators } from './relators/relators.ts';
-import { addRewards } from './rewards/rewards.ts';
 import { addReminders } from './reminders/reminders.ts';
+import { addRewards } from './rewards/rewards.ts';
+import { addSales } from './sales/sales.ts';
 import { addSegments } from './segments/segments.ts';
 import { addStatuses } from './statuses/statuses.ts';
 
@@ -24,6 +25,7 @@ export const features: ((business: Business) => void | Promise<void>)[] = [
   addRelators,
   addRewards,
   addReminders,
+  addSales,
   addSegments,
   addStatuses,
 ];

@@ -30,6 +30,10 @@ test('what each operation sends', async () => {
     [(c) => c.subscribe('anna', 'pm', 'plan'), 'post stripe/subscribe {"uid":"anna","paymentMethodId":"pm","planId":"plan"}'],
     [(c) => c.getCustomer(), 'get stripeExpressApp/customer/'],
     [(c) => c.createCustomer(), 'post stripeExpressApp/createCustomer {}'],
+    [
+      (c) => c.checkSale('orders', [{ price: 5 }], 500),
+      'post stripeExpressApp/sales/check {"kind":"orders","amount":500,"records":"[{\\"price\\":5}]"}',
+    ],
     [(c) => c.listCharges(), 'post stripeExpressApp/charges/getAll {}'],
     [(c) => c.listCharges('ch_10'), 'post stripeExpressApp/charges/getAll {"startingAfter":"ch_10"}'],
     [

@@ -5,6 +5,7 @@ import type { Data } from '#domain/documents';
 import type { IntentCreateResponse, StripeCharge, StripeCustomer, StripeInvoice, StripeList, StripePaymentMethod } from '#domain/payments';
 import type { RewardMessage } from '#domain/rewards';
 import type { UserRecord } from '#domain/user-records';
+import { encode } from '#domain/values';
 
 export interface CloudCalls {
   get<T>(path: string): Observable<T>;
@@ -27,6 +28,8 @@ export abstract class CloudOperations {
 
   // cards
   getIntentForElements = (uid: string, amount = 0) => this.card<IntentCreateResponse>('intents/create', { uid, amount });
+  /** Tells the backend that somebody has paid. Only then can a record name the payment. */
+  paymentMade = (paymentIntentId: string) => this.card<{ paid: boolean }>('intents/made', { paymentIntentId });
   getMethods = (uid: string) => this.card<StripeList<StripePaymentMethod>>('methods/list', { uid });
   subscribe = (uid: string, paymentMethodId: string, planId: string) => this.card('subscribe', { uid, paymentMethodId, planId });
   refund = (paymentIntentId: string, amount: number) => this.card('refund', { paymentIntentId, amount });
@@ -47,6 +50,11 @@ export abstract class CloudOperations {
   listCustomerCharges = () => this.cloud.get<StripeList<StripeCharge>>('stripeExpressApp/charges/getUser');
   listCustomerChargesStaff = (uid: string) => this.post<StripeList<StripeCharge>>('charges/getUser/staff', { uid });
   getInvoice = (invoiceId: string) => this.post<StripeInvoice>('invoice', { invoiceId });
+
+  // sales
+  /** Before a card is charged: why these records couldn't be stored once so much is paid for them, or null. */
+  checkSale = (kind: 'orders' | 'bookings', records: readonly Data[], amount: number) =>
+    firstValueFrom(this.post<{ message: string | null }>('sales/check', { kind, amount, records: encode(records) }));
 
   // discount codes
   claimDiscountCode = (code: string, place: DiscountPlace) => this.post<DiscountAnswer>('discounts/claim', { code, ...place });

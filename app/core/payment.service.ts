@@ -66,7 +66,18 @@ export class PaymentService extends CloudOperations {
     if (!amount) return { status: await this.payments.presentCardSetup({ ...request, clientSecret: intent.setupIntent!.client_secret }) };
     const { id, client_secret } = intent.paymentIntent!;
     const status = await this.payments.presentPaymentSheet({ ...request, clientSecret: client_secret });
-    return status === 'completed' ? { status, paymentIntentId: id } : { status };
+    if (status !== 'completed') return { status };
+    await this.overlays.busy(() => this.tellPaid(id));
+    return { status, paymentIntentId: id };
+  }
+
+  /** If the backend can't be told, it finds out by itself, and gives the payment back. */
+  private async tellPaid(id: string) {
+    for (const pause of [0, 1000, 3000, 6000]) {
+      await new Promise((done) => setTimeout(done, pause));
+      const told = await this.paymentMade(id).catch((error: unknown) => console.error(error));
+      if (told?.paid) return;
+    }
   }
 
   /** The signed-in person's customer if it has a card; else rejects with null. */

@@ -1,27 +1,18 @@
 import type { Data } from '#domain/documents';
 import { type FormSubmissionSettings, formSettingsPath } from '#domain/forms/form';
-import { locationsPath } from '#domain/locations';
 import { firstStatus } from '#domain/status-steps';
 import type { Business, Guarded } from '../business.ts';
+import { locationOf } from '../locations/location-of.ts';
 
 /** Members fill forms in. How far a submission has come is for staff to say, and each stands in the queue of a location. */
 export function addForms({ clock, documents }: Business) {
-  const isLocation = (id: unknown) => typeof id === 'string' && !!id && !id.includes('/') && !!documents.read(`${locationsPath}/${id}`);
-
-  const locationOf = ({ location, uid }: Data): string | null => {
-    if (isLocation(location)) return location;
-    const own: unknown = uid ? documents.read(`users/${uid}`)?.['activeLocation'] : null;
-    if (isLocation(own)) return own as string;
-    return documents.query({ collection: locationsPath, where: [], order: [], limit: 1 })[0]?.['id'] ?? null;
-  };
-
   const settle = ({ after, trusted, correct }: Guarded, owner: Data = {}) => {
     if (!after) return;
     const now = clock.now();
     const time: unknown = after['submissionTime'];
     // Staff read the queue by it, the newest first
     const submissionTime = time instanceof Date && time <= now ? time : now;
-    const settled = { ...owner, location: locationOf({ ...after, ...owner }), submissionTime };
+    const settled = { ...owner, location: locationOf(documents, { ...after, ...owner }), submissionTime };
     if (trusted && after['status']) return correct(settled);
     const steps = (documents.read(formSettingsPath) as FormSubmissionSettings | null)?.formStatus;
     correct({ ...settled, status: firstStatus(steps), ...(!trusted && { archived: false }) });

@@ -1,11 +1,12 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { cardProblems, testCards } from '#domain/cards';
-import type { CardEntry, TestCard } from '#domain/cards';
+import type { CardEntry, CardRefusal, TestCard } from '#domain/cards';
+import { dayjs } from '#domain/dates';
 import { newId } from '#domain/documents';
-import type { IntentCreateResponse, StripePaymentMethod } from '#domain/payments';
-import type { Clock } from '../business.ts';
+import type { IntentCreateResponse, StripeCharge, StripeInvoice, StripePaymentMethod, StripeSubscription } from '#domain/payments';
+import type { Clock, Jobs } from '../business.ts';
 import { CardProviderError } from './provider.ts';
-import type { CardProvider } from './provider.ts';
+import type { CardProvider, Plan } from './provider.ts';
 
 interface Intent {
   id: string;
@@ -14,11 +15,30 @@ interface Intent {
   /** 0 saves a card without taking money. */
   amount: number;
   currency: string;
-  status: 'requires_payment_method' | 'requires_action' | 'succeeded';
+  status: 'requires_payment_method' | 'requires_action' | 'succeeded' | 'canceled';
   /** Being paid with, while its bank waits for the holder's answer. */
   card?: KeptCard;
   save?: boolean;
 }
+
+interface Charge extends StripeCharge {
+  payment: string | null;
+  /** The keys of what was given back. */
+  refunds: string[];
+}
+
+interface Subscription extends StripeSubscription {
+  card: string;
+  plan: string;
+  /** When the first period began, in seconds, and how many are paid since. */
+  start: number;
+  paid: number;
+  /** How often the card was refused since then. */
+  refusals: number;
+}
+
+/** Then the subscription ends. */
+const mostRefusals = 4;
 
 /** A card without its number: what it looks like, and how its bank behaves. */
 interface KeptCard extends StripePaymentMethod {
@@ -40,17 +60,33 @@ export interface LocalCards extends CardProvider {
 }
 
 /** A card provider inside the business's own database. Everything works, no money moves, and no card number is kept. */
-export function localProvider(db: DatabaseSync, clock: Clock): LocalCards {
+export function localProvider(db: DatabaseSync, clock: Clock, jobs: Jobs): LocalCards {
   db.exec(`CREATE TABLE IF NOT EXISTS local_cards (
     id TEXT PRIMARY KEY, kind TEXT NOT NULL, owner TEXT NOT NULL, record TEXT NOT NULL
   ) STRICT`);
-  const insert = db.prepare('INSERT OR REPLACE INTO local_cards (id, kind, owner, record) VALUES (?, ?, ?, ?)');
+  const insert = db.prepare(
+    'INSERT INTO local_cards (id, kind, owner, record) VALUES (?, ?, ?, ?) ON CONFLICT (id) DO UPDATE SET record = excluded.record',
+  );
   const select = db.prepare('SELECT record FROM local_cards WHERE kind = ? AND id = ?');
+  const selectAll = db.prepare('SELECT record FROM local_cards WHERE kind = ? ORDER BY rowid DESC');
   const selectOwned = db.prepare('SELECT record FROM local_cards WHERE kind = ? AND owner = ? ORDER BY rowid DESC');
 
-  const keep = (kind: string, owner: string, record: { id: string }) => insert.run(record.id, kind, owner, JSON.stringify(record));
+  const keep = <T extends { id: string }>(kind: string, owner: string, record: T) =>
+    insert.run(record.id, kind, owner, JSON.stringify(record));
   const read = (row: Record<string, unknown> | undefined) => row && JSON.parse(row['record'] as string);
   const cardsOf = (customer: string): KeptCard[] => selectOwned.all('card', customer).map(read);
+  const subscriptionsOf = (customer: string): Subscription[] => selectOwned.all('subscription', customer).map(read);
+  const seconds = () => Math.floor(clock.now().getTime() / 1000);
+
+  /** What the provider knows under an id, or its own error. */
+  const found = (kind: string, id: string) => read(select.get(kind, id)) ?? missing(`No such ${kind}: '${id}'`);
+  const cardOf = (customer: string, id: string | undefined) =>
+    cardsOf(customer).find((card) => card.id === id) ?? missing('This card is no longer saved.');
+
+  jobs.handle('local subscription', async ({ id }) => {
+    const subscription: Subscription = found('subscription', id);
+    if (subscription.status !== 'canceled') await bill(subscription);
+  });
 
   return {
     createCustomer({ uid }) {
@@ -83,15 +119,149 @@ export function localProvider(db: DatabaseSync, clock: Clock): LocalCards {
         return succeed(intent, waiting);
       }
 
-      const chosen = card ? checked(card, clock.now()) : cardsOf(intent.customer).find(({ id }) => id === savedCard);
-      if (!chosen) throw new CardProviderError(404, { code: 'resource_missing', message: 'This card is no longer saved.' });
-      if (chosen.bank.refusal) return refuse(intent, chosen.bank.refusal);
+      const chosen = card ? checked(card, clock.now()) : cardOf(intent.customer, savedCard);
+      const refusal = refusalOf(chosen);
+      if (refusal) {
+        if (intent.amount) charge(intent.customer, intent.amount, { payment: intent.id, refusal });
+        return refuse(intent, refusal);
+      }
       intent.save = !!card && (save === true || intent.amount === 0);
       if (!chosen.bank.asks) return succeed(intent, chosen);
       keep('intent', intent.customer, Object.assign(intent, { status: 'requires_action', card: chosen }));
       return { status: intent.status };
     },
+
+    async chargeSaved(customer, amount, currency, cardId) {
+      const card = cardOf(customer, cardId);
+      const { paymentIntent } = open(customer, amount, currency);
+      const intent: Intent = found('intent', paymentIntent!.id);
+      const refusal = refusalOf(card) ?? (card.bank.asks && holderNeeded);
+      if (!refusal) return { id: intent.id, ...succeed(intent, card) };
+      charge(customer, amount, { payment: intent.id, refusal });
+      return refuse(intent, refusal);
+    },
+
+    async paidAt(id) {
+      found('intent', id);
+      const paid = chargesOf().find(({ payment, status }) => payment === id && status === 'succeeded');
+      return paid ? new Date(paid.created * 1000) : null;
+    },
+
+    async closePayment(id) {
+      const intent: Intent = found('intent', id);
+      if (intent.status === 'succeeded') throw new CardProviderError(400, { message: 'This payment has been made.' });
+      keep('intent', intent.customer, Object.assign(intent, { status: 'canceled' }));
+    },
+
+    async describePayment(id, type) {
+      for (const one of chargesOf()) if (one.payment === id) change(one, { metadata: { type } });
+    },
+
+    async refund({ payment, charge: id, amount, key = newId() }) {
+      const paid = chargesOf().find((one) => one.status === 'succeeded' && (id ? one.id === id : one.payment === payment));
+      if (!paid) return missing('There is no such charge.');
+      if (paid.refunds.includes(key)) return;
+      const rest = paid.amount - paid.amount_refunded;
+      if (!rest) throw new CardProviderError(400, { code: 'charge_already_refunded', message: 'This charge has already been refunded.' });
+      if ((amount ?? rest) > rest) throw new CardProviderError(400, { message: 'This is more than is left of the charge.' });
+      const amount_refunded = paid.amount_refunded + (amount ?? rest);
+      change(paid, { amount_refunded, refunded: amount_refunded === paid.amount, refunds: [...paid.refunds, key] });
+    },
+
+    async charges({ customer, gte = 0, lte = Infinity, startingAfter }) {
+      const all = chargesOf(customer);
+      const rest = all.slice(all.findIndex(({ id }) => id === startingAfter) + 1).filter(({ created }) => created >= gte && created <= lte);
+      return { data: rest.slice(0, 10).map(({ payment: _payment, refunds: _refunds, ...shown }) => shown), has_more: rest.length > 10 };
+    },
+
+    invoice: async (id) => found('invoice', id),
+
+    async createProduct(name) {
+      const product = { id: localId('prod'), name };
+      keep('product', '', product);
+      return product;
+    },
+
+    async createPlan(plan) {
+      found('product', plan.product);
+      const kept = { ...plan, id: localId('plan') };
+      keep('plan', plan.product, kept);
+      return kept;
+    },
+
+    async subscribe(customer, card, plan) {
+      found('plan', plan);
+      const refusal = refusalOf(cardOf(customer, card)) ?? (cardOf(customer, card).bank.asks && holderNeeded);
+      if (refusal) throw new CardProviderError(402, refusal);
+      const subscription = { id: localId('sub'), customer, card, plan, status: 'active', start: seconds(), paid: 0, refusals: 0 };
+      await bill(subscription);
+      return subscription;
+    },
+
+    subscription: async (id) => found('subscription', id),
+
+    async changePlan(id, { from, to }) {
+      const subscription: Subscription = found('subscription', id);
+      if (subscription.plan !== from) return missing('This subscription is on another plan by now.');
+      found('plan', to);
+      keep('subscription', subscription.customer, { ...subscription, plan: to });
+    },
+
+    async unsubscribe(customer, plan) {
+      const ended = subscriptionsOf(customer).filter((one) => one.plan === plan && one.status !== 'canceled');
+      if (!ended.length) return missing('There is no such subscription.');
+      for (const one of ended) keep('subscription', customer, { ...one, status: 'canceled' });
+    },
   };
+
+  function chargesOf(customer?: string): Charge[] {
+    return (customer === undefined ? selectAll.all('charge') : selectOwned.all('charge', customer)).map(read);
+  }
+
+  /** Writes down what a card was charged, or that its bank said no. */
+  function charge(customer: string, amount: number, how: { payment?: string; invoice?: string; refusal?: CardRefusal }) {
+    const { payment = null, invoice = null, refusal } = how;
+    const status = refusal ? 'failed' : 'succeeded';
+    const kept: Charge = {
+      ...{ id: localId('ch'), amount, amount_refunded: 0, created: seconds(), status, paid: !refusal, refunded: false },
+      ...{ failure_code: refusal?.code ?? null, invoice, metadata: {}, payment, refunds: [], customer },
+    };
+    keep('charge', customer, kept);
+  }
+
+  function change(kept: Charge, changes: Partial<Charge>) {
+    keep('charge', '', { ...kept, ...changes });
+  }
+
+  function refusalOf({ card, bank }: KeptCard): CardRefusal | undefined {
+    const now = clock.now();
+    const isOver = card.exp_year * 12 + card.exp_month < now.getFullYear() * 12 + now.getMonth() + 1;
+    return isOver ? { code: 'expired_card', message: 'Your card has expired.' } : bank.refusal;
+  }
+
+  /** Pays the period that has begun, and comes back for the next one. */
+  async function bill(subscription: Subscription) {
+    const { id, customer, card, plan, start, paid, refusals } = subscription;
+    const { amount, interval, nickname }: Plan = found('plan', plan);
+    const begin = (period: number) => dayjs.unix(start).utc().add(period, interval).unix();
+    let next = begin(paid);
+    if (next <= seconds()) {
+      const holder = cardsOf(customer).find((one) => one.id === card);
+      const refusal = holder ? refusalOf(holder) : { code: 'resource_missing', message: 'This card is no longer saved.' };
+      const invoice: StripeInvoice & { id: string; customer: string } = {
+        ...{ id: `in_${id}_${paid}`, customer, date: next, amount_paid: refusal ? 0 : amount },
+        lines: { data: [{ description: nickname ?? 'Subscription', period: { start: next, end: begin(paid + 1) } }] },
+      };
+      keep('invoice', customer, invoice);
+      if (amount) charge(customer, amount, { invoice: invoice.id, refusal });
+      if (!refusal) Object.assign(subscription, { status: 'active', paid: paid + 1, refusals: 0 });
+      else Object.assign(subscription, { status: refusals + 1 < mostRefusals ? 'past_due' : 'canceled', refusals: refusals + 1 });
+      keep('subscription', customer, subscription);
+      next = refusal ? seconds() + 24 * 60 * 60 : begin(paid + 1);
+    }
+    if (subscription.status === 'canceled') return;
+    await jobs.schedule({ kind: 'local subscription', key: id, at: new Date(next * 1000), data: { id } });
+  }
 
   function open(customer: string, amount: number, currency: string): IntentCreateResponse {
     const id = localId(amount ? 'pi' : 'seti');
@@ -107,12 +277,12 @@ export function localProvider(db: DatabaseSync, clock: Clock): LocalCards {
 
   function opened(secret: string): Intent {
     const intent: Intent | undefined = read(select.get('intent', secret.split('_secret_')[0]!));
-    if (intent?.secret === secret) return intent;
-    throw new CardProviderError(404, { code: 'resource_missing', message: 'This payment is no longer open.' });
+    return intent?.secret === secret && intent.status !== 'canceled' ? intent : missing('This payment is no longer open.');
   }
 
   function succeed(intent: Intent, card: KeptCard) {
     if (intent.save) keep('card', intent.customer, card);
+    if (intent.amount) charge(intent.customer, intent.amount, { payment: intent.id });
     keep('intent', intent.customer, Object.assign(intent, { status: 'succeeded', card }));
     return { status: intent.status };
   }
@@ -127,6 +297,15 @@ export function localProvider(db: DatabaseSync, clock: Clock): LocalCards {
 const localId = (kind: string) => `${kind}_local_test_${newId()}`;
 
 const shown = ({ id, card }: KeptCard): StripePaymentMethod => ({ id, card });
+
+function missing(message: string): never {
+  throw new CardProviderError(404, { code: 'resource_missing', message });
+}
+
+const holderNeeded: CardRefusal = {
+  code: 'authentication_required',
+  message: 'Your card was declined. This transaction requires authentication.',
+};
 
 const notAuthenticated = {
   code: 'payment_intent_authentication_failure',

@@ -2,23 +2,24 @@ import { brandName, isLocalCardKey, localCardKey } from '#domain/cards';
 import type { Data } from '#domain/documents';
 import { CallError } from '../business.ts';
 import type { Business, Call, CloudFunction } from '../business.ts';
+import { type Cards, checkAmount } from './cards.ts';
+import { chargeFunctions } from './charges.ts';
 import { localProvider } from './local.ts';
 import type { Confirmation, LocalCards } from './local.ts';
 import { CardProviderError } from './provider.ts';
 import type { CardProvider } from './provider.ts';
 import { stripeProvider } from './stripe.ts';
+import { planFunctions } from './subscriptions.ts';
+import { watchPayments } from './used.ts';
 
 const publishable = 'config/stripe/publishable/publishable';
 const secret = 'config/stripe/secret/secret';
 
-/** The card networks take no larger one. */
-const largestAmount = 99_999_999;
-
 /** Card payments: the functions that the app calls, answered by whichever provider the business has. */
 export async function addCardPayments(business: Business): Promise<void> {
-  const { documents, functions, settings } = business;
+  const { documents, functions, jobs, settings } = business;
   const mayRehearse = settings.publicUrl === null || settings.localCards;
-  const local = mayRehearse ? localProvider(business.db, business.clock) : null;
+  const local = mayRehearse ? localProvider(business.db, business.clock, jobs) : null;
   let real: { key: string; provider: CardProvider } | undefined;
 
   const key = documents.read(publishable)?.['publishableKey'];
@@ -77,18 +78,54 @@ export async function addCardPayments(business: Business): Promise<void> {
     return location?.['currency'] || 'aud';
   }
 
+  /** The customer with their cards, as callers read it. */
+  async function shownCustomer(uid: unknown) {
+    const customer = await customerOf(person(uid));
+    const cards = customer ? await provider().savedCards(customer.id) : [];
+    const defaultCard = cards.find(({ id }) => id === customer?.defaultCard) ?? cards[0];
+    // callers take the first one for the default card
+    const sources = cards.toSorted((a, b) => Number(b === defaultCard) - Number(a === defaultCard));
+    return {
+      id: customer?.id ?? null,
+      default_source: defaultCard?.id ?? null,
+      sources: {
+        object: 'list',
+        data: sources.map((saved) => ({ id: saved.id, object: 'card', ...saved.card, brand: brandName(saved.card.brand) })),
+      },
+    };
+  }
+
   const own = ({ caller }: Call) => caller!.uid;
+  const cards: Cards = { provider, person, customerOf, ensureCustomer, currencyOf };
+  const payments = watchPayments(business, cards);
 
   const calls: CloudFunction[] = [
     {
       path: 'stripe/intents/create',
       who: 'member',
-      async run({ body: { uid, amount } }) {
-        if (!Number.isInteger(amount) || amount < 0 || amount > largestAmount) {
-          throw new CallError(400, 'The amount has to be a whole number of cents.');
-        }
+      async run({ caller, body: { uid, amount } }) {
+        checkAmount(amount, 0);
         const customer = await ensureCustomer(uid);
-        return amount ? provider().createPayment(customer, amount, currencyOf(person(uid))) : provider().createSetup(customer);
+        if (!amount) return provider().createSetup(customer);
+        const answer = await provider().createPayment(customer, amount, currencyOf(person(uid)));
+        await payments.begun(answer.paymentIntent!.id, { uid, amount, own: uid === caller!.uid });
+        return answer;
+      },
+    },
+    {
+      path: 'stripe/intents/made',
+      who: 'member',
+      run: ({ caller, body }) => payments.made(String(body['paymentIntentId']), caller!),
+    },
+    {
+      path: 'stripe/intents/payment/pos',
+      who: 'staff',
+      async run({ body: { uid, amount, paymentMethodId } }) {
+        checkAmount(amount);
+        const customer = await ensureCustomer(uid);
+        const payment = await provider().chargeSaved(customer, amount, currencyOf(person(uid)), String(paymentMethodId));
+        await payments.begun(payment.id, { uid, amount, own: false });
+        return payment;
       },
     },
     {
@@ -104,29 +141,25 @@ export async function addCardPayments(business: Business): Promise<void> {
       method: 'GET',
       path: 'stripeExpressApp/customer',
       who: 'member',
-      async run(call) {
-        const customer = await customerOf(person(own(call)));
-        const cards = customer ? await provider().savedCards(customer.id) : [];
-        const defaultCard = cards.find(({ id }) => id === customer?.defaultCard) ?? cards[0];
-        // callers take the first one for the default card
-        const sources = cards.toSorted((a, b) => Number(b === defaultCard) - Number(a === defaultCard));
-        return {
-          id: customer?.id ?? null,
-          default_source: defaultCard?.id ?? null,
-          sources: {
-            object: 'list',
-            data: sources.map((saved) => ({ id: saved.id, object: 'card', ...saved.card, brand: brandName(saved.card.brand) })),
-          },
-        };
-      },
+      run: (call) => shownCustomer(own(call)),
     },
     {
       path: 'stripeExpressApp/createCustomer',
       who: 'member',
       run: async (call) => ({ id: await ensureCustomer(own(call)) }),
     },
+    {
+      path: 'stripeExpressApp/createProspectCustomer',
+      who: 'staff',
+      run: async ({ body }) => ({ id: await ensureCustomer(body['user']?.uid) }),
+    },
+    {
+      path: 'stripeExpressApp/retrieveSubordinateCustomer',
+      who: 'staff',
+      run: ({ body }) => shownCustomer(body['uid']),
+    },
   ];
-  functions.add(...calls.map(withProviderErrors));
+  functions.add(...[...calls, ...chargeFunctions(cards), ...planFunctions(documents, cards)].map(withProviderErrors));
 
   if (!local) return;
 

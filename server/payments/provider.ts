@@ -1,4 +1,12 @@
-import type { IntentCreateResponse, StripePaymentMethod } from '#domain/payments';
+import type {
+  IntentCreateResponse,
+  SoldThing,
+  StripeCharge,
+  StripeInvoice,
+  StripeList,
+  StripePaymentMethod,
+  StripeSubscription,
+} from '#domain/payments';
 
 /** What the business needs of whoever takes its card payments. Amounts are in hundredths of the currency. */
 export interface CardProvider {
@@ -8,9 +16,31 @@ export interface CardProvider {
   findCustomer(id: string, uid: string): Promise<CardCustomer | null>;
   /** The customer's saved cards, the newest first. */
   savedCards(customerId: string): Promise<StripePaymentMethod[]>;
+
   createPayment(customerId: string, amount: number, currency: string): Promise<IntentCreateResponse>;
   /** Saves a card without taking money. */
   createSetup(customerId: string): Promise<IntentCreateResponse>;
+  /** Takes money from a saved card while its holder isn't there to be asked. */
+  chargeSaved(customerId: string, amount: number, currency: string, cardId: string): Promise<{ id: string; status: string }>;
+  /** When it was paid; null while it isn't. */
+  paidAt(paymentId: string): Promise<Date | null>;
+  /** Ends a payment that nobody has made yet. */
+  closePayment(paymentId: string): Promise<void>;
+  describePayment(paymentId: string, type: SoldThing): Promise<void>;
+  /** All that is left, if there is no `amount`. With the same `key` again, it isn't given back twice. */
+  refund(refund: { payment?: string; charge?: string; amount?: number; key?: string }): Promise<void>;
+
+  /** Ten at a time, the newest first. */
+  charges(which: ChargeFilter): Promise<StripeList<StripeCharge>>;
+  invoice(id: string): Promise<StripeInvoice & { customer: string | null }>;
+
+  createProduct(name: string): Promise<{ id: string }>;
+  createPlan(plan: Plan): Promise<{ id: string }>;
+  /** The first invoice is paid at once, or there is no subscription. */
+  subscribe(customerId: string, cardId: string, planId: string): Promise<StripeSubscription>;
+  subscription(id: string): Promise<StripeSubscription>;
+  changePlan(subscriptionId: string, change: { from: string; to: string; proration?: Proration }): Promise<void>;
+  unsubscribe(customerId: string, planId: string): Promise<void>;
 }
 
 export interface Person {
@@ -22,6 +52,26 @@ export interface Person {
 export interface CardCustomer {
   id: string;
   defaultCard: string | null;
+}
+
+export interface ChargeFilter {
+  customer?: string;
+  /** In seconds. */
+  gte?: number;
+  lte?: number;
+  startingAfter?: string;
+}
+
+export const intervals = ['day', 'week', 'month', 'year'] as const;
+export const prorations = ['none', 'create_prorations', 'always_invoice'] as const;
+export type Proration = (typeof prorations)[number];
+
+export interface Plan {
+  product: string;
+  currency: string;
+  interval: (typeof intervals)[number];
+  amount: number;
+  nickname?: string;
 }
 
 /** The provider said no. `raw` is its own error, as callers read it. */

@@ -1,5 +1,5 @@
 import Stripe from 'stripe';
-import type { IntentCreateResponse } from '#domain/payments';
+import type { IntentCreateResponse, StripeCharge, StripeSubscription } from '#domain/payments';
 import { CardProviderError } from './provider.ts';
 import type { CardProvider } from './provider.ts';
 
@@ -18,7 +18,7 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
       // customers from before this backend carry no uid
       if (!customer || customer.deleted || (customer.metadata['uid'] ?? uid) !== uid) return null;
       const chosen = customer.invoice_settings.default_payment_method ?? customer.default_source ?? null;
-      return { id, defaultCard: typeof chosen === 'string' ? chosen : (chosen?.id ?? null) };
+      return { id, defaultCard: chosen && idOf(chosen) };
     },
 
     async savedCards(customer) {
@@ -40,12 +40,89 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
     async createSetup(customer) {
       const [setupIntent, keys] = await Promise.all([
         // the app's card element is set up for the same use, and the two have to agree
-        asked(stripe.setupIntents.create({ customer, usage: 'on_session', allowed_payment_method_types: ['card'] })),
+        asked(stripe.setupIntents.create({ customer, usage: 'off_session', allowed_payment_method_types: ['card'] })),
         sheetKeys(customer),
       ]);
       return { customerId: customer, setupIntent: intent(setupIntent), ...keys };
     },
+
+    async chargeSaved(customer, amount, currency, payment_method) {
+      const card = { payment_method, allowed_payment_method_types: ['card' as const], off_session: true, confirm: true };
+      const { id, status } = await asked(stripe.paymentIntents.create({ customer, amount, currency, ...card }));
+      return { id, status };
+    },
+
+    async paidAt(id) {
+      const { status, latest_charge: charge } = await asked(stripe.paymentIntents.retrieve(id, { expand: ['latest_charge'] }));
+      return status === 'succeeded' && charge && typeof charge === 'object' ? new Date(charge.created * 1000) : null;
+    },
+
+    closePayment: async (id) => void (await asked(stripe.paymentIntents.cancel(id, { cancellation_reason: 'abandoned' }))),
+
+    async describePayment(id, type) {
+      const { latest_charge: charge } = await asked(stripe.paymentIntents.update(id, { metadata: { type } }));
+      // the charge has taken over what the payment said when it was made
+      if (charge) await asked(stripe.charges.update(idOf(charge), { metadata: { type } }));
+    },
+
+    async refund({ payment: payment_intent, charge, amount, key: idempotencyKey }) {
+      await asked(stripe.refunds.create({ payment_intent, charge, amount }, { idempotencyKey }));
+    },
+
+    async charges({ customer, gte, lte, startingAfter: starting_after }) {
+      const created = gte === undefined && lte === undefined ? undefined : { gte, lte };
+      const { data, has_more } = await asked(stripe.charges.list({ customer, created, starting_after, limit: 10 }));
+      return { data: await Promise.all(data.map(shownCharge)), has_more };
+    },
+
+    async invoice(id) {
+      const { created: date, amount_paid, lines, customer } = await asked(stripe.invoices.retrieve(id));
+      const shown = lines.data.map(({ description, period }) => ({ description: description ?? '', period }));
+      return { date, amount_paid, lines: { data: shown }, customer: customer && idOf(customer) };
+    },
+
+    createProduct: async (name) => ({ id: (await asked(stripe.products.create({ name }))).id }),
+    createPlan: async (plan) => ({ id: (await asked(stripe.plans.create(plan))).id }),
+
+    async subscribe(customer, default_payment_method, price) {
+      const payment = { default_payment_method, off_session: true, payment_behavior: 'error_if_incomplete' as const };
+      return shownSubscription(await asked(stripe.subscriptions.create({ customer, items: [{ price }], ...payment })));
+    },
+
+    subscription: async (id) => shownSubscription(await asked(stripe.subscriptions.retrieve(id))),
+
+    async changePlan(id, { from, to, proration }) {
+      const { items } = await asked(stripe.subscriptions.retrieve(id));
+      const item = items.data.find(({ price }) => price.id === from);
+      if (!item) throw new CardProviderError(404, { code: 'resource_missing', message: 'This subscription is on another plan by now.' });
+      await asked(stripe.subscriptions.update(id, { items: [{ id: item.id, price: to }], proration_behavior: proration }));
+    },
+
+    async unsubscribe(customer, price) {
+      const { data } = await asked(stripe.subscriptions.list({ customer, price, limit: 100 }));
+      if (!data.length) throw new CardProviderError(404, { code: 'resource_missing', message: 'There is no such subscription.' });
+      for (const { id } of data) await asked(stripe.subscriptions.cancel(id));
+    },
   };
+
+  async function shownCharge(charge: Stripe.Charge): Promise<StripeCharge> {
+    const { id, amount, amount_refunded, created, status, paid, refunded, failure_code, metadata, payment_intent } = charge;
+    // what was paid in the app says what for, and has no invoice
+    const payment = payment_intent && !metadata['type'] ? { type: 'payment_intent' as const, payment_intent: idOf(payment_intent) } : null;
+    const invoice = payment && (await asked(stripe.invoicePayments.list({ payment, limit: 1 }))).data[0]?.invoice;
+    return {
+      id,
+      amount,
+      amount_refunded,
+      created,
+      status,
+      paid,
+      refunded,
+      failure_code,
+      metadata,
+      invoice: invoice ? idOf(invoice) : null,
+    };
+  }
 
   async function sheetKeys(customer: string): Promise<Pick<IntentCreateResponse, 'ephemeralKey' | 'customerSession'>> {
     const [key, session] = await Promise.all([
@@ -60,7 +137,7 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
                 payment_method_redisplay: 'enabled',
                 payment_method_allow_redisplay_filters: ['always', 'limited', 'unspecified'],
                 payment_method_save: 'enabled',
-                payment_method_save_usage: 'on_session',
+                payment_method_save_usage: 'off_session',
               },
             },
           },
@@ -71,7 +148,11 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
   }
 }
 
+const idOf = (named: string | { id: string }): string => (typeof named === 'string' ? named : named.id);
+
 const intent = ({ id, client_secret }: { id: string; client_secret: string | null }) => ({ id, client_secret: client_secret! });
+
+const shownSubscription = ({ id, status, customer }: Stripe.Subscription): StripeSubscription => ({ id, status, customer: idOf(customer) });
 
 async function asked<T>(answer: Promise<T>): Promise<T> {
   try {

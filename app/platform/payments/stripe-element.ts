@@ -13,7 +13,7 @@ export async function mountStripeElement(host: HTMLElement, { publishableKey, ch
     : stripe.elements({
         mode: 'setup',
         currency: 'aud',
-        setupFutureUsage: 'on_session',
+        setupFutureUsage: 'off_session',
         captureMethod: 'manual',
         allowedPaymentMethodTypes: ['card'],
         appearance,

@@ -1,0 +1,111 @@
+import { type DiscountCode, discountOn } from './discounts.ts';
+import type { Data } from './documents.ts';
+import { exact, percentOf } from './money.ts';
+
+/** An appointment type of a calendar, a ticket type of an event, or one date of a class. */
+export interface BookableItem extends Data {
+  id: string;
+  name: string;
+  price: number | null;
+  /** Of an appointment: how many of the calendar's intervals it takes. */
+  bookingLength?: number | null;
+  /** Of a class. */
+  startTime?: Date | null;
+  endTime?: Date | null;
+}
+
+/** `bookables/bookables/bookables/{id}`, as far as bookings go by it. */
+export interface BookableRecord extends Data {
+  id: string;
+  name: string;
+  type: keyof typeof optionsOf | null;
+  inappPayment: 'required' | 'unavailable' | 'optional';
+  allowUserMarkPaid: boolean;
+  allowUserInputNumber: boolean;
+  reservationMaxNumber: number | null;
+  allowUserCancel: boolean;
+  /** Neither can they move an appointment then. */
+  userCantCancelWithinXDaysPrior: number | null;
+  allowUserRedeem: boolean;
+}
+
+/** `bookings/{id}` and the member's own copy. */
+export interface BookingRecord extends Data {
+  id: string;
+  uid: string | null;
+  location: string;
+  /** Copies, as they were when it was booked. The item's price is what this booking costs. */
+  bookable: BookableRecord;
+  bookableItem: BookableItem;
+  bookableId: string;
+  bookableItemId: string;
+  number: number;
+  status: 'request' | 'confirmed' | 'cancelled';
+  cancelledBy: 'staff' | 'user' | null;
+  startTime: Date | null;
+  endTime: Date | null;
+  sentAt: Date;
+  redeemed: boolean;
+  paid: boolean;
+  paidAt: Date | null;
+  /** "stripe" for a card, else one of the ways to pay in store. */
+  paymentMethod: string | null;
+  paymentIntentId: string | null;
+  /** With fees. Null where one payment by card covers several bookings. */
+  paymentAmount: number | null;
+  activeDiscountCode: DiscountCode | null;
+  rewardProgramActive: boolean;
+}
+
+/** Each kind of bookable keeps its items, and more, in a place of its own. */
+const optionsOf = { ongoing: 'ongoingOptions', event: 'eventOptions', recurring: 'recurringOptions' } as const;
+
+export const itemsOf = (bookable: BookableRecord): BookableItem[] =>
+  (bookable.type && bookable[optionsOf[bookable.type]]?.bookableItems) || [];
+
+export const mostPlaces = ({ allowUserInputNumber, reservationMaxNumber }: BookableRecord): number =>
+  allowUserInputNumber ? reservationMaxNumber || 1000 : 1;
+
+export interface BookingChoices {
+  /** How many come. */
+  number?: number;
+  discountCode?: DiscountCode | null;
+  /** In percent, where a reward pays for it. Never together with a code. */
+  claimDiscount?: number | null;
+}
+
+/** What booking an item costs without fees, and what the code or the reward takes off. */
+export function bookingPrice({ price }: Pick<BookableItem, 'price'>, { number = 1, discountCode, claimDiscount }: BookingChoices = {}) {
+  const full = exact((price ?? 0) * number);
+  const discount = discountCode ? discountOn(full, discountCode) : Math.min(full, percentOf(full, claimDiscount));
+  return { price: exact(full - discount), discount };
+}
+
+const minute = 60_000;
+const day = 24 * 60 * minute;
+
+/** An appointment takes place when people choose. */
+export function bookedTime(bookable: BookableRecord, item: BookableItem, chosen: Date | null) {
+  const { startTime = null, endTime = null } = bookable.type === 'event' ? (bookable['eventOptions'] ?? {}) : item;
+  if (bookable.type !== 'ongoing') return { startTime, endTime };
+  const minutes = (bookable['ongoingOptions']?.baseIntervalMins ?? 0) * (item.bookingLength ?? 0);
+  return { startTime: chosen, endTime: chosen && new Date(chosen.getTime() + minutes * minute) };
+}
+
+type Change = 'cancel' | 'change';
+const words = { cancel: ['cancelled', 'cancellations'], change: ['changed', 'changes'] } as const;
+
+/** Why a member can't cancel a booking or change its time by now, or null. */
+export function changeProblem(
+  { bookable, startTime }: Pick<BookingRecord, 'bookable' | 'startTime'>,
+  what: Change,
+  now: Date,
+): string | null {
+  const { type, allowUserCancel, userCantCancelWithinXDaysPrior: days } = bookable;
+  const start = startTime ? Math.floor(startTime.getTime() / 1000) * 1000 : Infinity;
+  if (start < now.getTime()) return `This booking has passed. Cannot ${what} past bookings.`;
+  const isAllowed = allowUserCancel && (what === 'cancel' || type === 'ongoing');
+  if (isAllowed && (!days || now.getTime() < start - days * day)) return null;
+  const [changed, changes] = words[what];
+  return `This booking cannot be ${changed}${days ? ` within ${24 * days} hours of the scheduled time` : ''}. Please contact staff for urgent ${changes}.`;
+}

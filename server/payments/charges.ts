@@ -1,0 +1,55 @@
+import type { StripeCharge, StripeList } from '#domain/payments';
+import { worksHere } from '#domain/roles';
+import { CallError, type CloudFunction } from '../business.ts';
+import { type Cards, checkAmount } from './cards.ts';
+import type { ChargeFilter } from './provider.ts';
+
+/** What was charged, and giving it back. */
+export function chargeFunctions({ provider, person, customerOf }: Cards): CloudFunction[] {
+  const chargesOf = async (uid: unknown): Promise<StripeList<StripeCharge>> => {
+    const customer = await customerOf(person(uid));
+    return customer ? provider().charges({ customer: customer.id }) : { data: [], has_more: false };
+  };
+  const idIn = (value: unknown): string => {
+    if (typeof value === 'string' && value) return value;
+    throw new CallError(400, 'Which one is meant?');
+  };
+  const page = ({ gte, lte, startingAfter }: Record<string, unknown>): ChargeFilter => ({
+    // bounds are milliseconds divided by 1000
+    ...(typeof gte === 'number' && { gte: Math.ceil(gte) }),
+    ...(typeof lte === 'number' && { lte: Math.floor(lte) }),
+    ...(typeof startingAfter === 'string' && { startingAfter }),
+  });
+
+  return [
+    {
+      path: 'stripe/refund',
+      who: 'staff',
+      run: ({ body }) => provider().refund({ payment: idIn(body['paymentIntentId']), amount: checkAmount(body['amount']) }),
+    },
+    {
+      path: 'stripeExpressApp/charges/refund',
+      who: 'staff',
+      run: ({ body }) => provider().refund({ charge: idIn(body['chargeId']), amount: checkAmount(body['refundAmount']) }),
+    },
+    {
+      path: 'stripeExpressApp/charges/getAll',
+      who: 'staff',
+      run: ({ body: { startingAfter } }) => provider().charges(page({ startingAfter })),
+    },
+    { path: 'stripeExpressApp/charges/getAllBetween', who: 'staff', run: ({ body }) => provider().charges(page(body)) },
+    { path: 'stripeExpressApp/charges/getUser/staff', who: 'staff', run: ({ body }) => chargesOf(body['uid']) },
+    { method: 'GET', path: 'stripeExpressApp/charges/getUser', who: 'member', run: ({ caller }) => chargesOf(caller!.uid) },
+    {
+      path: 'stripeExpressApp/invoice',
+      who: 'member',
+      async run({ caller, body }) {
+        const { customer, ...invoice } = await provider().invoice(idIn(body['invoiceId']));
+        if (!worksHere(caller!.roles) && (await customerOf(person(caller!.uid)))?.id !== customer) {
+          throw new CallError(403, 'This is the invoice of somebody else.');
+        }
+        return invoice;
+      },
+    },
+  ];
+}

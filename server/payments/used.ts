@@ -1,0 +1,129 @@
+import type { Data } from '#domain/documents';
+import { fromCents, sum, toCents } from '#domain/money';
+import type { SoldThing } from '#domain/payments';
+import { type Business, CallError, type Caller, type Documents, type Guarded } from '../business.ts';
+import { refuse } from '../documents/guards.ts';
+import type { Cards } from './cards.ts';
+import { CardProviderError } from './provider.ts';
+
+/**
+ * `cardPayments/{id}`: what people have paid, and what for. Guards can't ask the provider, so what it said is kept here, where
+ * only the backend looks.
+ */
+export interface CardPayment extends Data {
+  uid: string;
+  /** In cents. */
+  amount: number;
+  /** Made in the app by whom it belongs to: it is given back if nothing comes of it. */
+  own: boolean;
+  begunAt: Date;
+  paidAt: Date | null;
+  type: SoldThing | null;
+  /** What the records that name it cost without fees, in cents. */
+  uses: Record<string, number>;
+  givenBack: boolean;
+}
+
+export const pathOf = (id: string) => `cardPayments/${id}`;
+const hour = 60 * 60 * 1000;
+
+export const paymentOf = (documents: Pick<Documents, 'read'>, id: unknown) =>
+  typeof id === 'string' && id && !id.includes('/') ? (documents.read(pathOf(id)) as CardPayment | null) : null;
+
+const isUsed = ({ uses }: CardPayment) => Object.keys(uses).length > 0;
+
+export const newPayment = (own: Pick<CardPayment, 'uid' | 'amount' | 'begunAt'> & Partial<CardPayment>): CardPayment => ({
+  own: true,
+  paidAt: null,
+  type: null,
+  uses: {},
+  givenBack: false,
+  ...own,
+});
+
+export interface Use {
+  paymentId: unknown;
+  type: SoldThing;
+  /** Without fees. */
+  price: number;
+}
+
+type Reader = Pick<Documents, 'read'>;
+
+/** For the guard of every record that names a payment: from then on it isn't given back. */
+export function noteUse(documents: Reader, { path, write }: Guarded, { paymentId, type, price }: Use) {
+  const payment = paymentOf(documents, paymentId);
+  if (payment) write({ type: 'merge', path: pathOf(payment['id']), data: { type, uses: { [path]: toCents(price) } } });
+}
+
+/**
+ * The same for a record that a member says to have paid by card: the write ends if the payment doesn't cover it. Several records
+ * may share one, as long as it covers all of them with `fees` for their sum.
+ */
+export function usePayment(documents: Reader, change: Guarded, use: Use, payer: { uid: string; fees(total: number): number }) {
+  const payment = paymentOf(documents, use.paymentId);
+  if (payment?.uid !== payer.uid) refuse('This has not been paid: there is no such payment of yours.');
+  if (payment.givenBack) refuse('This payment has been given back, since nothing came of it for an hour. Please pay again.');
+  if (!payment.paidAt) refuse('This payment has not come in yet. Please try again in a moment.');
+  const total = fromCents(sum(Object.values({ ...payment.uses, [change.path]: toCents(use.price) })));
+  if (toCents(sum([total, payer.fees(total)])) > payment.amount) {
+    refuse(isUsed(payment) ? 'This payment has already been used for something else.' : 'This costs more than what was paid.');
+  }
+  noteUse(documents, change, use);
+}
+
+/** Follows each payment until something has come of it. One that nothing comes of for an hour is given back. */
+export function watchPayments({ clock, documents, jobs }: Business, { provider }: Cards) {
+  const lookAgain = (id: string, from: Date) =>
+    jobs.schedule({ kind: 'unused payment', key: id, at: new Date(from.getTime() + hour), data: { id } });
+
+  jobs.handle('unused payment', async ({ id }) => {
+    const payment = paymentOf(documents, id);
+    if (!payment || isUsed(payment)) return;
+    try {
+      const paidAt = await provider().paidAt(id);
+      if (!paidAt) {
+        await provider().closePayment(id);
+        return await documents.write([{ type: 'delete', path: pathOf(id) }]);
+      }
+      if (paidAt.getTime() + hour > clock.now().getTime()) return await lookAgain(id, paidAt);
+      // something may have come of it while the provider was asked
+      if (isUsed(paymentOf(documents, id)!)) return;
+      await documents.write([{ type: 'merge', path: pathOf(id), data: { paidAt, givenBack: true } }]);
+      await provider().refund({ payment: id, key: `unused-${id}` });
+    } catch (error) {
+      unlessGone(error);
+    }
+  });
+
+  documents.react('what a payment was for', 'cardPayments/{id}', async ({ params, before, after }) => {
+    if (!after?.['type'] || after['type'] === before?.['type']) return;
+    await provider().describePayment(params['id']!, after['type']).catch(unlessGone);
+  });
+
+  return {
+    async begun(id: string, payment: Pick<CardPayment, 'uid' | 'amount' | 'own'>) {
+      const begunAt = clock.now();
+      await documents.write([{ type: 'set', path: pathOf(id), data: newPayment({ ...payment, begunAt }) }]);
+      if (payment.own) await lookAgain(id, begunAt);
+    },
+
+    /** The app tells that somebody has paid, and the provider whether that is so. */
+    async made(id: string, { uid }: Caller) {
+      const payment = paymentOf(documents, id);
+      if (payment?.uid !== uid) throw new CallError(404, 'There is no such payment.');
+      const paidAt = payment.paidAt ?? (await provider().paidAt(id));
+      if (paidAt && !payment.paidAt) {
+        await documents.write([{ type: 'merge', path: pathOf(id), data: { paidAt } }]);
+        if (payment.own) await lookAgain(id, paidAt);
+      }
+      return { paid: !!paidAt };
+    },
+  };
+}
+
+/** Staff may have been faster with giving it back, or the business has another account by now. */
+function unlessGone(error: unknown) {
+  const isGone = error instanceof CardProviderError && ['charge_already_refunded', 'resource_missing'].includes(error.raw.code ?? '');
+  if (!isGone) throw error;
+}

@@ -1,0 +1,60 @@
+import { features } from '#domain/collections';
+import { usedDiscountProblem } from '#domain/discounts';
+import type { Data } from '#domain/documents';
+import { exact, sum } from '#domain/money';
+import { type CartLineRecord, type SoldProduct, linePrice } from '#domain/orders';
+import { isOpenToGroups } from '#domain/visibility';
+import type { Documents } from '../business.ts';
+import { buyer, checkoutSettings } from '../checkout/buyers.ts';
+import { refuse } from '../documents/guards.ts';
+
+const optionsPath = 'productOptions/productOptions/productOptions';
+const numberIn = (value: unknown) => parseFloat(String(value)) || 0;
+
+/** What members put into their cart costs what staff have set. It keeps that price when they change the product afterwards. */
+export function guardCarts(documents: Documents) {
+  documents.guard('users/{uid}/cart/{id}', ({ params, before, after, trusted, time, correct }) => {
+    if (trusted || !after) return;
+    const [line, last] = [after as CartLineRecord, before as CartLineRecord | null];
+    if (!(line.quantity > 0 && line.quantity < 1e6)) refuse('How many do you want?');
+    const person = buyer(documents, params['uid']!);
+    const isSame = last && textOfChoice(last.product) === textOfChoice(line.product);
+    const product = isSame
+      ? { ...last.product, orderNotes: line.product['orderNotes'] ?? null }
+      : sold(documents, line.product, person.groups);
+
+    const code = line.discountActive;
+    const place = { kind: 'product', id: product.id } as const;
+    const applies = code && !usedDiscountProblem(checkoutSettings(documents).discountCodes, code, place, person, time);
+    // codes and rewards that people choose at the checkout are judged with the order
+    const priced = { product, quantity: line.quantity, discountActive: applies ? code : null, rewardActive: null };
+    correct({ ...priced, ...linePrice(priced) });
+  });
+}
+
+const chosen = (product: Data | null): Data[] => (Array.isArray(product?.['options']) ? product['options'] : []);
+
+const textOfChoice = (product: SoldProduct) =>
+  [
+    product?.id,
+    ...chosen(product)
+      .map(({ id }) => String(id))
+      .sort(),
+  ].join();
+
+/** The product as it is sold now, with the options that somebody has chosen. */
+function sold(documents: Documents, copy: SoldProduct, groups: readonly string[]): SoldProduct {
+  const id = String(copy?.id);
+  const product = id && !id.includes('/') ? documents.read(`${features.products.items.path}/${id}`) : null;
+  if (!product || product['type'] === 'display' || !isOpenToGroups(product, groups, { allIsEveryone: true })) {
+    refuse('This product is not for sale any more.');
+  }
+  const wanted = new Set(chosen(copy).map((option) => option['id']));
+  const options = ((product['options'] ?? []) as string[]).flatMap((option) => {
+    const stored = wanted.has(option) && documents.read(`${optionsPath}/${option}`);
+    return stored ? [{ ...stored, active: true, price: numberIn(stored['price']) }] : [];
+  });
+  const base = numberIn(product['basePrice'] ?? product['price']);
+  const price = exact(sum([base, ...options.map((option) => option.price)]));
+  return { ...product, id, title: product['title'], price, options, orderNotes: copy['orderNotes'] ?? null };
+}

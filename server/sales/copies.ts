@@ -1,0 +1,30 @@
+import { copiesOf } from '#domain/copies';
+import type { Data } from '#domain/documents';
+import { textOf } from '#domain/values';
+import type { Documents, Guarded } from '../business.ts';
+import { refuse } from '../documents/guards.ts';
+
+export type Sold = 'orders' | 'bookings';
+
+/** What differs between two versions of a record. */
+export const changedFields = (before: Data | null, after: Data): string[] =>
+  Object.keys({ ...before, ...after }).filter((field) => textOf(before?.[field]) !== textOf(after[field]));
+
+/** Staff read the member's copy, too. What members write there has to stand in the one that was judged. */
+export function guardOwnCopies(documents: Documents, kind: Sold) {
+  documents.guard(`users/{uid}/${kind}/{id}`, ({ params, before, after, trusted }) => {
+    if (trusted || !after) return;
+    const judged = documents.read(`${kind}/${params['id']}`);
+    const differs = (field: string) => textOf(after[field]) !== textOf(judged?.[field]);
+    if (!judged || judged['uid'] !== params['uid'] || changedFields(before, after).some(differs)) {
+      refuse('This can only be changed together with what staff have before them. Please contact staff.');
+    }
+  });
+}
+
+/** Puts both copies right. */
+export function settle(documents: Documents, { correct, write, params }: Guarded, kind: Sold, uid: string, fields: Data) {
+  correct(fields);
+  const own = copiesOf(kind, { id: params['id']!, uid }).member!;
+  if (documents.read(own)) write({ type: 'update', path: own, changes: Object.entries(fields).map(([field, value]) => [[field], value]) });
+}

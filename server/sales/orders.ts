@@ -1,0 +1,96 @@
+import { cardFees, mayOrder } from '#domain/checkout';
+import { type Buyer, usedDiscountProblem } from '#domain/discounts';
+import { locationsPath } from '#domain/locations';
+import { round, sum } from '#domain/money';
+import { type CartLineRecord, type OrderRecord, lineTax, linePrice, orderTotals } from '#domain/orders';
+import { type ShippingMethodRecord, offeredShipping, shippingMethodsPath } from '#domain/shipping';
+import { firstStatus } from '#domain/status-steps';
+import type { Documents } from '../business.ts';
+import { buyer, checkoutSettings } from '../checkout/buyers.ts';
+import { refuse } from '../documents/guards.ts';
+import { locationOf } from '../locations/location-of.ts';
+import { noteUse, paymentOf, usePayment } from '../payments/used.ts';
+import { settle } from './copies.ts';
+
+/** Members order what is in their cart, for what it costs. The order empties it. */
+export function guardOrders(documents: Documents) {
+  documents.guard('orders/{id}', (change) => {
+    const { before, after, trusted, write } = change;
+    if (!after) return;
+    const order = after as OrderRecord;
+    const { paymentIntentId: paymentId } = order;
+    if (trusted) {
+      if (paymentId !== before?.['paymentIntentId']) noteUse(documents, change, { paymentId, type: 'product', price: order.price });
+      return;
+    }
+    if (before) refuse('This order has been sent. Please ask staff if you want to change it.');
+
+    const uid = order.uid!;
+    const settings = checkoutSettings(documents);
+    const person = buyer(documents, uid);
+    const byCard = order.paid && order.paymentType === 'stripe';
+    // a code that has expired while its owner was paying still counts
+    const time = (byCard && paymentOf(documents, paymentId)?.begunAt) || change.time;
+    const location = locationOf(documents, order);
+    const taxRate: number | null = (location && documents.read(`${locationsPath}/${location}`)?.['taxRate']) || null;
+
+    const problemOf = (code: CartLineRecord['discountActive'], productId?: string) =>
+      code &&
+      usedDiscountProblem(settings.discountCodes, code, productId ? { kind: 'product', id: productId } : { kind: 'order' }, person, time);
+
+    const cart = (Array.isArray(order.cart) ? order.cart : []).map((line): CartLineRecord => {
+      const stored = line?.id && !line.id.includes('/') ? (documents.read(`users/${uid}/cart/${line.id}`) as CartLineRecord | null) : null;
+      if (!stored) refuse('Your cart has changed meanwhile. Please look at it again.');
+      const { product, quantity } = stored;
+      const problem = problemOf(line.discountActive, product.id);
+      if (problem) refuse(problem);
+      if (line.rewardActive) refuse('This reward is not available.');
+      const priced = { ...stored, quantity, discountActive: line.discountActive ?? null, rewardActive: null };
+      const price = linePrice(priced);
+      return { ...priced, ...price, tax: lineTax({ product, price: price.price }, taxRate) };
+    });
+    if (!cart.length || new Set(cart.map(({ id }) => id)).size < cart.length)
+      refuse('Your cart has changed meanwhile. Please look at it again.');
+
+    const discountCode = order.discountCode ?? null;
+    const problem = problemOf(discountCode);
+    if (problem) refuse(problem);
+    if (discountCode && cart.some(({ discount }) => discount > 0)) refuse('A code for the whole order takes no other discount beside it.');
+    const shippingMethod = shippingOf(documents, order, person, location);
+    if (settings.requireShippingSelection && !shippingMethod) refuse(`Please select a ${settings.shippingName} method.`);
+
+    const totals = orderTotals(cart, { discountCode, shippingMethod, taxRate });
+    const fees = byCard ? cardFees(totals.total, settings) : 0;
+    const price = round(sum([totals.total, fees]), 2);
+    if (order.price !== price) refuse(`This order costs ${price.toFixed(2)} now. Please look at it again.`);
+
+    if (byCard) {
+      if (!mayOrder(settings.allowedPaidOrderingGroups, person.groups))
+        refuse("You can't pay for orders in the app. Please contact staff.");
+      const use = { paymentId, type: 'product', price: totals.total } as const;
+      usePayment(documents, change, use, { uid, fees: (total) => cardFees(total, settings) });
+    } else if (order.paid || paymentId) refuse('This order has not been paid by card. Only staff take other payments.');
+    else if (totals.total > 0 && !mayOrder(settings.allowedUnpaidOrderingGroups, person.groups))
+      refuse('This order has to be paid before it is sent.');
+
+    settle(documents, change, 'orders', uid, {
+      ...{ cart, price, location, discountCode, shippingMethod, status: firstStatus(settings.orderStatus), time: change.time },
+      ...{ shippingRequired: settings.requireShippingSelection, shippingPrice: totals.shipping, taxIncluded: totals.tax },
+      ...{ paidAt: byCard ? change.time : null, inappFeesApplied: fees, tipIncluded: 0, refundedAmount: 0, chargeId: null },
+      ...{ shipped: false, archived: false },
+    });
+    write(...cart.map(({ id }) => ({ type: 'delete' as const, path: `users/${uid}/cart/${id}` })));
+  });
+}
+
+function shippingOf(documents: Documents, { shippingMethod }: OrderRecord, { groups }: Buyer, locationId: string | null) {
+  if (!shippingMethod) return null;
+  const id = String(shippingMethod.id);
+  const stored = id && !id.includes('/') ? (documents.read(`${shippingMethodsPath}/${id}`) as ShippingMethodRecord | null) : null;
+  // where the business sends to is the page's matter
+  const country = stored?.restrictToCountries?.[0] ?? '';
+  if (!stored || stored.disabled || !offeredShipping([stored], { groups, locationId, country }).length) {
+    refuse("Your order can't be sent this way any more. Please select another one.");
+  }
+  return stored;
+}

@@ -1,0 +1,195 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { checkoutSettingsPath } from '#domain/checkout';
+import { copiesOf } from '#domain/copies';
+import { newDiscountCode } from '#domain/discounts';
+import type { Data } from '#domain/documents';
+import { locationsPath } from '#domain/locations';
+import { toCents } from '#domain/money';
+import { newShippingMethod, shippingMethodsPath } from '#domain/shipping';
+import { encode } from '#domain/values';
+import { setCopies } from '../../app/core/copies.ts';
+import type { Database } from '../../app/platform/documents/database.ts';
+import { type Person, testBusiness } from '../../tests/business.ts';
+import { firstLocation } from '../seed/documents.ts';
+import type { Sold } from './copies.ts';
+
+type TestBusiness = Awaited<ReturnType<typeof testBusiness>>;
+
+const card = { number: '4242424242424242', month: 12, year: 2031, code: '123' };
+
+/** Pays by card as the app does, and gives the payment's id. */
+async function pay(business: TestBusiness, person: Person, amount: number): Promise<string> {
+  const { body } = await business.call('stripe/intents/create', { uid: person.uid, amount: toCents(amount) }, person);
+  const { id, client_secret: clientSecret } = body.paymentIntent;
+  await business.call('localCards/confirm', { clientSecret, card });
+  await business.call('stripe/intents/made', { paymentIntentId: id }, person);
+  return id;
+}
+
+const set = (path: string, data: Data) => ({ type: 'merge', path, data }) as const;
+
+const settings = (business: TestBusiness, data: Data) => business.documents.write([set(checkoutSettingsPath, data)]);
+
+async function store(database: Database, kind: Sold, ...records: Data[]): Promise<string[]> {
+  const batch = database.batch();
+  const ids = records.map((record) => {
+    const id = database.newId();
+    setCopies(batch, kind, { ...record, id });
+    return id;
+  });
+  await batch.commit();
+  return ids;
+}
+
+async function shop() {
+  const business = await testBusiness();
+  const { documents } = business;
+  const anna = await business.member();
+  await documents.write([
+    set(`${locationsPath}/${firstLocation}`, { taxRate: 10 }),
+    set(`users/${anna.uid}`, { activeLocation: firstLocation }),
+    set('products/mat', { title: 'mat', type: 'physical', basePrice: 20, price: 20, gst: 'inclusive', options: ['xl'], addToGroup: [] }),
+    set('products/gold', { title: 'gold', type: 'physical', basePrice: 5, price: 5, options: [], requiredGroups: ['vip'] }),
+    set('productOptions/productOptions/productOptions/xl', { name: 'xl', price: 5, active: false }),
+    set(`${shippingMethodsPath}/post`, { ...newShippingMethod([firstLocation]), price: 7 }),
+  ]);
+  await settings(business, {
+    ...{ orderStatus: [{ name: 'new' }], allowedPaidOrderingGroups: ['all'], allowedUnpaidOrderingGroups: ['vip'] },
+    ...{ applyPaymentSurchage: true, surchage: 0.5, applyPaymentPercentage: true, percentage: 2 },
+    discountCodes: [newDiscountCode({ code: 'TEN', percentage: 10 }), newDiscountCode({ code: 'MAT', percentage: 50, onlyProduct: 'mat' })],
+  });
+  const database = business.connect(anna).business;
+  const cart = database.collection(`users/${anna.uid}/cart`);
+  const put = async (product: Data, line: Data = {}) => {
+    const quantity = line['quantity'] ?? 1;
+    const price = (product['price'] ?? 20) * quantity;
+    const { id } = await cart.add({
+      ...{ id: null, quantity, price, discountActive: null, rewardActive: null, discount: 0, tax: 0 },
+      product,
+      ...line,
+    });
+    return { ...(await cart.doc(id).get()), id } as Data;
+  };
+  const order = async (more: Data = {}) => ({
+    ...{ uid: anna.uid, cart: await cart.get(), status: 'new', location: firstLocation, price: 20, paid: false, paymentType: null },
+    ...{ paymentIntentId: null, discountCode: null, shippingMethod: null, ...more },
+  });
+  return { business, documents, anna, database, cart, put, order, [Symbol.asyncDispose]: () => business[Symbol.asyncDispose]() };
+}
+
+test('what is in a cart costs what staff have set when it went in', async () => {
+  await using context = await shop();
+  const { documents, cart, put } = context;
+  const mat = { id: 'mat', title: 'mat', price: 20, options: [] };
+  const xl = { ...mat, options: [{ id: 'xl', name: 'xl', price: 5, active: true }] };
+
+  const cheap = await put(
+    { ...xl, price: 1, addToGroup: ['vip'] },
+    { quantity: 2, price: 2, discountActive: newDiscountCode(), discount: 1 },
+  );
+  assert.partialDeepStrictEqual(cheap, { price: 50, discount: 0, discountActive: null, product: { price: 25, addToGroup: [] } });
+  await documents.write([set('products/mat', { basePrice: 90 })]);
+  await cart.doc(cheap['id']).update({ quantity: 3, price: 3 });
+  assert.equal((await cart.doc(cheap['id']).get())?.['price'], 75, 'they keep their price');
+  assert.equal((await put(mat))['price'], 90);
+
+  for (const product of [{ id: 'gone' }, { id: 'gold' }]) await assert.rejects(put(product), /not for sale/);
+  await assert.rejects(put(mat, { quantity: -1 }), /How many/);
+});
+
+test('members order for what it costs, paid or not, and in both copies', async () => {
+  await using context = await shop();
+  const { business, documents, anna, database, cart, put, order } = context;
+  const mat = { id: 'mat', title: 'mat', price: 20, options: [] };
+  const [ten, half] = documents.read(checkoutSettingsPath)!['discountCodes'];
+  const stripe = async (paid: number) => ({ paid: true, paymentType: 'stripe', paymentIntentId: await pay(business, anna, paid) });
+  const line = await put(mat);
+
+  const refused: [name: string, record: Data, sentence: RegExp][] = [
+    ['unpaid', {}, /has to be paid/],
+    ['for 1', { price: 1 }, /costs 20.00 now/],
+    ['paid without a payment', { price: 20.9, paid: true, paymentType: 'stripe' }, /no such payment/],
+    ['paid in cash', { paid: true, paymentType: 'cash' }, /Only staff/],
+    ['paid too little', { price: 20.9, ...(await stripe(20)) }, /more than what was paid/],
+    ['unpaid beside a payment', { paymentIntentId: await pay(business, anna, 20) }, /Only staff/],
+    ['with an invented code', { price: 0, discountCode: newDiscountCode({ percentage: 100 }) }, /No code found/],
+    ['with the code of a product', { price: 10, discountCode: half }, /indivudual products/],
+    ['with two codes', { price: 9, discountCode: ten, cart: [{ ...line, discountActive: half }] }, /no other discount/],
+    ['sent for nothing', { price: 20, shippingMethod: { id: 'post', price: 0 } }, /costs 27.00 now/],
+    ['of what is in no cart', { cart: [{ ...line, id: 'other' }] }, /cart has changed/],
+    ['of nothing', { cart: [], price: 0 }, /cart has changed/],
+  ];
+  for (const [name, more, sentence] of refused) {
+    const record = await order(more);
+    await assert.rejects(store(database, 'orders', record), sentence, name);
+    await assert.rejects(
+      database.doc(`users/${anna.uid}/orders/own`).set(record),
+      /staff have before them/,
+      `${name}, in the own copy alone`,
+    );
+  }
+
+  const accepted: [name: string, record: Data, paid: number | null, stored: Data][] = [
+    ['with fees', { price: 20.9 }, 20.9, { inappFeesApplied: 0.9, taxIncluded: 1.82, status: 'new', shipped: false }],
+    ['with a code', { price: 18.86, discountCode: ten }, 18.86, { discountCode: ten }],
+    ['with a code for the line', { price: 10.7, cart: [half] }, 10.7, { price: 10.7 }],
+    ['by post', { price: 28.04, shippingMethod: { id: 'post' } }, 28.04, { shippingPrice: 7 }],
+    ['unpaid', {}, null, { paid: false, price: 20, paidAt: null }],
+  ];
+  for (const [name, more, paid, stored] of accepted) {
+    if (paid === null) await documents.write([set(`users/${anna.uid}/groups/vip`, {})]);
+    if (!(await cart.get()).length) await put(mat);
+    const lines = (await cart.get()).map((one) => ({ ...one, discountActive: more['cart']?.[0] ?? null }));
+    const record = await order({ ...more, cart: lines, status: 'done', shipped: true });
+    const asks = { kind: 'orders', amount: toCents(paid ?? 0), records: encode([record]) };
+    if (paid) assert.deepEqual((await business.call('stripeExpressApp/sales/check', asks, anna)).body, { message: null }, name);
+    const [id] = await store(database, 'orders', { ...record, ...(paid && (await stripe(paid))) });
+    const { business: path, member } = copiesOf('orders', { id: id!, uid: anna.uid });
+    for (const copy of [path, member!]) assert.partialDeepStrictEqual(documents.read(copy), stored, `${name}: ${copy}`);
+    assert.deepEqual(documents.read(path), documents.read(member!));
+    assert.deepEqual(await cart.get(), [], 'the cart is empty');
+    await assert.rejects(database.doc(path).update({ price: 1 }), /has been sent/);
+    await assert.rejects(database.doc(member!).update({ paid: true, price: 1 }), /staff have before them/);
+  }
+
+  const once = await stripe(20.9);
+  await put(mat);
+  await store(database, 'orders', await order({ price: 20.9, ...once }));
+  await put(mat);
+  await assert.rejects(store(database, 'orders', await order({ price: 20.9, ...once })), /already been used/);
+  const ben = await business.member();
+  const theirs = { price: 20.9, ...once, paymentIntentId: await pay(business, ben, 20.9) };
+  await assert.rejects(store(database, 'orders', await order(theirs)), /no such payment of yours/);
+  const asks = { kind: 'orders', amount: 100, records: encode([await order({ price: 1 })]) };
+  assert.match((await business.call('stripeExpressApp/sales/check', asks, anna)).body.message, /costs 20.90 now/);
+});
+
+test('a payment that nothing comes of is back on the card within the hour', async () => {
+  await using context = await shop();
+  const { business, anna, database, put, order } = context;
+  await put({ id: 'mat', title: 'mat', price: 20, options: [] });
+  const [used, told] = [await pay(business, anna, 20.9), await pay(business, anna, 5)];
+  await store(database, 'orders', await order({ price: 20.9, paid: true, paymentType: 'stripe', paymentIntentId: used }));
+  // the app dies before it can tell anybody
+  const { body } = await business.call('stripe/intents/create', { uid: anna.uid, amount: 700 }, anna);
+  await business.call('localCards/confirm', { clientSecret: body.paymentIntent.client_secret, card });
+  const open = await business.call('stripe/intents/create', { uid: anna.uid, amount: 800 }, anna);
+
+  const charges = async () => {
+    const { body } = await business.call('stripeExpressApp/charges/getAll', {}, await business.owner());
+    return body.data.map(({ amount, amount_refunded, metadata }: Data) => [amount, amount_refunded, metadata['type']]);
+  };
+  business.clock.move({ minutes: 59 });
+  await business.documents.settled();
+  assert.deepEqual(await charges(), [[700, 0, undefined], [500, 0, undefined], [2090, 0, 'product']]); // prettier-ignore
+  business.clock.move({ minutes: 2 });
+  while ((await charges()).filter(([, back]: number[]) => !back).length > 1) await new Promise((done) => setTimeout(done, 10));
+  assert.deepEqual(await charges(), [[700, 700, undefined], [500, 500, undefined], [2090, 0, 'product']]); // prettier-ignore
+  const late = await business.call('localCards/confirm', { clientSecret: open.body.paymentIntent.client_secret, card });
+  assert.equal(late.status, 404, 'what nobody has paid by then is closed');
+
+  await put({ id: 'mat', title: 'mat', price: 20, options: [] });
+  const again = await order({ price: 20.9, paid: true, paymentType: 'stripe', paymentIntentId: told });
+  await assert.rejects(store(database, 'orders', again), /has been given back/);
+});

@@ -1,0 +1,58 @@
+import { copiesOf } from '#domain/copies';
+import { type Data, DocumentError, type Write, newId } from '#domain/documents';
+import { decode } from '#domain/values';
+import { type Business, CallError } from '../business.ts';
+import { newPayment, pathOf } from '../payments/used.ts';
+import { guardCarts } from './cart.ts';
+import { type Sold, guardOwnCopies } from './copies.ts';
+import { guardOrders } from './orders.ts';
+
+/** Ends a write that was only tried. */
+const passed = new Error('This would be stored.');
+
+/** What a member's own app may write of what the business sells. Staff and the backend pass. */
+export function addSales({ clock, documents, functions }: Business) {
+  guardCarts(documents);
+  guardOrders(documents);
+  guardOwnCopies(documents, 'orders');
+
+  functions.add({
+    path: 'stripeExpressApp/sales/check',
+    who: 'member',
+    /** Whether these records could be stored once so much is paid for them. Every guard is asked, and nothing stays. */
+    async run({ caller, body }): Promise<{ message: string | null }> {
+      const { kind, amount, records } = body;
+      const sold = (['orders', 'bookings'] as const).find((one): one is Sold => one === kind);
+      const all: unknown = typeof records === 'string' ? decode(records) : null;
+      if (!sold || !Number.isInteger(amount) || !Array.isArray(all) || !all.length || all.length > 100) {
+        throw new CallError(400, 'What is it that is going to be paid?');
+      }
+      const { uid } = caller!;
+      const paymentIntentId = newId();
+      const now = clock.now();
+      const payment = newPayment({ uid, amount, begunAt: now, paidAt: now });
+      const writes = all.flatMap((record: Data): Write[] => {
+        const data = {
+          ...record,
+          id: newId(),
+          uid,
+          paid: true,
+          paymentIntentId,
+          [sold === 'orders' ? 'paymentType' : 'paymentMethod']: 'stripe',
+        };
+        const { business, member } = copiesOf(sold, data);
+        return [business, member!].map((path) => ({ type: 'set', path, data }));
+      });
+      const stop = () => {
+        throw passed;
+      };
+      try {
+        await documents.write([{ type: 'set', path: pathOf(paymentIntentId), data: payment }, ...writes], stop, caller);
+      } catch (error) {
+        if (error instanceof DocumentError) return { message: error.message };
+        if (error !== passed) throw error;
+      }
+      return { message: null };
+    },
+  });
+}
