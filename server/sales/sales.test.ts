@@ -8,7 +8,7 @@ import { locationsPath } from '#domain/locations';
 import { toCents } from '#domain/money';
 import { newShippingMethod, shippingMethodsPath } from '#domain/shipping';
 import { encode } from '#domain/values';
-import { setCopies } from '../../app/core/copies.ts';
+import { setCopies, updateCopies } from '../../app/core/copies.ts';
 import type { Database } from '../../app/platform/documents/database.ts';
 import { type Person, testBusiness } from '../../tests/business.ts';
 import { firstLocation } from '../seed/documents.ts';
@@ -163,6 +163,108 @@ test('members order for what it costs, paid or not, and in both copies', async (
   await assert.rejects(store(database, 'orders', await order(theirs)), /no such payment of yours/);
   const asks = { kind: 'orders', amount: 100, records: encode([await order({ price: 1 })]) };
   assert.match((await business.call('stripeExpressApp/sales/check', asks, anna)).body.message, /costs 20.90 now/);
+});
+
+test('members book for what it costs, and change what the terms allow', async () => {
+  await using context = await shop();
+  const { business, documents, anna, database } = context;
+  const [ten] = documents.read(checkoutSettingsPath)!['discountCodes'];
+  await settings(business, { instorePaymentMethods: ['cash'] });
+  const from = business.clock.now();
+  const inDays = (days: number) => new Date(from.getTime() + days * 24 * 60 * 60 * 1000);
+  const dates = (id: string) => ({ id, name: id, price: 20, startTime: inDays(3), endTime: inDays(3.1) });
+  const yoga = { name: 'yoga', type: 'recurring', inappPayment: 'required', allowUserInputNumber: true, reservationMaxNumber: 3 };
+  const talk = { id: 'talk', name: 'talk', price: 30, bookingLength: 2 };
+  const advice = { name: 'advice', type: 'ongoing', inappPayment: 'optional', allowUserMarkPaid: true, allowUserCancel: true };
+  await documents.write([
+    set('bookables/bookables/bookables/yoga', {
+      ...yoga,
+      recurringOptions: { bookableItems: [dates('mon'), dates('tue'), { ...dates('free'), price: 0 }] },
+    }),
+    set('bookables/bookables/bookables/advice', {
+      ...{ ...advice, allowUserRedeem: true, userCantCancelWithinXDaysPrior: 2 },
+      ongoingOptions: { baseIntervalMins: 15, bookableItems: [talk] },
+    }),
+  ]);
+  const book = (bookableId: string, bookableItemId: string, price: number, more: Data = {}) => ({
+    ...{
+      uid: anna.uid,
+      bookableId,
+      bookableItemId,
+      bookable: { id: bookableId, allowUserCancel: true },
+      bookableItem: { id: bookableItemId, price },
+    },
+    ...{ number: 1, status: 'confirmed', paid: false, paymentMethod: null, paymentIntentId: '', paymentAmount: 0, sentAt: from },
+    ...{ activeDiscountCode: null, rewardProgramActive: false, startTime: inDays(5), endTime: inDays(6), ...more },
+  });
+  const byCard = async (paid: number, paymentAmount: number | null = paid) => ({
+    ...{ paid: true, paymentMethod: 'stripe', paymentIntentId: await pay(business, anna, paid), paymentAmount },
+  });
+
+  const cash = { paid: true, paymentMethod: 'cash', paymentAmount: 30 };
+  const refused: [name: string, record: Data, sentence: RegExp][] = [
+    ['unpaid', book('yoga', 'mon', 20), /has to be paid/],
+    ['for 1', book('advice', 'talk', 1), /costs 30.00 now/],
+    ['one place paid, two taken', book('yoga', 'mon', 20, { number: 2, ...(await byCard(20.9)) }), /costs 40.00 now/],
+    ['too many', book('yoga', 'mon', 80, { number: 4 }), /cannot exceed 3/],
+    ['in cash where that is not allowed', book('yoga', 'mon', 20, cash), /Only staff can say/],
+    ['paid in shells', book('advice', 'talk', 30, { ...cash, paymentMethod: 'shells' }), /Only staff can say/],
+    ['paid without a payment', book('yoga', 'mon', 20, { ...cash, paymentMethod: 'stripe' }), /no such payment/],
+    ['of what is not offered', book('yoga', 'sun', 0), /can't be booked/],
+  ];
+  for (const [name, record, sentence] of refused) {
+    await assert.rejects(store(database, 'bookings', record), sentence, name);
+    await assert.rejects(
+      database.doc(`users/${anna.uid}/bookings/own`).set(record),
+      /staff have before them/,
+      `${name}, in the own copy alone`,
+    );
+  }
+
+  const accepted: [name: string, record: Data, stored: Data][] = [
+    ['free', book('yoga', 'free', 0, { redeemed: true, refundedAmount: 9 }), { redeemed: false, refundedAmount: 0, startTime: inDays(3) }],
+    ['by card', book('yoga', 'mon', 20, await byCard(20.9)), { paymentAmount: 20.9, inappFeesApplied: 0.9 }],
+    ['with a code', book('yoga', 'mon', 36, { number: 2, activeDiscountCode: ten, ...(await byCard(37.22)) }), { paymentAmount: 37.22 }],
+    ['in cash', book('advice', 'talk', 30, cash), { paid: true, paymentMethod: 'cash', paymentAmount: 30 }],
+    ['to be paid', book('advice', 'talk', 30), { paid: false, startTime: inDays(5), endTime: new Date(inDays(5).getTime() + 30 * 60_000) }],
+  ];
+  const placesOf = (id: string) => [`bookings/${id}`, `users/${anna.uid}/bookings/${id}`];
+  for (const [name, record, stored] of accepted) {
+    const [id] = await store(database, 'bookings', record);
+    for (const path of placesOf(id!)) assert.partialDeepStrictEqual(documents.read(path), stored, `${name}: ${path}`);
+  }
+
+  const shared = await byCard(41.3, null);
+  await store(database, 'bookings', book('yoga', 'mon', 20, shared), book('yoga', 'tue', 20, shared));
+  await assert.rejects(store(database, 'bookings', book('yoga', 'mon', 20, shared)), /already been used/);
+
+  const changes: [name: string, item: [string, string, number], days: number, changes: Data, sentence: RegExp | null][] = [
+    ['cancel', ['advice', 'talk', 30], 5, { status: 'cancelled', cancelledBy: 'user' }, null],
+    ['cancel too late', ['advice', 'talk', 30], 1, { status: 'cancelled', cancelledBy: 'user' }, /within 48 hours/],
+    [
+      'cancel what has no terms for it',
+      ['yoga', 'free', 0],
+      5,
+      { status: 'cancelled', cancelledBy: 'user' },
+      /cannot be cancelled. Please/,
+    ],
+    ['move', ['advice', 'talk', 30], 5, { startTime: inDays(8), endTime: inDays(9) }, null],
+    ['move a class', ['yoga', 'free', 0], 5, { startTime: inDays(8) }, /cannot be changed/],
+    ['redeem', ['advice', 'talk', 30], 1, { redeemed: true }, null],
+    ['redeem a class', ['yoga', 'free', 0], 1, { redeemed: true }, /Only staff/],
+    ['pay by word', ['advice', 'talk', 30], 5, { paid: true }, /ask staff/],
+    ['make it cheaper', ['advice', 'talk', 30], 5, { 'bookableItem.price': 1 }, /ask staff/],
+  ];
+  for (const [name, item, days, change, sentence] of changes) {
+    const [id] = await store(database, 'bookings', book(...item, { startTime: inDays(days) }));
+    const made = updateCopies(database, 'bookings', { id: id!, uid: anna.uid }, change);
+    if (sentence) await assert.rejects(made, sentence, name);
+    else await made;
+    const [kept, own] = placesOf(id!).map((path) => documents.read(path)!);
+    assert.deepEqual(kept, own, name);
+    if (!sentence) for (const field of Object.keys(change).slice(0, 1)) assert.deepEqual(kept![field], change[field], name);
+    await assert.rejects(database.doc(placesOf(id!)[1]!).update({ paid: true, paymentAmount: 99 }), /staff have before them/);
+  }
 });
 
 test('a payment that nothing comes of is back on the card within the hour', async () => {

@@ -3,6 +3,7 @@ import { type Data, DocumentError, type Write, newId } from '#domain/documents';
 import { decode } from '#domain/values';
 import { type Business, CallError } from '../business.ts';
 import { newPayment, pathOf } from '../payments/used.ts';
+import { guardBookings } from './bookings.ts';
 import { guardCarts } from './cart.ts';
 import { type Sold, guardOwnCopies } from './copies.ts';
 import { guardOrders } from './orders.ts';
@@ -14,7 +15,9 @@ const passed = new Error('This would be stored.');
 export function addSales({ clock, documents, functions }: Business) {
   guardCarts(documents);
   guardOrders(documents);
+  guardBookings(documents);
   guardOwnCopies(documents, 'orders');
+  guardOwnCopies(documents, 'bookings');
 
   functions.add({
     path: 'stripeExpressApp/sales/check',

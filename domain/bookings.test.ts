@@ -1,0 +1,48 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { type BookableRecord, bookingPrice, changeProblem } from './bookings.ts';
+import { type DiscountCode, newDiscountCode } from './discounts.ts';
+
+test('what a booking costs', () => {
+  const fixed = (fixedDiscount: number) => newDiscountCode({ type: 'fixed', fixedDiscount });
+  const table: [each: number | null, number: number, code: DiscountCode | null, claimed: number | null, price: number, discount: number][] =
+    [
+      [25, 1, newDiscountCode({ percentage: 20 }), null, 20, 5],
+      [9.99, 1, newDiscountCode({ percentage: 12.5 }), null, 8.74, 1.25],
+      [10, 1, fixed(15), null, 0, 10],
+      [10, 3, fixed(15), null, 15, 15],
+      [25, 1, null, 100, 0, 25],
+      [0.1, 3, null, null, 0.3, 0],
+      [null, 2, null, null, 0, 0],
+    ];
+  for (const [each, number, discountCode, claimDiscount, price, discount] of table) {
+    assert.deepEqual(bookingPrice({ price: each }, { number, discountCode, claimDiscount }), { price, discount }, `${number} for ${each}`);
+  }
+});
+
+test('until when a member can cancel a booking, or move an appointment', () => {
+  const now = new Date('2030-01-07T09:00:00Z');
+  const inHours = (hours: number) => new Date(now.getTime() + hours * 60 * 60 * 1000);
+  const table: [terms: Partial<BookableRecord>, hours: number, cancel: RegExp | null, change: RegExp | null][] = [
+    [{ type: 'ongoing', allowUserCancel: true }, 1, null, null],
+    [{ type: 'ongoing', allowUserCancel: true }, -1, /Cannot cancel past/, /Cannot change past/],
+    [{ type: 'ongoing', allowUserCancel: true, userCantCancelWithinXDaysPrior: 2 }, 49, null, null],
+    [{ type: 'ongoing', allowUserCancel: true, userCantCancelWithinXDaysPrior: 2 }, 47, /within 48 hours/, /within 48 hours/],
+    [{ type: 'recurring', allowUserCancel: true }, 1, null, /cannot be changed\. Please contact staff for urgent changes/],
+    [
+      { type: 'ongoing', allowUserCancel: false },
+      99,
+      /cannot be cancelled\. Please contact staff for urgent cancellations/,
+      /cannot be changed/,
+    ],
+  ];
+  for (const [terms, hours, ...expected] of table) {
+    const booking = { bookable: terms as BookableRecord, startTime: inHours(hours) };
+    for (const [place, what] of (['cancel', 'change'] as const).entries()) {
+      const problem = changeProblem(booking, what, now);
+      const sentence = expected[place];
+      if (sentence) assert.match(problem ?? '', sentence);
+      else assert.equal(problem, null);
+    }
+  }
+});

@@ -1,0 +1,115 @@
+import {
+  type BookableItem,
+  type BookableRecord,
+  type BookingRecord,
+  bookedTime,
+  bookingPrice,
+  changeProblem,
+  itemsOf,
+  mostPlaces,
+} from '#domain/bookings';
+import { cardFees } from '#domain/checkout';
+import { features } from '#domain/collections';
+import { type Buyer, usedDiscountProblem } from '#domain/discounts';
+import type { Data } from '#domain/documents';
+import { round, sum } from '#domain/money';
+import { isOpenToGroups } from '#domain/visibility';
+import type { Documents, Guarded } from '../business.ts';
+import { buyer, checkoutSettings } from '../checkout/buyers.ts';
+import { refuse } from '../documents/guards.ts';
+import { locationOf } from '../locations/location-of.ts';
+import { noteUse, paymentOf, usePayment } from '../payments/used.ts';
+import { changedFields, settle } from './copies.ts';
+
+const hour = 60 * 60 * 1000;
+
+/** Members book for what it costs. Places and free times are another guard's matter. */
+export function guardBookings(documents: Documents) {
+  documents.guard('bookings/{id}', (change) => {
+    const { before, after, trusted } = change;
+    if (!after) return;
+    const booking = after as BookingRecord;
+    const { paymentIntentId: paymentId } = booking;
+    if (!trusted) return before ? judgeChange(documents, change, before as BookingRecord, booking) : judge(documents, change, booking);
+    if (paymentId === before?.['paymentIntentId']) return;
+    noteUse(documents, change, { paymentId, type: 'booking', price: booking.bookableItem?.price ?? 0 });
+  });
+}
+
+function judge(documents: Documents, change: Guarded, booking: BookingRecord) {
+  const { uid, paymentIntentId: paymentId, paymentMethod, activeDiscountCode: discountCode = null } = booking;
+  const settings = checkoutSettings(documents);
+  const person = buyer(documents, uid!);
+  const [bookable, item] = offered(documents, booking, person);
+  const number = booking.number;
+  if (!Number.isInteger(number) || number < 1) refuse('How many are coming?');
+  if (number > mostPlaces(bookable)) refuse(`you cannot exceed ${mostPlaces(bookable)} for this bookable`);
+
+  const byCard = booking.paid && paymentMethod === 'stripe';
+  // a code that has expired while its owner was paying still counts
+  const time = (byCard && paymentOf(documents, paymentId)?.begunAt) || change.time;
+  const place = { kind: 'bookable', id: bookable.id } as const;
+  const problem = discountCode && usedDiscountProblem(settings.discountCodes, discountCode, place, person, time);
+  if (problem) refuse(problem);
+  if (booking.rewardProgramActive) refuse('This reward is not available.');
+
+  const { price } = bookingPrice(item, { number, discountCode });
+  if (round(Number(booking.bookableItem?.price), 2) !== round(price, 2)) {
+    refuse(`This booking costs ${price.toFixed(2)} now. Please look at it again.`);
+  }
+
+  const fees = byCard && booking.paymentAmount !== null ? cardFees(price, settings) : 0;
+  if (byCard) {
+    usePayment(documents, change, { paymentId, type: 'booking', price }, { uid: uid!, fees: (total) => cardFees(total, settings) });
+  } else if (booking.paid) {
+    const isOnTheirWord = bookable.allowUserMarkPaid && settings.instorePaymentMethods.some((method) => method === paymentMethod);
+    if (!isOnTheirWord) refuse('Only staff can say that this booking has been paid.');
+  } else if (paymentId) refuse('This booking has not been paid by card.');
+  else if (price > 0 && bookable.inappPayment === 'required') refuse('This has to be paid when it is booked.');
+
+  const { sentAt } = booking;
+  const age = sentAt instanceof Date ? change.time.getTime() - sentAt.getTime() : -1;
+  settle(documents, change, 'bookings', uid!, {
+    ...{ bookable, bookableName: bookable.name },
+    ...{ bookableItem: { ...item, price }, ...bookedTime(bookable, item, booking.startTime) },
+    ...{ location: locationOf(documents, booking), mode: 'user', status: booking.status === 'confirmed' ? 'confirmed' : 'request' },
+    ...{ paidAt: booking.paid ? change.time : null, inappFeesApplied: fees, refundedAmount: 0, refundedPoints: 0 },
+    ...(booking.paid && { paymentAmount: byCard && booking.paymentAmount === null ? null : sum([price, fees]) }),
+    // the waiting list goes by it
+    ...(!(age >= 0 && age < hour) && { sentAt: change.time }),
+    ...{ cancelledBy: null, redeemed: !!bookable['autoRedeem'], archived: false },
+  });
+}
+
+/** What is booked, as staff have set it. */
+function offered(documents: Documents, { bookableId, bookableItemId }: BookingRecord, { groups }: Buyer): [BookableRecord, BookableItem] {
+  const id = String(bookableId);
+  const bookable = id && !id.includes('/') ? (documents.read(`${features.bookables.items.path}/${id}`) as BookableRecord | null) : null;
+  const item = bookable && itemsOf(bookable).find((one) => one.id === bookableItemId);
+  const isOpen = (record: Data) => isOpenToGroups(record, groups, { allIsEveryone: true });
+  if (!item || bookable['disabled'] || !isOpen(bookable) || !isOpen(item)) refuse("This can't be booked any more.");
+  return [bookable, item];
+}
+
+/** Members cancel, move and redeem what they have booked, as far as its terms allow. */
+function judgeChange(documents: Documents, change: Guarded, before: BookingRecord, booking: BookingRecord) {
+  const changed = new Set(changedFields(before, booking));
+  const takes = (...fields: string[]) => fields.filter((field) => changed.delete(field)).length > 0;
+
+  if (takes('status', 'cancelledBy')) {
+    const problem = changeProblem(before, 'cancel', change.time);
+    if (problem) refuse(problem);
+    if (booking.status !== 'cancelled' || booking.cancelledBy !== 'user') refuse('Only staff can confirm a booking.');
+  }
+  if (takes('startTime', 'endTime')) {
+    const problem = changeProblem(before, 'change', change.time);
+    if (problem) refuse(problem);
+    if (before.status === 'cancelled') refuse('This booking has been cancelled.');
+    if (!(booking.startTime instanceof Date && booking.startTime > change.time)) refuse('Please choose a time to come.');
+    settle(documents, change, 'bookings', booking.uid!, bookedTime(before.bookable, before.bookableItem, booking.startTime));
+  }
+  if (takes('redeemed') && !(booking.redeemed && before.bookable.allowUserRedeem && before.status !== 'cancelled')) {
+    refuse('Only staff can redeem this booking.');
+  }
+  if (changed.size) refuse('Please ask staff to change this booking.');
+}
