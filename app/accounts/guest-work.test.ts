@@ -33,9 +33,10 @@ test('what a guest did belongs to the account, and no longer to the device', asy
     await guest.addFormSubmissionToSignin(author(uid));
     connection.close();
   };
+  await business.documents.write([{ type: 'set', path: 'products/mat', data: { title: 'mat', basePrice: 20 } }]);
   await signUp(anna, [
-    { id: null, quantity: 1 },
-    { id: null, quantity: 2 },
+    { id: null, quantity: 1, product: { id: 'mat' } },
+    { id: null, quantity: 2, product: { id: 'mat' } },
   ]);
   await signUp(next, []);
 

@@ -42,17 +42,17 @@ test('nobody becomes staff by themselves', async () => {
 test('members see and change what is theirs', async () => {
   const { business, anna, ben, asGuest, asAnna, asBen, asSam } = await people();
   await using _ = business;
-  const order = { uid: anna.uid, price: 10 };
-  await asAnna.doc('orders/o').set(order);
-  await asAnna.doc(`users/${anna.uid}/orders/o`).set(order);
+  const subscription = { uid: anna.uid, price: 10 };
+  await asAnna.doc('subscriptions/o').set(subscription);
+  await asAnna.doc(`users/${anna.uid}/subscriptions/o`).set(subscription);
   await asAnna.doc(`users/${anna.uid}`).update({ phone: '123' });
   await asSam.doc(`users/${anna.uid}/staffNotes/n`).set({ content: 'Pays late' });
 
   const refused: [string, () => Promise<unknown>][] = [
-    ['read an order', () => asBen.doc('orders/o').get()],
-    ['change an order', () => asBen.doc('orders/o').update({ uid: ben.uid })],
-    ['order as another', () => asBen.doc('orders/p').set(order)],
-    ['give an order away', () => asAnna.doc('orders/o').update({ uid: ben.uid })],
+    ['read a subscription', () => asBen.doc('subscriptions/o').get()],
+    ['change a subscription', () => asBen.doc('subscriptions/o').update({ uid: ben.uid })],
+    ['subscribe as another', () => asBen.doc('subscriptions/p').set(subscription)],
+    ['give a subscription away', () => asAnna.doc('subscriptions/o').update({ uid: ben.uid })],
     ['read a record', () => asBen.doc(`users/${anna.uid}`).get()],
     ['try out a record’s fields', () => asBen.doc(`users/${anna.uid}`).merge({ phone: '123' })],
     ['list people', () => asBen.collection('users').get()],
@@ -64,25 +64,25 @@ test('members see and change what is theirs', async () => {
     ['speak as staff', () => asAnna.collection(`users/${anna.uid}/support`).add({ staff: true, messageContent: 'Refunded' })],
     ['write a page', () => asAnna.doc('pages/a').set({ scripts: [] })],
     ['read what has no row', () => asSam.doc('anything/a').get()],
-    ['write as a guest', () => asGuest.doc('orders/g').set({ uid: null })],
+    ['write as a guest', () => asGuest.doc('subscriptions/g').set({ uid: null })],
   ];
   for (const [what, attempt] of refused) await assert.rejects(attempt, denied, what);
 
-  assert.deepEqual(await asAnna.collection('orders').get(), [{ ...order, id: 'o' }]);
-  assert.deepEqual(await asBen.collection('orders').get(), []);
-  assert.equal((await asSam.collection('orders').get()).length, 1);
-  assert.equal((await asAnna.collectionGroup('orders').get()).length, 2);
-  assert.equal((await asBen.collectionGroup('orders').get()).length, 0);
-  await assert.rejects(asGuest.collectionGroup('orders').get(), denied, 'a guest owns nothing, so nothing is looked through');
+  assert.deepEqual(await asAnna.collection('subscriptions').get(), [{ ...subscription, id: 'o' }]);
+  assert.deepEqual(await asBen.collection('subscriptions').get(), []);
+  assert.equal((await asSam.collection('subscriptions').get()).length, 1);
+  assert.equal((await asAnna.collectionGroup('subscriptions').get()).length, 2);
+  assert.equal((await asBen.collectionGroup('subscriptions').get()).length, 0);
+  await assert.rejects(asGuest.collectionGroup('subscriptions').get(), denied, 'a guest owns nothing, so nothing is looked through');
   assert.equal((await asAnna.collectionGroup('staffNotes').get()).length, 0);
   assert.equal((await asSam.collectionGroup('staffNotes').get()).length, 1);
 });
 
 test('a waiting list has a length, and no names', async () => {
-  const { business, anna, asAnna, asBen } = await people();
+  const { business, anna, asBen } = await people();
   await using _ = business;
   const booking = { bookableId: 'yoga', bookableItemId: 'mon', status: 'request', sentAt: new Date(1) };
-  await asAnna.doc('bookings/b').set({ ...booking, uid: anna.uid, firstName: 'anna' });
+  await business.documents.write([{ type: 'set', path: 'bookings/b', data: { ...booking, uid: anna.uid, firstName: 'anna' } }]);
   const waiting = asBen.collection('bookings').where('bookableId', '==', 'yoga').where('status', '==', 'request');
   assert.deepEqual(await waiting.get(), [{ ...booking, id: 'b' }]);
   assert.deepEqual(await waiting.where('firstName', '==', 'anna').get(), []);

@@ -55,17 +55,17 @@ test('what somebody may not write is not worked out first, and what they may is 
 
   const tooMuch: [string, object[]][] = [
     ['changes', [update(`users/${anna.uid}`, 1001)]],
-    ['writes', Array.from({ length: 501 }, (_, n) => ({ type: 'set', path: `users/${anna.uid}/cart/c${n}`, data: {} }))],
-    ['text', [{ type: 'set', path: `users/${anna.uid}/cart/c`, data: { text: 'x'.repeat(5_000_000) } }]],
+    ['writes', Array.from({ length: 501 }, (_, n) => ({ type: 'set', path: `users/${anna.uid}/things/c${n}`, data: {} }))],
+    ['text', [{ type: 'set', path: `users/${anna.uid}/things/c`, data: { text: 'x'.repeat(5_000_000) } }]],
   ];
   for (const [n, [what, writes]] of tooMuch.entries()) {
     const answer = await member.ask(n + 10, write(writes));
     assert.match(answer['error'].message, /too many|too large/, what);
   }
   const list = Array.from({ length: 100_000 }, (_, n) => n);
-  const path = `users/${anna.uid}/cart/list`;
+  const path = `users/${anna.uid}/things/list`;
   assert.ok((await member.ask(20, write([{ type: 'set', path, data: { list } }])))['done']);
-  const other = `users/${anna.uid}/cart/new`;
+  const other = `users/${anna.uid}/things/new`;
   const keys = Object.fromEntries(list.slice(0, 50_000).map((n) => [`k${n}`, n]));
   const worked: [string, object[]][] = [
     ['additions to a list', Array.from({ length: 50 }, (_, n) => ({ type: 'merge', path, data: { list: `\x7fu["${n}"]` } }))],
@@ -108,11 +108,11 @@ test('refused writes leave nothing behind, and are not taken for made when they 
   assert.equal(rows(), before);
 
   // Sent together, so that the second one is made before anybody hears of the first.
-  const [refused, made] = await Promise.all([first.ask(51, set('pages/p')), first.ask(52, set(`users/${anna.uid}/cart/c`))]);
+  const [refused, made] = await Promise.all([first.ask(51, set('pages/p')), first.ask(52, set(`users/${anna.uid}/things/c`))]);
   assert.deepEqual([refused['error'].code, made['done']], ['denied', true]);
   first.socket.terminate();
   const again = await attacker(business, anna);
-  const answers = await Promise.all([again.ask(51, set('pages/p')), again.ask(52, set('users/x/cart/c'))]);
+  const answers = await Promise.all([again.ask(51, set('pages/p')), again.ask(52, set('users/x/things/c'))]);
   assert.deepEqual([answers[0]['error']?.code, answers[1]['done']], ['conflict', true]);
   again.socket.terminate();
 });

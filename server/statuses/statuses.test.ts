@@ -88,8 +88,10 @@ test('who works at a location and has switched it on hears of what is new there'
   assert.deepEqual(await sent(), [[sam.email, 'Waiver – Anna Bell']]);
   await asAnna.doc('formSubmissions/a').update({ name: 'Anna' });
   assert.deepEqual(await sent(), [], 'it is no longer new');
-  await asAnna.doc('orders/b').set({ uid: anna.uid, location: 'beach', status: 'new', firstName: 'Anna', lastName: 'Bell' });
+  const order = (id: string, data: Data) =>
+    business.documents.write([{ type: 'set', path: `orders/${id}`, data: { uid: anna.uid, ...data } }]);
+  await order('b', { location: 'beach', status: 'new', firstName: 'Anna', lastName: 'Bell' });
   assert.deepEqual(await sent(), [[tim.email, 'Anna Bell']]);
-  await asAnna.doc('orders/c').set({ uid: anna.uid, location: null });
+  await order('c', { location: null });
   assert.deepEqual(await sent(), []);
 });
