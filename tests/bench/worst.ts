@@ -27,10 +27,10 @@ const attacks: Record<string, (url: string, person: Person) => Promise<unknown>>
   'looks for orders as a guest': (url) => flood(url, 100, null, (n) => ({ type: 'get', n, what: { ...query('orders'), group: true } })),
   'writes large records': (url, person) =>
     flood(url, 10, person, (n) =>
-      write(n, { type: 'set', path: `users/${person.uid}/cart/c${n % 50}`, data: { n, text: 'x'.repeat(990_000) } }),
+      write(n, { type: 'set', path: `users/${person.uid}/things/c${n % 50}`, data: { n, text: 'x'.repeat(990_000) } }),
     ),
   'writes small records': (url, person) =>
-    flood(url, 30, person, (n) => write(n, { type: 'set', path: `users/${person.uid}/cart/c${n}`, data: { n } })),
+    flood(url, 30, person, (n) => write(n, { type: 'set', path: `users/${person.uid}/things/c${n}`, data: { n } })),
   'changes thousands of fields': (url, person) =>
     flood(url, 30, person, (n) =>
       write(n, { type: 'update', path: `users/${person.uid}`, changes: Array.from({ length: 1000 }, (_, i) => [`f${i}`, n]) }),
@@ -46,7 +46,7 @@ const attacks: Record<string, (url: string, person: Person) => Promise<unknown>>
       (socket) => socket.pause(),
     ),
   'follows 2000 queries and changes what they find': async (url, person) => {
-    const path = `users/${person.uid}/cart`;
+    const path = `users/${person.uid}/things`;
     await flood(
       url,
       1,
@@ -201,7 +201,7 @@ async function useTheApp(persons: Person[]) {
       await pause(Math.random() * 500);
       for (let turn = 0; ; turn++) {
         await timed(() => documents.doc(`content/c${(n * 7 + turn) % 300}`).get());
-        await timed(() => documents.doc(`users/${uid}/cart/c`).merge({ turn }));
+        await timed(() => documents.doc(`users/${uid}/things/c`).merge({ turn }));
         await pause(500);
       }
     })();
