@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Data } from '#domain/documents';
+import { type Data, newId } from '#domain/documents';
 import { newForm, newField } from '#domain/forms/form';
 import { type RewardAssetRule, balancesPath, leaderboardPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
 import { type Person, testBusiness } from '../../tests/business.ts';
@@ -79,7 +79,8 @@ test('members get what their records are worth, once each time they stored them'
   ]; // prettier-ignore
   for (const [kind, collection, record, earned] of table) {
     const before = balances(anna);
-    const { id } = await database.collection(collection).add(record);
+    const id = newId();
+    await business.documents.write([{ type: 'set', path: `${collection}/${id}`, data: record }]);
     const told = await Promise.all([1, 2, 3].map(() => business.call('stripeExpressApp/rewards/stored', { kind, id }, anna)));
     assert.deepEqual(told.map(({ status }) => status), [200, 200, 200]); // prettier-ignore
     assert.deepEqual(balances(anna).map((now, i) => now - before[i]!), earned, JSON.stringify(record)); // prettier-ignore
@@ -146,19 +147,19 @@ test('what a claim costs is taken with what it pays for, or neither happens', as
   const { business, balances } = await studio();
   await using _ = business;
   const anna = await business.member();
-  business.documents.guard('orders/{id}', (write) => {
+  business.documents.guard('subscriptions/{id}', (write) => {
     const { rewardActive, cost, uid } = write.after ?? {};
     if (rewardActive) clearStamps(business.documents, write, uid, rewardActive, cost);
   });
   await business.documents.write([{ type: 'set', path: balancesPath(anna.uid), data: { visits: 14 } }]);
   const { business: database } = business.connect(anna);
   const claim = (id: string, rewardActive: string, cost: number | null) =>
-    database.doc(`orders/${id}`).set({ uid: anna.uid, rewardActive, cost });
+    database.doc(`subscriptions/${id}`).set({ uid: anna.uid, rewardActive, cost });
   await claim('a', 'visits', 4);
   await assert.rejects(claim('b', 'visits', 11), /You have 10 of the 11 points/);
   await claim('c', 'visits', null);
   assert.deepEqual(balances(anna), [0, 0]);
   await assert.rejects(claim('d', 'gone', 0), /no longer offered/);
   await assert.rejects(claim('e', 'visits', -100), /You have/);
-  assert.equal(await database.doc('orders/b').get(), null);
+  assert.equal(await database.doc('subscriptions/b').get(), null);
 });
