@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type BookableRecord, bookingPrice, changeProblem } from './bookings.ts';
+import { type BookableItem, type BookableRecord, bookingPrice, cancelRefund, changeProblem } from './bookings.ts';
 import { type DiscountCode, newDiscountCode } from './discounts.ts';
 
 test('what a booking costs', () => {
@@ -17,6 +17,21 @@ test('what a booking costs', () => {
     ];
   for (const [each, number, discountCode, claimDiscount, price, discount] of table) {
     assert.deepEqual(bookingPrice({ price: each }, { number, discountCode, claimDiscount }), { price, discount }, `${number} for ${each}`);
+  }
+});
+
+test('what goes back to the card when a member cancels', () => {
+  const table: [price: number, paid: number | null, method: string, percent: number, cents: number][] = [
+    [20, 20, 'stripe', 50, 1000],
+    [20, 15, 'stripe', 100, 1500],
+    [15.99, 16.5, 'stripe', 50, 799.5],
+    [20, null, 'stripe', 100, 2000],
+    [20, 20, 'cash', 100, 0],
+  ];
+  for (const [price, paymentAmount, paymentMethod, percent, cents] of table) {
+    const bookable = { autoRefundOnUserCancelPercentage: percent } as unknown as BookableRecord;
+    const bookableItem = { price } as BookableItem;
+    assert.equal(cancelRefund({ bookable, bookableItem, paid: true, paymentMethod, paymentAmount }), cents, `${price} by ${paymentMethod}`);
   }
 });
 

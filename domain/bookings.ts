@@ -1,6 +1,6 @@
 import { type DiscountCode, discountOn } from './discounts.ts';
 import type { Data } from './documents.ts';
-import { exact, percentOf } from './money.ts';
+import { exact, percentOf, toCents } from './money.ts';
 
 /** An appointment type of a calendar, a ticket type of an event, or one date of a class. */
 export interface BookableItem extends Data {
@@ -90,6 +90,16 @@ export function bookedTime(bookable: BookableRecord, item: BookableItem, chosen:
   if (bookable.type !== 'ongoing') return { startTime, endTime };
   const minutes = (bookable['ongoingOptions']?.baseIntervalMins ?? 0) * (item.bookingLength ?? 0);
   return { startTime: chosen, endTime: chosen && new Date(chosen.getTime() + minutes * minute) };
+}
+
+/** What goes back to the card, in cents, when a member cancels: a share of the price, without fees. */
+export function cancelRefund(
+  booking: Pick<BookingRecord, 'bookable' | 'bookableItem' | 'paid' | 'paymentMethod' | 'paymentAmount'>,
+): number {
+  const { bookable, bookableItem, paid, paymentMethod, paymentAmount } = booking;
+  const price = Math.ceil(exact((bookableItem.price ?? 0) * 100));
+  const most = paymentAmount === null ? price : Math.min(price, toCents(paymentAmount));
+  return paid && paymentMethod === 'stripe' ? percentOf(most, Math.min(bookable['autoRefundOnUserCancelPercentage'] ?? 0, 100)) : 0;
 }
 
 type Change = 'cancel' | 'change';

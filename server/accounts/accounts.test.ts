@@ -38,6 +38,7 @@ test('an account and its record are made together, or not at all', async () => {
     uid,
     email: 'anna@example.com',
     signedUp: business.clock.now(),
+    lastActive: business.clock.now(),
     stripeCustomerId: null,
     activeLocation: null,
   });

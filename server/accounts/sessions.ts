@@ -1,6 +1,6 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { StatementSync } from 'node:sqlite';
-import { newId } from '#domain/documents';
+import { type Write, newId } from '#domain/documents';
 import type { Business } from '../business.ts';
 
 const tokenMinutes = 60;
@@ -41,7 +41,7 @@ export class Sessions {
     const { db, documents } = this.business;
     const id = newId();
     const secret = randomBytes(32).toString('base64url');
-    await documents.write([], () => {
+    await documents.write(this.activity(uid), () => {
       db.prepare('DELETE FROM account_sessions WHERE seen < ?').run(this.now() - quietDays * day);
       db.prepare('INSERT INTO account_sessions (id, secret, uid, seen) VALUES (?, ?, ?, ?)').run(id, hashOf(secret), uid, this.now());
     });
@@ -57,7 +57,15 @@ export class Sessions {
     if (session.seen < this.now() - day) {
       await documents.write([], () => db.prepare('UPDATE account_sessions SET seen = ? WHERE id = ?').run(this.now(), session.id));
     }
+    await documents.write(this.activity(session.uid));
     return { uid: session.uid, ...this.token(session.id) };
+  }
+
+  /** Whoever uses the app is active, which is written down once a day. */
+  private activity(uid: string): Write[] {
+    const person = this.business.documents.read(`users/${uid}`);
+    const isKnown = person?.['lastActive'] > new Date(this.now() - day);
+    return person && !isKnown ? [{ type: 'update', path: `users/${uid}`, changes: [['lastActive', new Date(this.now())]] }] : [];
   }
 
   async end(secret: string) {

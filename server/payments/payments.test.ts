@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import type { Data } from '#domain/documents';
 import { testBusiness } from '../../tests/business.ts';
 import type { Person } from '../../tests/business.ts';
 
@@ -74,6 +75,99 @@ test('a saved card is listed without its number and pays again', async () => {
 
   const kept = JSON.stringify(business.db.prepare('SELECT * FROM local_cards').all());
   assert.doesNotMatch(kept, /4242424242424242|378282246310005/);
+});
+
+test('staff charge a saved card, see what was charged, and give it back', async () => {
+  await using business = await testBusiness();
+  const [anna, staff] = [await business.member(), await business.member('staff')];
+  const api = (path: string, body: object, person = staff) => business.call(`stripeExpressApp/${path}`, body, person);
+  await pay(business, anna, { card }, 0);
+  await pay(business, anna, { card: asks, approved: undefined, save: true });
+  const [saved] = await cardsOf(business, anna);
+  const charge = (amount: unknown, person = staff, paymentMethodId = saved.id) =>
+    business.call('stripe/intents/payment/pos', { uid: anna.uid, amount, paymentMethodId }, person);
+
+  assert.equal((await charge(1000, anna)).status, 403);
+  assert.deepEqual([(await charge(0)).status, (await charge(1000, staff, 'pm_x')).status], [400, 404]);
+  const first = (await charge(1999)).body;
+  assert.equal(first.status, 'succeeded');
+  for (let i = 1; i <= 11; i++) await charge(i * 100);
+
+  const page = (await api('charges/getAll', {})).body;
+  assert.deepEqual([page.data.length, page.data[0].amount, page.has_more], [10, 1100, true]);
+  const rest = (await api('charges/getAll', { startingAfter: page.data[9].id })).body;
+  assert.deepEqual([rest.data.map((one: Data) => one['amount']), rest.has_more], [[100, 1999], false]); // prettier-ignore
+  const now = business.clock.now().getTime() / 1000;
+  assert.equal((await api('charges/getAllBetween', { gte: now + 1, lte: now + 9 })).body.data.length, 0);
+  assert.equal((await api('charges/getUser/staff', { uid: anna.uid })).body.data.length, 10);
+
+  const refund = (amount: number) => business.call('stripe/refund', { paymentIntentId: first.id, amount }, staff);
+  assert.deepEqual([(await refund(999)).status, (await refund(1001)).status, (await refund(1000)).status], [200, 400, 200]);
+  const again = await api('charges/refund', { chargeId: rest.data[1].id, refundAmount: 1 });
+  assert.match(again.body.raw.message, /already been refunded/);
+  const [last] = (await api('charges/getAll', { startingAfter: rest.data[0].id })).body.data;
+  assert.deepEqual([last.amount_refunded, last.refunded], [1999, true]);
+});
+
+test('a subscription is paid for each period, until a card is refused or somebody ends it', async () => {
+  await using business = await testBusiness();
+  const [anna, ben, staff] = [await business.member(), await business.member(), await business.member('staff')];
+  const api = (path: string, body: object, person = staff) => business.call(`stripeExpressApp/${path}`, body, person);
+  const { id: productid } = (await api('product/add', { name: 'gold' })).body;
+  const plan = async (amount: number, interval = 'month') =>
+    (await api('product/addplan', { productid, currency: 'aud', interval, amount, nickname: `Gold ${interval}` })).body.id;
+  const [gold, secret, other] = [await plan(2000), await plan(1), await plan(3000)];
+  assert.equal((await api('product/addplan', { productid, interval: 'fortnight', amount: 1 })).status, 400);
+  const plans = [{ stripePlanId: gold }, { stripePlanId: secret, archived: true }, { stripePlanId: other, allowUserChange: true }];
+  await business.documents.write([{ type: 'set', path: 'subscribables/subscribables/subscribables/gold', data: { plans } }]);
+
+  await pay(business, anna, { card: { ...card, month: 3, year: 2030 } }, 0);
+  const [{ id: paymentMethodId }] = await cardsOf(business, anna);
+  const subscribe = (planId: string, person = anna) =>
+    business.call('stripe/subscribe', { uid: anna.uid, paymentMethodId, planId }, person);
+  assert.deepEqual([(await subscribe(secret)).status, (await subscribe(gold, ben)).status], [403, 403]);
+  const { id: subscriptionId, customer: customerId, status } = (await subscribe(gold)).body;
+  assert.equal(status, 'active');
+
+  const charges = async () => {
+    const { data } = (await api('charges/getUser/staff', { uid: anna.uid }, await business.signIn(staff))).body;
+    return data as Data[];
+  };
+  const until = async (count: number) => {
+    while ((await charges()).length < count) await new Promise((done) => setTimeout(done, 10));
+    return charges();
+  };
+  const read = async (person: Person) => api('subscription/retrieve', { subscriptionId }, await business.signIn(person));
+  const change = async (newPlanId: string) =>
+    api('subscribe/edit', { subscriptionId, newPlanId, oldPlanId: gold }, await business.signIn(anna));
+
+  assert.equal((await charges()).length, 1, 'the first period is paid at once');
+  assert.deepEqual([(await change(secret)).status, (await change(other)).status], [403, 200]);
+  business.clock.move({ days: 31 });
+  const [second] = await until(2);
+  assert.deepEqual([second!['amount'], second!['status']], [3000, 'succeeded']);
+  const invoice = async (person: Person) => api('invoice', { invoiceId: second!['invoice'] }, await business.signIn(person));
+  const { date, amount_paid, lines } = (await invoice(anna)).body;
+  const [paid] = lines.data;
+  assert.deepEqual([date, amount_paid, paid.description], [Date.parse('2030-02-07T09:00:00Z') / 1000, 3000, 'Gold month']);
+  assert.equal(paid.period.end, Date.parse('2030-03-07T09:00:00Z') / 1000);
+  assert.deepEqual([(await invoice(ben)).status, (await read(ben)).status], [403, 403]);
+
+  business.clock.move({ days: 28 });
+  await until(3);
+  business.clock.move({ days: 31 });
+  const [refused] = await until(4);
+  assert.deepEqual([refused!['status'], refused!['failure_code']], ['failed', 'expired_card']);
+  assert.equal((await read(anna)).body.status, 'past_due');
+
+  const end = async (person: Person) =>
+    fetch(`${business.url}/functions/stripeExpressApp/unsubscribe`, {
+      method: 'PUT',
+      headers: { ...as(await business.signIn(person)).headers, 'content-type': 'application/json' },
+      body: JSON.stringify({ planId: other, customerId }),
+    });
+  assert.deepEqual([(await end(ben)).status, (await end(anna)).status, (await end(anna)).status], [403, 200, 404]);
+  assert.equal((await read(anna)).body.status, 'canceled');
 });
 
 test('what a request says is checked', async () => {

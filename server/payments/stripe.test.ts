@@ -41,6 +41,37 @@ test('the connected account is asked, and only its own answers reach people', as
   });
   assert.match(asked['POST /v1/payment_intents']!, /customer=own&amount=2450&currency=aud/);
 
+  const charge = { amount: 5, amount_refunded: 0, created: 1, status: 'succeeded', paid: true, refunded: false, failure_code: null };
+  Object.assign(answers, {
+    'GET /v1/payment_intents/pi_1': [200, { status: 'succeeded', latest_charge: { id: 'ch_1', created: 60 } }],
+    'GET /v1/payment_intents/pi_2': [200, { status: 'requires_payment_method', latest_charge: null }],
+    'POST /v1/refunds': [200, {}],
+    'GET /v1/charges': [
+      200,
+      {
+        has_more: true,
+        data: [
+          { ...charge, id: 'ch_1', payment_intent: 'pi_1', metadata: { type: 'booking' } },
+          { ...charge, id: 'ch_2', payment_intent: 'pi_2', metadata: {} },
+        ],
+      },
+    ],
+    'GET /v1/invoice_payments': [200, { data: [{ invoice: 'in_1' }] }],
+    'POST /v1/subscriptions': [200, { id: 'sub_1', status: 'active', customer: 'own' }],
+    'GET /v1/subscriptions/sub_1': [200, { id: 'sub_1', items: { data: [{ id: 'si_1', price: { id: 'gold' } }] } }],
+    'POST /v1/subscriptions/sub_1': [200, {}],
+  });
+  assert.deepEqual([await provider.paidAt('pi_1'), await provider.paidAt('pi_2')], [new Date(60_000), null]);
+  await provider.refund({ payment: 'pi_1', amount: 250 });
+  assert.equal(asked['POST /v1/refunds'], 'payment_intent=pi_1&amount=250');
+  const { data, has_more } = await provider.charges({ customer: 'own' });
+  assert.deepEqual([data.map(({ invoice }) => invoice), has_more], [[null, 'in_1'], true]); // prettier-ignore
+  assert.deepEqual(await provider.subscribe('own', 'pm_1', 'gold'), { id: 'sub_1', status: 'active', customer: 'own' });
+  assert.match(asked['POST /v1/subscriptions']!, /items\[0\]\[price\]=gold.*payment_behavior=error_if_incomplete/);
+  await provider.changePlan('sub_1', { from: 'gold', to: 'silver', proration: 'none' });
+  assert.equal(asked['POST /v1/subscriptions/sub_1'], 'items[0][id]=si_1&items[0][price]=silver&proration_behavior=none');
+  await assert.rejects(provider.changePlan('sub_1', { from: 'bronze', to: 'silver' }), /another plan/);
+
   t.mock.method(console, 'error', () => undefined);
   await assert.rejects(
     provider.savedCards('own'),

@@ -21,6 +21,8 @@ export interface CardPayment extends Data {
   type: SoldThing | null;
   /** What the records that name it cost without fees, in cents. */
   uses: Record<string, number>;
+  /** What goes back for some of them, in cents. */
+  refunds: Record<string, number>;
   givenBack: boolean;
 }
 
@@ -37,6 +39,7 @@ export const newPayment = (own: Pick<CardPayment, 'uid' | 'amount' | 'begunAt'> 
   paidAt: null,
   type: null,
   uses: {},
+  refunds: {},
   givenBack: false,
   ...own,
 });
@@ -72,6 +75,15 @@ export function usePayment(documents: Reader, change: Guarded, use: Use, payer: 
   noteUse(documents, change, use);
 }
 
+/** For the guard of a record that somebody gives up: so much goes back to the card. Tells how much that is, in cents. */
+export function giveBack(documents: Reader, { path, write }: Guarded, paymentId: unknown, amount: number): number {
+  const payment = paymentOf(documents, paymentId);
+  const cents = Math.floor(Math.min(amount, payment?.uses[path] ?? 0));
+  if (!payment || payment.refunds[path] || cents < 1) return 0;
+  write({ type: 'merge', path: pathOf(payment['id']), data: { refunds: { [path]: cents } } });
+  return cents;
+}
+
 /** Follows each payment until something has come of it. One that nothing comes of for an hour is given back. */
 export function watchPayments({ clock, documents, jobs }: Business, { provider }: Cards) {
   const lookAgain = (id: string, from: Date) =>
@@ -99,6 +111,16 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
   documents.react('what a payment was for', 'cardPayments/{id}', async ({ params, before, after }) => {
     if (!after?.['type'] || after['type'] === before?.['type']) return;
     await provider().describePayment(params['id']!, after['type']).catch(unlessGone);
+  });
+
+  documents.react('what goes back to the card', 'cardPayments/{id}', async ({ params, before, after }) => {
+    const payment = params['id']!;
+    for (const [path, amount] of Object.entries<number>(after?.['refunds'] ?? {})) {
+      if (before?.['refunds'][path]) continue;
+      await provider()
+        .refund({ payment, amount, key: `${payment}-${path}` })
+        .catch(unlessGone);
+    }
   });
 
   return {

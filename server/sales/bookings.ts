@@ -4,6 +4,7 @@ import {
   type BookingRecord,
   bookedTime,
   bookingPrice,
+  cancelRefund,
   changeProblem,
   itemsOf,
   mostPlaces,
@@ -12,13 +13,15 @@ import { cardFees } from '#domain/checkout';
 import { features } from '#domain/collections';
 import { type Buyer, usedDiscountProblem } from '#domain/discounts';
 import type { Data } from '#domain/documents';
-import { round, sum } from '#domain/money';
+import { fromCents, round, sum, toCents } from '#domain/money';
 import { isOpenToGroups } from '#domain/visibility';
 import type { Documents, Guarded } from '../business.ts';
 import { buyer, checkoutSettings } from '../checkout/buyers.ts';
 import { refuse } from '../documents/guards.ts';
 import { locationOf } from '../locations/location-of.ts';
-import { noteUse, paymentOf, usePayment } from '../payments/used.ts';
+import { giveBack, noteUse, paymentOf, usePayment } from '../payments/used.ts';
+import { clearStamps } from '../rewards/stamps.ts';
+import { claimsOf } from './claims.ts';
 import { changedFields, settle } from './copies.ts';
 
 const hour = 60 * 60 * 1000;
@@ -51,9 +54,12 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord) {
   const place = { kind: 'bookable', id: bookable.id } as const;
   const problem = discountCode && usedDiscountProblem(settings.discountCodes, discountCode, place, person, time);
   if (problem) refuse(problem);
-  if (booking.rewardProgramActive) refuse('This reward is not available.');
+  if (discountCode && booking.rewardProgramActive) refuse('A reward takes no other discount beside it.');
+  const thing = { assetType: 'bookable', assetId: bookable.id, subAssetId: item.id };
+  const its = { ...bookable, rewardClaimable: bookable['rewardClaimable'] && item['rewardClaimable'] };
+  const claim = booking.rewardProgramActive ? claimsOf(documents, uid!)(thing, its, booking['claimableRewardProgram']) : null;
 
-  const { price } = bookingPrice(item, { number, discountCode });
+  const { price } = bookingPrice(item, { number, discountCode, claimDiscount: claim?.discount });
   if (round(Number(booking.bookableItem?.price), 2) !== round(price, 2)) {
     refuse(`This booking costs ${price.toFixed(2)} now. Please look at it again.`);
   }
@@ -67,10 +73,13 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord) {
   } else if (paymentId) refuse('This booking has not been paid by card.');
   else if (price > 0 && bookable.inappPayment === 'required') refuse('This has to be paid when it is booked.');
 
+  if (claim) clearStamps(documents, change, uid!, claim.programId, claim.cost);
+  const terms = claim && { rewardCost: claim.cost, rewardPercentageDiscount: claim.discount };
+
   const { sentAt } = booking;
   const age = sentAt instanceof Date ? change.time.getTime() - sentAt.getTime() : -1;
   settle(documents, change, 'bookings', uid!, {
-    ...{ bookable, bookableName: bookable.name },
+    ...{ bookable: { ...bookable, ...terms }, bookableName: bookable.name },
     ...{ bookableItem: { ...item, price }, ...bookedTime(bookable, item, booking.startTime) },
     ...{ location: locationOf(documents, booking), mode: 'user', status: booking.status === 'confirmed' ? 'confirmed' : 'request' },
     ...{ paidAt: booking.paid ? change.time : null, inappFeesApplied: fees, refundedAmount: 0, refundedPoints: 0 },
@@ -100,6 +109,9 @@ function judgeChange(documents: Documents, change: Guarded, before: BookingRecor
     const problem = changeProblem(before, 'cancel', change.time);
     if (problem) refuse(problem);
     if (booking.status !== 'cancelled' || booking.cancelledBy !== 'user') refuse('Only staff can confirm a booking.');
+    const refunded = giveBack(documents, change, before.paymentIntentId, cancelRefund(before) - toCents(before['refundedAmount'] ?? 0));
+    if (refunded)
+      settle(documents, change, 'bookings', booking.uid!, { refundedAmount: sum([before['refundedAmount'] ?? 0, fromCents(refunded)]) });
   }
   if (takes('startTime', 'endTime')) {
     const problem = changeProblem(before, 'change', change.time);

@@ -3,6 +3,7 @@ import { type Buyer, usedDiscountProblem } from '#domain/discounts';
 import { locationsPath } from '#domain/locations';
 import { round, sum } from '#domain/money';
 import { type CartLineRecord, type OrderRecord, lineTax, linePrice, orderTotals } from '#domain/orders';
+import type { Claim } from '#domain/rewards';
 import { type ShippingMethodRecord, offeredShipping, shippingMethodsPath } from '#domain/shipping';
 import { firstStatus } from '#domain/status-steps';
 import type { Documents } from '../business.ts';
@@ -10,6 +11,8 @@ import { buyer, checkoutSettings } from '../checkout/buyers.ts';
 import { refuse } from '../documents/guards.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { noteUse, paymentOf, usePayment } from '../payments/used.ts';
+import { clearStamps } from '../rewards/stamps.ts';
+import { claimsOf } from './claims.ts';
 import { settle } from './copies.ts';
 
 /** Members order what is in their cart, for what it costs. The order empties it. */
@@ -38,14 +41,20 @@ export function guardOrders(documents: Documents) {
       code &&
       usedDiscountProblem(settings.discountCodes, code, productId ? { kind: 'product', id: productId } : { kind: 'order' }, person, time);
 
+    const claimed = claimsOf(documents, uid);
+    const claims: Claim[] = [];
     const cart = (Array.isArray(order.cart) ? order.cart : []).map((line): CartLineRecord => {
       const stored = line?.id && !line.id.includes('/') ? (documents.read(`users/${uid}/cart/${line.id}`) as CartLineRecord | null) : null;
       if (!stored) refuse('Your cart has changed meanwhile. Please look at it again.');
       const { product, quantity } = stored;
       const problem = problemOf(line.discountActive, product.id);
       if (problem) refuse(problem);
-      if (line.rewardActive) refuse('This reward is not available.');
-      const priced = { ...stored, quantity, discountActive: line.discountActive ?? null, rewardActive: null };
+      const { discountActive = null, rewardActive = null } = line;
+      if (discountActive && rewardActive) refuse('A reward takes no other discount beside it.');
+      const claim = rewardActive ? claimed({ assetType: 'product', assetId: product.id }, product, rewardActive, quantity) : null;
+      if (claim) claims.push(claim);
+      const terms = claim && { rewardCost: claim.cost / quantity, rewardPercentageDiscount: claim.discount };
+      const priced = { ...stored, product: { ...product, ...terms }, discountActive, rewardActive };
       const price = linePrice(priced);
       return { ...priced, ...price, tax: lineTax({ product, price: price.price }, taxRate) };
     });
@@ -73,6 +82,7 @@ export function guardOrders(documents: Documents) {
     else if (totals.total > 0 && !mayOrder(settings.allowedUnpaidOrderingGroups, person.groups))
       refuse('This order has to be paid before it is sent.');
 
+    for (const { programId, cost } of claims) clearStamps(documents, change, uid, programId, cost);
     settle(documents, change, 'orders', uid, {
       ...{ cart, price, location, discountCode, shippingMethod, status: firstStatus(settings.orderStatus), time: change.time },
       ...{ shippingRequired: settings.requireShippingSelection, shippingPrice: totals.shipping, taxIncluded: totals.tax },

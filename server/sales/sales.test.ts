@@ -6,6 +6,7 @@ import { newDiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { toCents } from '#domain/money';
+import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
 import { newShippingMethod, shippingMethodsPath } from '#domain/shipping';
 import { encode } from '#domain/values';
 import { setCopies, updateCopies } from '../../app/core/copies.ts';
@@ -165,6 +166,60 @@ test('members order for what it costs, paid or not, and in both copies', async (
   assert.match((await business.call('stripeExpressApp/sales/check', asks, anna)).body.message, /costs 20.90 now/);
 });
 
+test('a claim pays for an order or a booking, and takes what it costs', async () => {
+  await using context = await shop();
+  const { business, documents, anna, database, put, order } = context;
+  const own = { rewardPrograms: ['visits'], rewardClaimable: true, rewardCost: 10, rewardPercentageDiscount: 100 };
+  const item = { id: 'mon', name: 'mon', price: 20, rewardClaimable: true };
+  await documents.write([
+    set(`${programsPath}/visits`, newRewardProgram({ name: 'visits' })),
+    set(balancesPath(anna.uid), { visits: 25 }),
+    set('products/mat', own),
+    set('bookables/bookables/bookables/yoga', { ...own, name: 'yoga', type: 'recurring', recurringOptions: { bookableItems: [item] } }),
+  ]);
+  const balance = () => documents.read(balancesPath(anna.uid))?.['visits'];
+  const line = await put({ id: 'mat', title: 'mat', price: 20, options: [] });
+
+  const claimed = await order({ price: 0, cart: [{ ...line, rewardActive: 'visits' }] });
+  const asks = { kind: 'orders', amount: 100, records: encode([await order({ price: 20.9 })]) };
+  await business.call('stripeExpressApp/sales/check', asks, anna);
+  await assert.rejects(
+    store(database, 'orders', await order({ price: 0, cart: [{ ...line, rewardActive: 'other' }] })),
+    /can't pay for this/,
+  );
+  assert.equal(balance(), 25);
+  await store(database, 'orders', claimed);
+  assert.equal(balance(), 15);
+
+  const booking = {
+    ...{ uid: anna.uid, bookableId: 'yoga', bookableItemId: 'mon', bookableItem: { price: 0 }, number: 1, paid: false },
+    ...{ rewardProgramActive: true, claimableRewardProgram: 'visits' },
+  };
+  await store(database, 'bookings', booking);
+  assert.equal(balance(), 5);
+  await assert.rejects(store(database, 'bookings', booking), /can't pay for this/);
+  assert.equal(balance(), 5);
+});
+
+test('who buys has bought, and hears when it is shipped', async () => {
+  await using context = await shop();
+  const { business, documents, anna, database, put, order } = context;
+  const person = () => documents.read(`users/${anna.uid}`);
+  assert.deepEqual([person()?.['lastPurchase'], person()?.['lastActive']], [undefined, business.clock.now()]);
+  await settings(business, { allowedUnpaidOrderingGroups: ['all'], shippingNotify: true, shippingNotificationMessage: 'On its way' });
+  business.clock.move({ minutes: 5 });
+  await put({ id: 'mat', title: 'mat', price: 20, options: [] });
+  const [id] = await store(database, 'orders', await order());
+  await documents.settled();
+  assert.deepEqual(person()?.['lastPurchase'], business.clock.now());
+
+  const sent = () => business.db.prepare("SELECT message FROM outbox WHERE message LIKE '%On its way%'").all().length;
+  const staff = business.connect(await business.member('staff')).business;
+  for (const change of [{ shipped: true }, { archived: true }]) await updateCopies(staff, 'orders', { id: id!, uid: anna.uid }, change);
+  await documents.settled();
+  assert.equal(sent(), 1);
+});
+
 test('members book for what it costs, and change what the terms allow', async () => {
   await using context = await shop();
   const { business, documents, anna, database } = context;
@@ -233,6 +288,14 @@ test('members book for what it costs, and change what the terms allow', async ()
     const [id] = await store(database, 'bookings', record);
     for (const path of placesOf(id!)) assert.partialDeepStrictEqual(documents.read(path), stored, `${name}: ${path}`);
   }
+
+  await documents.write([set('bookables/bookables/bookables/advice', { autoRefundOnUserCancelPercentage: 50 })]);
+  const [given] = await store(database, 'bookings', book('advice', 'talk', 30, await byCard(31.1)));
+  await updateCopies(database, 'bookings', { id: given!, uid: anna.uid }, { status: 'cancelled', cancelledBy: 'user' });
+  for (const path of placesOf(given!)) assert.equal(documents.read(path)?.['refundedAmount'], 15);
+  await documents.settled();
+  const { body } = await business.call('stripeExpressApp/charges/getAll', {}, await business.owner());
+  assert.deepEqual([body.data[0].amount, body.data[0].amount_refunded], [3110, 1500]);
 
   const shared = await byCard(41.3, null);
   await store(database, 'bookings', book('yoga', 'mon', 20, shared), book('yoga', 'tue', 20, shared));

@@ -3,6 +3,7 @@ import { type Data, DocumentError, type Write, newId } from '#domain/documents';
 import { decode } from '#domain/values';
 import { type Business, CallError } from '../business.ts';
 import { newPayment, pathOf } from '../payments/used.ts';
+import { followSales } from './after-sale.ts';
 import { guardBookings } from './bookings.ts';
 import { guardCarts } from './cart.ts';
 import { type Sold, guardOwnCopies } from './copies.ts';
@@ -12,7 +13,9 @@ import { guardOrders } from './orders.ts';
 const passed = new Error('This would be stored.');
 
 /** What a member's own app may write of what the business sells. Staff and the backend pass. */
-export function addSales({ clock, documents, functions }: Business) {
+export function addSales(business: Business) {
+  const { clock, documents, functions } = business;
+  followSales(business);
   guardCarts(documents);
   guardOrders(documents);
   guardBookings(documents);

@@ -1,0 +1,16 @@
+import { type Claim, type Claimable, type RewardTalliesRecord, type Rewarded, balancesPath, claimFor } from '#domain/rewards';
+import type { Documents } from '../business.ts';
+import { refuse } from '../documents/guards.ts';
+import { programsOf } from '../rewards/stamps.ts';
+
+/** The claims that somebody's balances cover as they were before the sale, which takes what they cost once it is judged. */
+export function claimsOf(documents: Documents, uid: string) {
+  const programs = programsOf(documents);
+  const balances = (documents.read(balancesPath(uid)) ?? {}) as RewardTalliesRecord;
+  return (thing: Rewarded, its: Claimable, programId: unknown, quantity = 1): Claim => {
+    // the one that the app offers, or what this program alone would offer
+    const offers = [programs, programs.filter(({ id }) => id === programId)];
+    const claim = offers.map((some) => claimFor(some, thing, its, balances, quantity)).find((one) => one?.programId === programId);
+    return claim ?? refuse("You can't pay for this with what you have collected.");
+  };
+}
