@@ -97,9 +97,9 @@ export function cancelRefund(
   booking: Pick<BookingRecord, 'bookable' | 'bookableItem' | 'paid' | 'paymentMethod' | 'paymentAmount'>,
 ): number {
   const { bookable, bookableItem, paid, paymentMethod, paymentAmount } = booking;
-  const price = Math.ceil(exact((bookableItem.price ?? 0) * 100));
+  const price = Math.ceil(exact((bookableItem?.price ?? 0) * 100));
   const most = paymentAmount === null ? price : Math.min(price, toCents(paymentAmount));
-  return paid && paymentMethod === 'stripe' ? percentOf(most, Math.min(bookable['autoRefundOnUserCancelPercentage'] ?? 0, 100)) : 0;
+  return paid && paymentMethod === 'stripe' ? percentOf(most, Math.min(bookable?.['autoRefundOnUserCancelPercentage'] ?? 0, 100)) : 0;
 }
 
 type Change = 'cancel' | 'change';
@@ -111,7 +111,7 @@ export function changeProblem(
   what: Change,
   now: Date,
 ): string | null {
-  const { type, allowUserCancel, userCantCancelWithinXDaysPrior: days } = bookable;
+  const { type, allowUserCancel, userCantCancelWithinXDaysPrior: days } = bookable ?? ({} as Partial<BookableRecord>);
   const start = startTime ? Math.floor(startTime.getTime() / 1000) * 1000 : Infinity;
   if (start < now.getTime()) return `This booking has passed. Cannot ${what} past bookings.`;
   const isAllowed = allowUserCancel && (what === 'cancel' || type === 'ongoing');

@@ -20,8 +20,7 @@ import { buyer, checkoutSettings } from '../checkout/buyers.ts';
 import { refuse } from '../documents/guards.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { giveBack, noteUse, paymentOf, usePayment } from '../payments/used.ts';
-import { clearStamps } from '../rewards/stamps.ts';
-import { claimsOf } from './claims.ts';
+import { claimsOf, takeClaims } from './claims.ts';
 import { changedFields, settle } from './copies.ts';
 
 const hour = 60 * 60 * 1000;
@@ -34,8 +33,13 @@ export function guardBookings(documents: Documents) {
     const booking = after as BookingRecord;
     const { paymentIntentId: paymentId } = booking;
     if (!trusted) return before ? judgeChange(documents, change, before as BookingRecord, booking) : judge(documents, change, booking);
-    if (paymentId === before?.['paymentIntentId']) return;
-    noteUse(documents, change, { paymentId, type: 'booking', price: booking.bookableItem?.price ?? 0 });
+    if (paymentId !== before?.['paymentIntentId']) {
+      noteUse(documents, change, { paymentId, type: 'booking', price: booking.bookableItem?.price ?? 0 });
+    }
+    // staff set the price, but a claim costs the same
+    const programId: unknown = booking['claimableRewardProgram'] ?? booking['rewardClaimerActive']?.rewardProgramId;
+    if (before || !change.caller || !booking.uid || !booking.rewardProgramActive || typeof programId !== 'string') return;
+    takeClaims(documents, change, 'bookings', booking.uid, [{ programId, cost: booking.bookable?.['rewardCost'] ?? 0 }]);
   });
 }
 
@@ -73,7 +77,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord) {
   } else if (paymentId) refuse('This booking has not been paid by card.');
   else if (price > 0 && bookable.inappPayment === 'required') refuse('This has to be paid when it is booked.');
 
-  if (claim) clearStamps(documents, change, uid!, claim.programId, claim.cost);
+  takeClaims(documents, { ...change, after: { ...booking, claimsTaken: null } }, 'bookings', uid!, claim ? [claim] : []);
   const terms = claim && { rewardCost: claim.cost, rewardPercentageDiscount: claim.discount };
 
   const { sentAt } = booking;
@@ -120,7 +124,7 @@ function judgeChange(documents: Documents, change: Guarded, before: BookingRecor
     if (!(booking.startTime instanceof Date && booking.startTime > change.time)) refuse('Please choose a time to come.');
     settle(documents, change, 'bookings', booking.uid!, bookedTime(before.bookable, before.bookableItem, booking.startTime));
   }
-  if (takes('redeemed') && !(booking.redeemed && before.bookable.allowUserRedeem && before.status !== 'cancelled')) {
+  if (takes('redeemed') && !(booking.redeemed && before.bookable?.allowUserRedeem && before.status !== 'cancelled')) {
     refuse('Only staff can redeem this booking.');
   }
   if (changed.size) refuse('Please ask staff to change this booking.');

@@ -1,7 +1,8 @@
 import { type Claim, type Claimable, type RewardTalliesRecord, type Rewarded, balancesPath, claimFor } from '#domain/rewards';
-import type { Documents } from '../business.ts';
+import type { Documents, Guarded } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
-import { programsOf } from '../rewards/stamps.ts';
+import { clearStamps, programsOf } from '../rewards/stamps.ts';
+import { type Sold, settle } from './copies.ts';
 
 /** The claims that somebody's balances cover as they were before the sale, which takes what they cost once it is judged. */
 export function claimsOf(documents: Documents, uid: string) {
@@ -13,4 +14,17 @@ export function claimsOf(documents: Documents, uid: string) {
     const claim = offers.map((some) => claimFor(some, thing, its, balances, quantity)).find((one) => one?.programId === programId);
     return claim ?? refuse("You can't pay for this with what you have collected.");
   };
+}
+
+/** Takes what the claims of a sale cost, whoever sells. A record that comes back from the archive has paid for them already. */
+export function takeClaims(
+  documents: Documents,
+  change: Guarded,
+  kind: Sold,
+  uid: string,
+  claims: readonly Pick<Claim, 'programId' | 'cost'>[],
+) {
+  if (!claims.length || change.after?.['claimsTaken'] === true) return;
+  for (const { programId, cost } of claims) clearStamps(documents, change, uid, programId, cost);
+  settle(documents, change, kind, uid, { claimsTaken: true });
 }

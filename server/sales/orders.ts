@@ -6,13 +6,12 @@ import { type CartLineRecord, type OrderRecord, lineTax, linePrice, orderTotals 
 import type { Claim } from '#domain/rewards';
 import { type ShippingMethodRecord, offeredShipping, shippingMethodsPath } from '#domain/shipping';
 import { firstStatus } from '#domain/status-steps';
-import type { Documents } from '../business.ts';
+import type { Documents, Guarded } from '../business.ts';
 import { buyer, checkoutSettings } from '../checkout/buyers.ts';
 import { refuse } from '../documents/guards.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { noteUse, paymentOf, usePayment } from '../payments/used.ts';
-import { clearStamps } from '../rewards/stamps.ts';
-import { claimsOf } from './claims.ts';
+import { claimsOf, takeClaims } from './claims.ts';
 import { settle } from './copies.ts';
 
 /** Members order what is in their cart, for what it costs. The order empties it. */
@@ -24,6 +23,7 @@ export function guardOrders(documents: Documents) {
     const { paymentIntentId: paymentId } = order;
     if (trusted) {
       if (paymentId !== before?.['paymentIntentId']) noteUse(documents, change, { paymentId, type: 'product', price: order.price });
+      if (!before && change.caller && order.uid) soldByStaff(documents, change, order);
       return;
     }
     if (before) refuse('This order has been sent. Please ask staff if you want to change it.');
@@ -44,7 +44,10 @@ export function guardOrders(documents: Documents) {
     const claimed = claimsOf(documents, uid);
     const claims: Claim[] = [];
     const cart = (Array.isArray(order.cart) ? order.cart : []).map((line): CartLineRecord => {
-      const stored = line?.id && !line.id.includes('/') ? (documents.read(`users/${uid}/cart/${line.id}`) as CartLineRecord | null) : null;
+      const stored =
+        typeof line?.id === 'string' && line.id && !line.id.includes('/')
+          ? (documents.read(`users/${uid}/cart/${line.id}`) as CartLineRecord | null)
+          : null;
       if (!stored) refuse('Your cart has changed meanwhile. Please look at it again.');
       const { product, quantity } = stored;
       const problem = problemOf(line.discountActive, product.id);
@@ -82,7 +85,7 @@ export function guardOrders(documents: Documents) {
     else if (totals.total > 0 && !mayOrder(settings.allowedUnpaidOrderingGroups, person.groups))
       refuse('This order has to be paid before it is sent.');
 
-    for (const { programId, cost } of claims) clearStamps(documents, change, uid, programId, cost);
+    takeClaims(documents, { ...change, after: { ...after, claimsTaken: null } }, 'orders', uid, claims);
     settle(documents, change, 'orders', uid, {
       ...{ cart, price, location, discountCode, shippingMethod, status: firstStatus(settings.orderStatus), time: change.time },
       ...{ shippingRequired: settings.requireShippingSelection, shippingPrice: totals.shipping, taxIncluded: totals.tax },
@@ -91,6 +94,17 @@ export function guardOrders(documents: Documents) {
     });
     write(...cart.map(({ id }) => ({ type: 'delete' as const, path: `users/${uid}/cart/${id}` })));
   });
+}
+
+/** Staff set the price, but they have a cart and claims, too, as have those whom they serve. */
+function soldByStaff(documents: Documents, change: Guarded, { uid, cart }: OrderRecord) {
+  const lines = Array.isArray(cart) ? cart : [];
+  const claims = lines.flatMap(({ rewardActive, product, quantity }) =>
+    rewardActive ? [{ programId: rewardActive, cost: (product.rewardCost ?? 0) * quantity }] : [],
+  );
+  takeClaims(documents, change, 'orders', uid!, claims);
+  const stored = lines.filter(({ id }) => typeof id === 'string' && id && !id.includes('/') && documents.read(`users/${uid}/cart/${id}`));
+  change.write(...stored.map(({ id }) => ({ type: 'delete' as const, path: `users/${uid}/cart/${id}` })));
 }
 
 function shippingOf(documents: Documents, { shippingMethod }: OrderRecord, { groups }: Buyer, locationId: string | null) {

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { checkoutSettingsPath } from '#domain/checkout';
-import { copiesOf } from '#domain/copies';
+import { type Owned, copiesOf } from '#domain/copies';
 import { newDiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
@@ -9,7 +9,7 @@ import { toCents } from '#domain/money';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
 import { newShippingMethod, shippingMethodsPath } from '#domain/shipping';
 import { encode } from '#domain/values';
-import { setCopies, updateCopies } from '../../app/core/copies.ts';
+import { archiveCopies, restoreCopies, setCopies, updateCopies } from '../../app/core/copies.ts';
 import type { Database } from '../../app/platform/documents/database.ts';
 import { type Person, testBusiness } from '../../tests/business.ts';
 import { firstLocation } from '../seed/documents.ts';
@@ -197,8 +197,19 @@ test('a claim pays for an order or a booking, and takes what it costs', async ()
   };
   await store(database, 'bookings', booking);
   assert.equal(balance(), 5);
-  await assert.rejects(store(database, 'bookings', booking), /can't pay for this/);
+  await assert.rejects(store(database, 'bookings', { ...booking, claimsTaken: true }), /can't pay for this/);
   assert.equal(balance(), 5);
+
+  const staff = business.connect(await business.member('staff')).business;
+  await put({ id: 'mat', title: 'mat', price: 20, options: [] });
+  const [last] = await context.cart.get();
+  const product = { ...last!['product'], rewardCost: 2 };
+  const [id] = await store(staff, 'orders', await order({ price: 7, cart: [{ ...last, product, rewardActive: 'visits' }] }));
+  assert.deepEqual([balance(), await context.cart.get()], [3, []]);
+  await archiveCopies(staff, 'orders', { id: id!, uid: anna.uid });
+  const [kept] = await staff.collection('ordersArchive').get();
+  await restoreCopies(staff, 'orders', kept as Owned);
+  assert.deepEqual([balance(), documents.read(`orders/${id}`)?.['price']], [3, 7]);
 });
 
 test('who buys has bought, and hears when it is shipped', async () => {
