@@ -5,6 +5,7 @@ import {
   type DiscountCode,
   type DiscountPlace,
   automaticDiscount,
+  changedDiscount,
   claimDiscount,
   discountOn,
   newDiscountCode,
@@ -115,4 +116,13 @@ test('a code is changed wherever it is by then, and only as long as it is what i
   assert.deepEqual(withDiscount([c!, a!, b!], { ...a! }, { ...a!, percentage: 5 }), [c, { ...a, percentage: 5 }, b]);
   assert.deepEqual(withDiscount([a!, b!], a!, null), [b]);
   assert.equal(withDiscount([{ ...a!, percentage: 5 }], a!, null), null);
+});
+
+test('what somebody else made of a code is told from one that took its place', () => {
+  const [a, b, c] = ['a', 'b', 'c'].map((code) => newDiscountCode({ code })) as [DiscountCode, DiscountCode, DiscountCode];
+  const changed = { ...b, percentage: 5 };
+  assert.equal(changedDiscount([a, b, c], b, [a, changed, c]), changed);
+  assert.equal(changedDiscount([a, b, c], b, [a, c]), null);
+  assert.equal(changedDiscount([a, b], b, [a]), null);
+  assert.equal(changedDiscount([a, b], b, [c, changed]), null);
 });

@@ -153,3 +153,10 @@ export function withDiscount(codes: readonly DiscountCode[], was: DiscountCode |
   const place = was ? codes.map(textOf).indexOf(textOf(was)) : codes.length;
   return place < 0 ? null : codes.toSpliced(place, was ? 1 : 0, ...(now ? [now] : []));
 }
+
+/** What became of a code that isn't in a later list any more: what stands in its place, if nothing else has changed, or null. */
+export function changedDiscount(before: readonly DiscountCode[], was: DiscountCode, after: readonly DiscountCode[]): DiscountCode | null {
+  const place = before.map(textOf).indexOf(textOf(was));
+  const now = after[place];
+  return now && textOf(before.with(place, now)) === textOf(after) ? now : null;
+}

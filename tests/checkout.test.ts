@@ -29,8 +29,12 @@ journey('staff make a discount code, and a member can use it', async ({ business
   await staff.isAt('#/checkout/manager/discount/0');
   assert.equal((await claim('HELLO')).code.percentage, 15);
 
-  // Somebody else works on the list meanwhile
-  const [welcome] = settings(business).discountCodes as [DiscountCode];
+  // Somebody else works on the code and on the list meanwhile
+  const [first] = settings(business).discountCodes as [DiscountCode];
+  const welcome = { ...first, percentage: 25 };
+  await staff.tap('Code');
+  await store(business, { discountCodes: [welcome] });
+  await staff.page.waitForFunction(() => [...document.querySelectorAll('input')].some(({ value }) => value === '25'));
   const other = newDiscountCode({ name: 'Summer', code: 'SUN' });
   await store(business, { discountCodes: [other, welcome] });
   await staff.tap('Limit Users');

@@ -1,10 +1,10 @@
 import { computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
 import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
-import { type DiscountCode, newDiscountCode } from '#domain/discounts';
+import { type DiscountCode, changedDiscount, newDiscountCode } from '#domain/discounts';
 import { copy, textOf } from '#domain/values';
 import { live } from '../../core/live';
 import { type Draft, type DraftState, askBeforeReload } from '../../kit/draft';
-import { complete, edits } from '../../kit/edits';
+import { arrive, complete, edits } from '../../kit/edits';
 import { DATABASE } from '../../platform/hosts';
 import { DiscountCodesService } from '../discount-codes.service';
 
@@ -34,6 +34,18 @@ export function codeDraft(dcid: string | null): Draft<DiscountCode> {
     if (!found || untracked(versions).length) return;
     versions.set([found]);
     record.set(copy(complete(found, newDiscountCode())));
+  });
+
+  /** The list before, as long as this code was in it. Changes arrive one by one, so what somebody else made of the code can be told. */
+  let known: { codes: readonly DiscountCode[]; code: DiscountCode } | null = null;
+  effect(() => {
+    const [list, code, before] = [codes(), there(), known];
+    known = code && { codes: list, code };
+    const theirs = !code && before && changedDiscount(before.codes, before.code, list);
+    if (!theirs) return;
+    const [read, stored] = [complete(before.code, newDiscountCode()), complete(theirs, newDiscountCode())];
+    record.update((now) => arrive({ read, now, sent: null }, copy(stored)).now);
+    versions.update((all) => [...all, theirs]);
   });
 
   const state = computed<DraftState>(() => {
