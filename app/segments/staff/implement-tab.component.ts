@@ -78,47 +78,41 @@ type View = (typeof views)[number];
                   }
                 </ul>
               }
-              @if (view.list === 'codes') {
-                @if (asset.codes.length) {
+              <ng-container ngProjectAs="[actions]">
+                @if (view.list === 'codes') {
+                  @if (asset.codes.length) {
+                    <ion-button
+                      fill="clear"
+                      [attr.aria-label]="'Discounts for ' + asset.title"
+                      [attr.aria-expanded]="asset === unfolded()"
+                      (click)="unfoldedPath.set(asset === unfolded() ? null : pathOf(asset))"
+                    >
+                      <ion-icon slot="icon-only" [name]="asset === unfolded() ? 'caret-up' : 'caret-down'" aria-hidden="true" />
+                    </ion-button>
+                  }
+                  @if (asset.codes.length <= 1) {
+                    <ion-button
+                      fill="clear"
+                      [attr.aria-label]="(asset.codes.length ? 'Edit' : 'Add') + ' discount for ' + asset.title"
+                      (click)="editDiscountCode(asset, asset.codes[0])"
+                    >
+                      <ion-icon slot="icon-only" [name]="asset.codes.length ? 'pencil' : 'add'" aria-hidden="true" />
+                    </ion-button>
+                  }
+                } @else if (asset[view.list].includes(segment().id!)) {
+                  <ion-button fill="clear" [attr.aria-label]="'Show ' + asset.title + ' to all again'" (click)="open(asset, view.list)">
+                    <ion-icon slot="icon-only" name="close" aria-hidden="true" />
+                  </ion-button>
+                } @else {
                   <ion-button
-                    actions
                     fill="clear"
-                    [attr.aria-label]="'Discounts for ' + asset.title"
-                    [attr.aria-expanded]="asset === unfolded()"
-                    (click)="unfoldedPath.set(asset === unfolded() ? null : pathOf(asset))"
+                    [attr.aria-label]="(view.value | titlecase) + ' ' + asset.title"
+                    (click)="addFeatureRestriction(asset, view.list)"
                   >
-                    <ion-icon slot="icon-only" [name]="asset === unfolded() ? 'caret-up' : 'caret-down'" aria-hidden="true" />
+                    <ion-icon slot="icon-only" name="funnel" aria-hidden="true" />
                   </ion-button>
                 }
-                @if (asset.codes.length <= 1) {
-                  <ion-button
-                    actions
-                    fill="clear"
-                    [attr.aria-label]="(asset.codes.length ? 'Edit' : 'Add') + ' discount for ' + asset.title"
-                    (click)="editDiscountCode(asset, asset.codes[0])"
-                  >
-                    <ion-icon slot="icon-only" [name]="asset.codes.length ? 'pencil' : 'add'" aria-hidden="true" />
-                  </ion-button>
-                }
-              } @else if (asset[view.list].includes(segment().id!)) {
-                <ion-button
-                  actions
-                  fill="clear"
-                  [attr.aria-label]="'Show ' + asset.title + ' to all again'"
-                  (click)="open(asset, view.list)"
-                >
-                  <ion-icon slot="icon-only" name="close" aria-hidden="true" />
-                </ion-button>
-              } @else {
-                <ion-button
-                  actions
-                  fill="clear"
-                  [attr.aria-label]="(view.value | titlecase) + ' ' + asset.title"
-                  (click)="addFeatureRestriction(asset, view.list)"
-                >
-                  <ion-icon slot="icon-only" name="funnel" aria-hidden="true" />
-                </ion-button>
-              }
+              </ng-container>
             </app-list-row>
           }
         </ion-list>
