@@ -16,12 +16,9 @@ import type { CtaElement } from '#domain/cta-element';
 import { acts, displayOf, gridColumns, lineLook, slidesPerView } from '#domain/cta-format';
 import { isMap } from '#domain/values';
 import { pressTarget } from '#domain/dynamic-elements';
-import { AuthService } from '../core/auth.service';
-import { joinGroups } from '../core/join-groups';
 import { TimerService } from '../core/timer.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { windowWidth } from '../core/window-width';
-import { DATABASE } from '../platform/hosts';
 import { openInBrowser } from '../platform/phone/browser';
 import { RewardProgramsService } from '../rewards/reward-programs.service';
 import { CarouselComponent } from './carousel.component';
@@ -67,8 +64,6 @@ export class ContentCtaComponent {
   /** The address that was followed. */
   readonly engagementCtaClicked = output<string | null>();
 
-  private readonly auth = inject(AuthService);
-  private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly helpers = inject(DynamicCtaHelpersService);
   private readonly rewards = inject(RewardProgramsService);
@@ -91,8 +86,7 @@ export class ContentCtaComponent {
 
   /** Everything that a press does. Only paging and opening a browser are waited for. */
   readonly pressCta = async (element: CtaElement): Promise<void> => {
-    void this.rewards.checkEarners('content', this.content().id, element.id);
-    this.addToGroup(element);
+    void this.rewards.earnByPress(this.content().id, element);
     if (element.showCompleteOnCtaClicked) this.engagementCompleted.emit(true);
     if (element.triggerSequenceNextOnCtaClick && this.timer.subjectTimer()) this.timer.triggerNext.set(true);
 
@@ -108,11 +102,6 @@ export class ContentCtaComponent {
 
   protected press(element: CtaElement): void {
     this.pressCta(element).catch((error: unknown) => console.error(error));
-  }
-
-  private addToGroup({ addToGroup }: CtaElement): void {
-    const uid = this.auth.uid();
-    if (uid && addToGroup) joinGroups(this.database, uid, [addToGroup]).catch((error: unknown) => console.error(error));
   }
 
   private exportRecords(): void {

@@ -2,7 +2,6 @@ import { Injectable, computed, effect, inject } from '@angular/core';
 import { CatalogueGroup, allGroups, checkGroupName, reservedGroups, visibleGroups } from '#domain/groups';
 import { DATABASE } from '../platform/hosts';
 import { AuthService } from './auth.service';
-import { joinGroups } from './join-groups';
 import { live } from './live';
 
 /** Every group that a rule can name, and those that the person belongs to. */
@@ -40,15 +39,6 @@ export class GroupsService {
   /** Everybody is in "all", guests too. */
   checkIfUserIsInGroup(id: string): boolean {
     return id === 'all' || this.auth.mygroups().includes(id);
-  }
-
-  /**
-   * Takes the person into a group, or into several, as after a purchase. Nobody has to wait for it, and it never fails:
-   * what was bought stays bought.
-   */
-  async addToGroup(ids: string | readonly string[] | null | undefined, uid = this.auth.uid()): Promise<void> {
-    const named = [ids ?? []].flat().filter(Boolean);
-    if (uid && named.length) await joinGroups(this.database, uid, named).catch((error: unknown) => console.error(error));
   }
 
   returnGroup(id: string): CatalogueGroup | undefined {

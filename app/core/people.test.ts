@@ -3,7 +3,6 @@ import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { PersonRecord } from '#domain/user-records';
 import { testBusiness } from '../../tests/business.ts';
-import { joinGroups } from './join-groups.ts';
 import { peopleById } from './people-by-id.ts';
 
 test('lists that hold ids get their names in one request, and nothing that is private', async () => {
@@ -24,14 +23,4 @@ test('lists that hold ids get their names in one request, and nothing that is pr
   const { body } = await business.call('stripeExpressApp/users/exchangeuids', { uids: [ben.uid] }, sam);
   assert.equal(body[0].phone, '123');
   assert.equal((await business.call('stripeExpressApp/users/exchangeuids', { uids: [ben.uid] })).status, 401);
-});
-
-test('whoever buys joins the groups that come with it, but never the staff', async () => {
-  await using business = await testBusiness();
-  const anna = await business.member();
-  const group = { id: 'mats', name: 'has a mat', index: 2 };
-  await business.documents.write([{ type: 'set', path: 'groups/groups/groups/mats', data: group }]);
-  const { business: database } = business.connect(anna);
-  await joinGroups(database, anna.uid, ['mats', 'staff', 'deleted']);
-  assert.deepEqual(await database.collection(`users/${anna.uid}/groups`).get(), [{ ...group, type: 'group' }]);
 });

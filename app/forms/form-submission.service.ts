@@ -7,7 +7,6 @@ import type { UserRecord } from '#domain/user-records';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import { setCopies } from '../core/copies';
-import { GroupsService } from '../core/groups.service';
 import { DATABASE } from '../platform/hosts';
 import { RewardProgramsService } from '../rewards/reward-programs.service';
 
@@ -17,7 +16,6 @@ export class FormSubmissionService {
   private readonly analytics = inject(AnalyticsService);
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
-  private readonly groups = inject(GroupsService);
   private readonly rewards = inject(RewardProgramsService);
 
   /** Gives the record's id once it is stored. Without a `uid` it waits on this device for an account. */
@@ -59,11 +57,7 @@ export class FormSubmissionService {
   /** Nobody has to wait for any of it, and what fails leaves the rest alone: the form is stored. */
   followUp(form: FormRecord, uid: string, id: string): void {
     const phone = phoneIn(form.items);
-    const follows = [
-      this.groups.addToGroup(form.addToGroupOnComplete, uid),
-      phone && this.database.doc(`users/${uid}`).update({ phone }),
-      this.rewards.earnFor('forms', id, uid),
-    ];
+    const follows = [phone && this.database.doc(`users/${uid}`).update({ phone }), this.rewards.earnFor('forms', id, uid)];
     for (const one of follows) Promise.resolve(one).catch((error: unknown) => console.error(error));
   }
 }

@@ -1,6 +1,7 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { type Observable, firstValueFrom } from 'rxjs';
 import { byIndex } from '#domain/collections';
+import type { CtaElement } from '#domain/cta-element';
 import {
   type Answers,
   type RewardMessage,
@@ -22,6 +23,9 @@ import { live } from '../core/live';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { DATABASE } from '../platform/hosts';
+
+/** The records by which members earn stamps, and come into groups. */
+type EarningKind = 'orders' | 'bookings' | 'subscriptions' | 'forms' | 'customerNotes' | 'sequenceCompletions';
 
 /** What members collect, and what they can do with it. The backend gives the stamps, and takes what a claim costs with the order or booking. */
 @Injectable({ providedIn: 'root' })
@@ -45,11 +49,16 @@ export class RewardProgramsService {
   readonly quickAddProgramNewName = signal<string | null>(null);
 
   /**
-   * Gives what a record earns that was just stored: an order, a booking, a form, a note or a completed sequence. Nobody has to
-   * wait for it, and it never fails. Staff do it for others.
+   * Gives what a record earns that was just stored, and takes people into the groups that come with it. Nobody has to wait for
+   * it, and it never fails. Staff do it for others.
    */
-  earnFor(kind: 'orders' | 'bookings' | 'forms' | 'customerNotes' | 'sequenceCompletions', id: string, uid = this.uid()): Promise<void> {
+  earnFor(kind: EarningKind, id: string, uid = this.uid()): Promise<void> {
     return uid ? this.earn(this.cloud.earnForStored(kind, id, uid)) : Promise.resolve();
+  }
+
+  /** The same for a press on an element of a page. Guests only hear what its rules have to say. */
+  earnByPress(page: string | null, { id, addToGroup }: Pick<CtaElement, 'id' | 'addToGroup'>): Promise<void> {
+    return page && addToGroup && this.uid() ? this.earn(this.cloud.earnForPress(page, id)) : this.checkEarners('content', page, id);
   }
 
   /**

@@ -32,7 +32,6 @@ test('nobody becomes staff by themselves', async () => {
   await assert.rejects(asSam.doc(role(sam.uid, 'manager')).set({ id: 'manager' }), denied);
   await assert.rejects(asSam.doc(role(mia.uid, 'manager')).delete(), denied);
   await asSam.doc(role(sam.uid, 'staff-location1')).set({ id: 'staff-location1' });
-  await asAnna.doc(role(anna.uid, 'yoga')).set({ id: 'yoga' });
   await asMia.doc(role(anna.uid, 'staff')).set({ id: 'staff' });
   await asAnna.doc('pages/a').set({ title: 'Written as staff' });
   await asAnna.doc(role(anna.uid, 'staff')).delete();

@@ -62,7 +62,7 @@ export const selfAsMember: Right = {
   holds: (situation) => isSelf(situation) && situation.records.every((record) => !record['staff']),
 };
 
-/** Members join groups by themselves. Roles are given by those who run the business, and "staff-…" groups are for staff. */
+/** Members join groups by themselves, if a guard finds them open. Roles are given by those who run the business, and "staff-…" groups are for staff. */
 export const joins: Right = {
   says: 'managers',
   holds(situation) {

@@ -20,6 +20,8 @@ interface Kind {
   renewed?: string;
   /** Members write these records, so they tell what was done, and staff's own records what that is worth. */
   deeds(record: Data, documents: Reader): Deed[];
+  /** Ids of the groups that people join by it. */
+  groups?(record: Data, documents: Reader): unknown[];
 }
 
 const mapsIn = (list: unknown): Data[] => (Array.isArray(list) ? list.filter(isMap) : []);
@@ -38,6 +40,8 @@ export const kinds: Record<string, Kind> = {
         const gives = [{ programs: its['rewardPrograms'], stamps: (its['rewardStamps'] ?? 0) * times }];
         return [{ assetType: 'product', assetId: its['id'], times, gives }];
       }),
+    groups: ({ cart }, documents) =>
+      mapsIn(cart).flatMap(({ product }): unknown[] => find(documents, features.products.items.path, product?.id)?.['addToGroup'] ?? []),
   },
 
   bookings: {
@@ -50,6 +54,7 @@ export const kinds: Record<string, Kind> = {
       const gives = isLeftOut ? [] : [{ programs: its['rewardPrograms'], stamps: its['rewardStamps'] ?? 0 }];
       return [{ assetType: 'bookable', assetId: bookableId, subAssetId, gives }];
     },
+    groups: ({ bookableId }, documents) => [find(documents, features.bookables.items.path, bookableId)?.['onBookAddToGroup']],
   },
 
   forms: {
@@ -64,6 +69,7 @@ export const kinds: Record<string, Kind> = {
       const stamps = (isSaved(its) ? its.rewardStampsSave : its.rewardStamps) ?? 0;
       return [{ assetType: 'form', assetId: formId, times, answers, gives: [{ programs: its.rewardPrograms, stamps: stamps * times }] }];
     },
+    groups: ({ formId }, documents) => [find(documents, formsPath, formId)?.['addToGroupOnComplete']],
   },
 
   customerNotes: {
@@ -83,5 +89,19 @@ export const kinds: Record<string, Kind> = {
       const gives = intervals.map(({ rewardPrograms, rewardStamps }) => ({ programs: rewardPrograms, stamps: rewardStamps ?? 0 }));
       return [{ assetType: 'sequence', assetId: sequenceId, gives }];
     },
+    groups: ({ sequenceId }, documents) => [find(documents, features.sequences.items.path, sequenceId)?.['addToGroup']],
+  },
+
+  subscriptions: {
+    path: (_uid, id) => `subscriptions/${id}`,
+    deeds: () => [],
+    groups({ status, subscribableId }, documents) {
+      const its = status === 'active' && find(documents, features.subscribables.items.path, subscribableId);
+      return its ? [its['id'], its['addToGroup']] : [];
+    },
   },
 };
+
+/** The group that takes in whoever presses this element of a page. */
+export const groupOfPress = (documents: Reader, page: string, element: string): unknown =>
+  mapsIn(find(documents, features.pages.items.path, page)?.['ctas']).find(({ id }) => id === element)?.['addToGroup'];

@@ -3,7 +3,8 @@ import { earnedBy, rulesFor } from '#domain/rewards';
 import { Limits } from '../accounts/limits.ts';
 import { tooMany } from '../accounts/routes.ts';
 import { type Business, CallError } from '../business.ts';
-import { type Deed, kinds } from './deeds.ts';
+import { joining } from '../segments/joining.ts';
+import { type Deed, groupOfPress, kinds } from './deeds.ts';
 import { type Award, awarding, programsOf } from './stamps.ts';
 
 const idIn = (value: unknown): string => {
@@ -17,8 +18,8 @@ const ids = (list: unknown): string[] => (Array.isArray(list) ? list.filter((id)
 const presses = { most: 10, minutes: 1 / 6 };
 
 /**
- * Members write no balances. Their app tells what they have just stored or pressed, and they get what that earns: once each
- * time it was stored, and for each press.
+ * Members write no balances, and join no closed groups. Their app tells what they have just stored or pressed, and they get
+ * what that earns: once each time it was stored, and for each press.
  */
 export function addRewards(business: Business) {
   const { accounts, clock, documents, functions } = business;
@@ -54,16 +55,18 @@ export function addRewards(business: Business) {
         const time = record[kind.renewed ?? ''];
         const data: Data = { time: time instanceof Date ? time.getTime() : null };
         if (documents.read(noted)?.['time'] === data['time']) return { messages: [] };
-        return earn(uid, kind.deeds(record, documents), uid === caller!.uid, [{ type: 'set', path: noted, data }]);
+        const groups = joining(documents, uid, kind.groups?.(record, documents) ?? []);
+        return earn(uid, kind.deeds(record, documents), uid === caller!.uid, [{ type: 'set', path: noted, data }, ...groups]);
       },
     },
     {
       path: 'stripeExpressApp/rewards/pressed',
       who: 'member',
       run({ caller, body }) {
-        const [page, element] = [String(body['page']), String(body['element'])];
-        if (!pressed.take(`${caller!.uid} ${page}`, presses)) throw tooMany();
-        return earn(caller!.uid, [{ assetType: 'content', assetId: page, subAssetId: element }], true);
+        const [uid, page, element] = [caller!.uid, String(body['page']), String(body['element'])];
+        if (!pressed.take(`${uid} ${page}`, presses)) throw tooMany();
+        const groups = joining(documents, uid, [groupOfPress(documents, page, element)]);
+        return earn(uid, [{ assetType: 'content', assetId: page, subAssetId: element }], true, groups);
       },
     },
     {

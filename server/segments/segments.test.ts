@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import type { Data } from '#domain/documents';
+import { newForm } from '#domain/forms/form';
 import { newSegment, segmentsPath } from '#domain/segments';
 import { testBusiness } from '../../tests/business.ts';
 
@@ -40,4 +42,59 @@ test('staff find people by their groups and by what they have done', async () =>
     assert.deepEqual((await business.call(path, body, sam)).body, found, `${name} ${JSON.stringify(body)}`);
     assert.equal((await business.call(path, body, anna)).status, 403, name);
   }
+});
+
+test('members join open segments by themselves, the others by what they do, and leave any', async () => {
+  await using business = await testBusiness();
+  const [anna, tim] = [await business.member(), await business.member()];
+  const ids = ['open', 'buyers', 'guests', 'writers', 'runners', 'payers', 'pressers'];
+  await business.documents.write([
+    ...ids.map((id) => put(`${segmentsPath}/${id}`, newSegment({ name: id, allowSelfAdd: id === 'open' }))),
+    put('products/mat', { addToGroup: ['buyers', 'deleted', 'manager'] }),
+    put('bookables/bookables/bookables/yoga', { onBookAddToGroup: 'guests' }),
+    put('forms/forms/forms/survey', { ...newForm(), addToGroupOnComplete: 'writers' }),
+    put('sequences/run', { intervals: [], addToGroup: 'runners' }),
+    put('subscribables/subscribables/subscribables/gold', { title: 'Gold', addToGroup: 'payers' }),
+    put('content/home', {
+      ctas: [
+        { id: 'wave', addToGroup: 'pressers' },
+        { id: 'nod', addToGroup: 'manager' },
+      ],
+    }),
+    put(`${segmentsPath}/manager`, newSegment({ allowSelfAdd: true })),
+  ]);
+  const { business: database } = business.connect(anna);
+  const groups = `users/${anna.uid}/groups`;
+  const held = async () => (await database.collection(groups).get()).map(({ id }) => id as string);
+
+  await database.doc(`${groups}/open`).set({ id: 'open' });
+  for (const closed of ['buyers', 'gold', 'unheard-of']) {
+    await assert.rejects(database.doc(`${groups}/${closed}`).set({ id: closed }), /Only staff can add you to this group/, closed);
+  }
+  await assert.rejects(database.doc(`${groups}/manager`).set({ id: 'manager' }), /Only managers/);
+  await assert.rejects(database.doc(`users/${tim.uid}/groups/open`).set({ id: 'open' }), /Only managers/);
+  assert.deepEqual(await held(), ['open']);
+  await database.doc(`${groups}/open`).delete();
+
+  const own = `users/${anna.uid}`;
+  const records: [kind: string, collection: string, record: Data, joined: string[]][] = [
+    ['orders', 'orders', { uid: anna.uid, cart: [{ product: { id: 'mat', addToGroup: ['payers'] }, quantity: 1 }] }, ['buyers']],
+    ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga' }, ['guests']],
+    ['forms', `${own}/forms`, { formId: 'survey' }, ['writers']],
+    ['sequenceCompletions', `${own}/sequenceCompletions`, { sequenceId: 'run' }, ['runners']],
+    ['subscriptions', 'subscriptions', { uid: anna.uid, subscribableId: 'gold', status: 'cancelled' }, []],
+    ['subscriptions', 'subscriptions', { uid: anna.uid, subscribableId: 'gold', status: 'active' }, ['gold', 'payers']],
+  ];
+  for (const [kind, collection, record, joined] of records) {
+    const { id } = await database.collection(collection).add(record);
+    const tell = () => business.call('stripeExpressApp/rewards/stored', { kind, id }, anna);
+    assert.equal((await tell()).status, 200);
+    assert.deepEqual(await held(), joined, kind);
+    for (const group of joined) await database.doc(`${groups}/${group}`).delete();
+    await tell();
+    assert.deepEqual(await held(), [], `${kind}: who has left stays out`);
+  }
+
+  for (const element of ['wave', 'nod', 'other']) await business.call('stripeExpressApp/rewards/pressed', { page: 'home', element }, anna);
+  assert.deepEqual(await database.collection(groups).get(), [{ ...newSegment({ name: 'pressers' }), id: 'pressers', type: 'group' }]);
 });

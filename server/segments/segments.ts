@@ -1,5 +1,7 @@
 import type { Condition, Data } from '#domain/documents';
+import { segmentsPath } from '#domain/segments';
 import { type Business, CallError } from '../business.ts';
+import { refuse } from '../documents/guards.ts';
 import { inPortions } from '../portions.ts';
 
 const uidIn = (path: string) => path.split('/')[1]!;
@@ -10,8 +12,18 @@ const numberIn = (value: unknown): number => {
   throw new CallError(400, 'A number is missing.');
 };
 
-/** Staff find people by what they belong to and by what they have done. Each answers with their ids. */
+/**
+ * Members join open segments by themselves. Into the others they come through staff, or by what they do: then the backend
+ * takes them in, with `joining`.
+ *
+ * Staff find people by what they belong to and by what they have done. Each answers with their ids.
+ */
 export function addSegments({ clock, documents, functions }: Business) {
+  documents.guard('users/{uid}/groups/{group}', ({ params, after, trusted }) => {
+    if (!after || trusted || documents.read(`${segmentsPath}/${params['group']}`)?.['allowSelfAdd']) return;
+    refuse('Only staff can add you to this group.');
+  });
+
   /** What members keep in collections of this name. */
   const kept = (name: string, ...where: Condition[]) =>
     documents.paths({ collection: name, group: true, where, order: [] }).filter((path) => path.startsWith('users/'));
