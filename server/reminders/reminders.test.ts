@@ -180,7 +180,7 @@ test('each channel does its work once, for staff and automations', async (contex
   assert.doesNotMatch(JSON.stringify(sent(business)), /secret/);
   isAway = false;
   clock.move({ minutes: 1 });
-  await pause(100);
+  await settle(business);
   const called = { name: 'anna bell', firstName: 'anna', lastName: 'bell', email: anna.email, phone: '+49170', password: 'secret' };
   assert.deepEqual(calls, [JSON.stringify(called)]);
 
