@@ -122,6 +122,9 @@ export const newNotebook = (): NoteCollectionRecord => ({
   showAssociatedSequenceCompletionsLink: false,
 });
 
+/** What people read when the notebook takes no more. */
+export const fullText = ({ limit, noteType }: NoteCollectionRecord) => `You can only add ${limit} ${noteType || 'note'}s`;
+
 /** `noteCollectionGroups/{id}` */
 export const newNotebookCollection = () => ({
   id: null as string | null,

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { type NoteCollectionRecord, newNote, newNotebook, notebooksPath, notesPath } from '#domain/notes';
+import { balancesPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
 import { journey } from './browser.ts';
 
 const notebook = (id: string, own: Partial<NoteCollectionRecord>) =>
@@ -39,7 +40,10 @@ journey('a member fills a notebook and puts it in order, and reads what staff wr
 
   await anna.tap('Options');
   await anna.tap('Reorder');
-  for (const place of [3, 2]) await anna.page.getByRole('button', { name: `Move note ${place} of 3` }).press('ArrowUp');
+  const handle = (place: number) => anna.page.getByRole('button', { name: `Move note ${place} of 3` });
+  await handle(3).press('ArrowUp');
+  // It keeps the focus when the lines have changed places
+  await handle(2).and(anna.page.locator(':focus')).press('ArrowUp');
   await anna.tap('Save');
   await anna.seeNoMore('Reorder');
   const { uid } = business.accounts.find('member1@example.com')!;
@@ -73,10 +77,17 @@ journey('a member fills a notebook and puts it in order, and reads what staff wr
   assert.partialDeepStrictEqual(notes('staff'), [{ title: 'Strong start', collection: 'Coach', complete: true }]);
 });
 
-journey('a long notebook goes on to its end, and all of it moves to another or into the archive', async ({ business, person }) => {
+journey('a long notebook goes on to its end, earns, and all of it moves to another or into the archive', async ({ business, person }) => {
   const { documents } = business.business;
-  await documents.write([notebook('Diary', { limit: null, orderBy: 'addedAt' }), notebook('Old', {}), notebook('Coach', { staff: true })]);
-  const anna = await person('member', { at: '#/mynotes/Diary' });
+  const rule = { ...newRule('earner'), earnerAssetType: 'note collection', selectedAssetId: 'Diary', earns: 4 };
+  const program = { ...newRewardProgram(), rewardProgramAssetConfigs: [{ ...rule, ui: 'toast', uiMessage: 'Four more!' }] };
+  await documents.write([
+    notebook('Diary', { limit: null, orderBy: 'addedAt' }),
+    notebook('Old', {}),
+    notebook('Coach', { staff: true }),
+    { type: 'set', path: `${programsPath}/points`, data: program },
+  ]);
+  const anna = await person('member', { at: '#/mynotes/Diary', width: 1280 });
   await anna.see('None');
   const { uid } = business.accounts.find('member1@example.com')!;
   const days = Array.from({ length: 25 }, (_, day) =>
@@ -84,6 +95,9 @@ journey('a long notebook goes on to its end, and all of it moves to another or i
   );
   await documents.write(days.map((note) => ({ type: 'set', path: `${notesPath(uid)}/${note.id}`, data: note })));
   await anna.see('Day 0');
+  await anna.tap('Complete');
+  await anna.see('Four more!');
+  assert.equal(documents.read(balancesPath(uid))?.['points'], 4);
   const rows = anna.page.locator('app-list-row');
   while ((await rows.count()) < 25) await rows.last().scrollIntoViewIfNeeded();
 

@@ -122,7 +122,8 @@ export class Person {
       label,
       this.page.getByLabel(label, { exact: true }).and(typedInto),
       this.page.getByLabel(asWords(label)).and(typedInto),
-      this.page.getByPlaceholder(label),
+      // Ionic's fields have it, too, before there is anything to type into
+      this.page.getByPlaceholder(label).and(typedInto),
     );
   }
 

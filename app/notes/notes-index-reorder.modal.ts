@@ -27,7 +27,7 @@ import { Overlays } from '../platform/overlays/overlays.service';
         @if (ownNotes().length) {
           <app-reorder-list class="list" what="note" [items]="ownNotes()" (move)="moveNote($event)">
             <ng-template let-note>
-              <app-list-row [heading]="note.title ?? ''" [image]="note.imageUrls?.[0] || icon()" />
+              <app-list-row [heading]="note.title || note.note || 'note'" [image]="note.imageUrls?.[0] || icon()" />
             </ng-template>
           </app-reorder-list>
         }

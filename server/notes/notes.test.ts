@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Data } from '#domain/documents';
-import { newNote, notesPath } from '#domain/notes';
+import { newNote, newNotebook, notebooksPath, notesPath } from '#domain/notes';
 import { testBusiness } from '../../tests/business.ts';
 
 test('members keep their own notes, and can only mark what staff wrote about them', async () => {
@@ -36,4 +36,25 @@ test('members keep their own notes, and can only mark what staff wrote about the
   ];
   for (const [what, write] of refused) await assert.rejects(write, { code: 'denied' }, what);
   assert.deepEqual(business.documents.read(`${notesPath(anna.uid)}/s`), before);
+});
+
+test('a notebook takes no more notes than its limit, however they arrive', async () => {
+  await using business = await testBusiness();
+  const [anna, sam] = [await business.member(), await business.member('staff')];
+  const notebook = (id: string, own: Partial<Data>) =>
+    ({ type: 'set', path: `${notebooksPath}/${id}`, data: { ...newNotebook(), ...own } }) as const;
+  await business.documents.write([notebook('goals', { limit: 2, noteType: 'goal' }), notebook('diary', { limit: null })]);
+  const notes = (person: typeof anna) => business.connect(person).business.collection(notesPath(anna.uid));
+  const [phone, tablet] = [notes(anna), notes(anna)];
+  const goal = (id: string) => newNote({ id, collection: 'goals' });
+  const added = await Promise.allSettled([phone, tablet, phone].map((device, i) => device.doc(`${i}`).set(goal(`${i}`))));
+  assert.deepEqual(added.map(({ status }) => status).toSorted(), ['fulfilled', 'fulfilled', 'rejected']); // prettier-ignore
+  await assert.rejects(phone.doc('more').set(goal('more')), /You can only add 2 goals/);
+
+  const [first] = business.documents.query({ collection: notesPath(anna.uid), where: [], order: [] });
+  await phone.doc(first!['id']).update({ title: 'Run', archived: true });
+  await phone.doc('instead').set(goal('instead'));
+  await notes(sam).doc('staff').set(goal('staff'));
+  for (const id of ['a', 'b', 'c']) await phone.doc(id).set(newNote({ id, collection: 'diary' }));
+  await phone.doc('odd').set({ ...newNote({ id: 'odd' }), collection: '../users' });
 });

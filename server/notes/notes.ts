@@ -1,16 +1,31 @@
 import type { Data } from '#domain/documents';
-import { marksOfNote, notesPath } from '#domain/notes';
+import { type NoteCollectionRecord, fullText, marksOfNote, notebooksPath, notesPath } from '#domain/notes';
 import { textOf } from '#domain/values';
 import type { Business } from '../business.ts';
+import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 
 const unmarked = (note: Data) => textOf({ ...note, ...Object.fromEntries(marksOfNote.map((mark) => [mark, null])) });
 
-/** Notes about a member lie among their own. What staff wrote there stays as they wrote it, and nobody else writes as staff. */
+/**
+ * Notes about a member lie among their own. What staff wrote there stays as they wrote it, and nobody else writes as staff.
+ * Members add as many of their own as the notebook takes, on however many devices.
+ */
 export function addNotes({ documents }: Business) {
-  documents.guard(`${notesPath('{uid}')}/{id}`, ({ before, after, trusted }) => {
-    if (trusted || ![before, after].some((note) => note?.['addedBy'] === 'staff')) return;
-    if (!before) refuse('Only staff may write this.');
-    if (!after || unmarked(before) !== unmarked(after)) refuse('Only staff may change what they have written.');
+  documents.guard(`${notesPath('{uid}')}/{id}`, ({ before, after, params, trusted }) => {
+    if (trusted) return;
+    if ([before, after].some((note) => note?.['addedBy'] === 'staff')) {
+      if (!before) refuse('Only staff may write this.');
+      if (!after || unmarked(before) !== unmarked(after)) refuse('Only staff may change what they have written.');
+    } else if (!before) refuseBeyondLimit(params['uid']!, after?.['collection']);
   });
+
+  function refuseBeyondLimit(uid: string, id: unknown) {
+    const notebook = find(documents, notebooksPath, id) as NoteCollectionRecord | null;
+    if (!notebook?.limit) return;
+    const same = { collection: id, addedBy: 'customer', ...(notebook.showArchived && { archived: false }) };
+    const where = Object.entries(same).map(([field, value]) => ({ field, op: '==' as const, value }));
+    const { length } = documents.query({ collection: notesPath(uid), where, order: [], limit: notebook.limit + 1 });
+    if (length > notebook.limit) refuse(fullText(notebook));
+  }
 }

@@ -4,6 +4,7 @@ import { type FormRecord, formsPath, isSaved } from '#domain/forms/form';
 import { type Answers, type Rewarded, typedNumber } from '#domain/rewards';
 import { isMap } from '#domain/values';
 import type { Documents } from '../business.ts';
+import { find } from '../documents/find.ts';
 
 type Reader = Pick<Documents, 'read'>;
 
@@ -25,9 +26,6 @@ interface Kind {
 }
 
 const mapsIn = (list: unknown): Data[] => (Array.isArray(list) ? list.filter(isMap) : []);
-
-const find = (documents: Reader, collection: string, id: unknown) =>
-  typeof id === 'string' && id && !id.includes('/') ? documents.read(`${collection}/${id}`) : null;
 
 /** The records by which members earn. */
 export const kinds: Record<string, Kind> = {

@@ -2,6 +2,7 @@ import { byIndex } from '#domain/collections';
 import { type Data, type Write, increment } from '#domain/documents';
 import { type RewardProgramRecord, balancesPath, claimCost, leaderboardPath, programsPath } from '#domain/rewards';
 import type { Business, Guarded } from '../business.ts';
+import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 
 export interface Award {
@@ -38,7 +39,7 @@ export function awarding(business: Pick<Business, 'clock' | 'documents'>, uid: s
  * for everything that is claimed at once; without one it is what the program asks.
  */
 export function clearStamps(documents: Reader, { write }: Pick<Guarded, 'write'>, uid: string, programId: string, cost?: number | null) {
-  const program = programId.includes('/') ? null : (documents.read(`${programsPath}/${programId}`) as RewardProgramRecord | null);
+  const program = find(documents, programsPath, programId) as RewardProgramRecord | null;
   if (!program) refuse('This reward is no longer offered.');
   const price = claimCost(program, cost);
   const balance: number = documents.read(balancesPath(uid))?.[programId] ?? 0;

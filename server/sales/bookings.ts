@@ -17,6 +17,7 @@ import { fromCents, round, sum, toCents } from '#domain/money';
 import { isOpenToGroups } from '#domain/visibility';
 import type { Documents, Guarded } from '../business.ts';
 import { buyer, checkoutSettings } from '../checkout/buyers.ts';
+import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { giveBack, noteUse, paymentOf, usePayment } from '../payments/used.ts';
@@ -97,7 +98,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord) {
 /** What is booked, as staff have set it. */
 function offered(documents: Documents, { bookableId, bookableItemId }: BookingRecord, { groups }: Buyer): [BookableRecord, BookableItem] {
   const id = String(bookableId);
-  const bookable = id && !id.includes('/') ? (documents.read(`${features.bookables.items.path}/${id}`) as BookableRecord | null) : null;
+  const bookable = find(documents, features.bookables.items.path, id) as BookableRecord | null;
   const item = bookable && itemsOf(bookable).find((one) => one.id === bookableItemId);
   const isOpen = (record: Data) => isOpenToGroups(record, groups, { allIsEveryone: true });
   if (!item || bookable['disabled'] || !isOpen(bookable) || !isOpen(item)) refuse("This can't be booked any more.");

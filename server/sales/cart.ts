@@ -6,6 +6,7 @@ import { type CartLineRecord, type SoldProduct, linePrice } from '#domain/orders
 import { isOpenToGroups } from '#domain/visibility';
 import type { Documents } from '../business.ts';
 import { buyer, checkoutSettings } from '../checkout/buyers.ts';
+import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 
 const optionsPath = 'productOptions/productOptions/productOptions';
@@ -45,7 +46,7 @@ const textOfChoice = (product: SoldProduct) =>
 /** The product as it is sold now, with the options that somebody has chosen. */
 function sold(documents: Documents, copy: SoldProduct, groups: readonly string[]): SoldProduct {
   const id = String(copy?.id);
-  const product = id && !id.includes('/') ? documents.read(`${features.products.items.path}/${id}`) : null;
+  const product = find(documents, features.products.items.path, id);
   if (!product || product['type'] === 'display' || !isOpenToGroups(product, groups, { allIsEveryone: true })) {
     refuse('This product is not for sale any more.');
   }

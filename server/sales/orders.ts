@@ -8,6 +8,7 @@ import { type ShippingMethodRecord, offeredShipping, shippingMethodsPath } from 
 import { firstStatus } from '#domain/status-steps';
 import type { Documents, Guarded } from '../business.ts';
 import { buyer, checkoutSettings } from '../checkout/buyers.ts';
+import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { noteUse, paymentOf, usePayment } from '../payments/used.ts';
@@ -110,7 +111,7 @@ function soldByStaff(documents: Documents, change: Guarded, { uid, cart }: Order
 function shippingOf(documents: Documents, { shippingMethod }: OrderRecord, { groups }: Buyer, locationId: string | null) {
   if (!shippingMethod) return null;
   const id = String(shippingMethod.id);
-  const stored = id && !id.includes('/') ? (documents.read(`${shippingMethodsPath}/${id}`) as ShippingMethodRecord | null) : null;
+  const stored = find(documents, shippingMethodsPath, id) as ShippingMethodRecord | null;
   // where the business sends to is the page's matter
   const country = stored?.restrictToCountries?.[0] ?? '';
   if (!stored || stored.disabled || !offeredShipping([stored], { groups, locationId, country }).length) {

@@ -2,7 +2,7 @@ import { formatDate } from '@angular/common';
 import { Component, computed, inject, linkedSignal } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { increment } from '#domain/documents';
-import { type CustomerNoteRecord, type NoteCollectionRecord, type NoteSide, notebooksPath, notesPath } from '#domain/notes';
+import { type CustomerNoteRecord, type NoteCollectionRecord, type NoteSide, fullText, notebooksPath, notesPath } from '#domain/notes';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { ThemeService } from '../../core/theme.service';
@@ -167,7 +167,7 @@ export class NotesIndexPage {
   private async complete(note: CustomerNoteRecord): Promise<void> {
     const complete = !note.complete;
     const saved = await this.change(note, { complete, completedAt: complete ? new Date() : null });
-    if (saved && complete) await this.rewards.checkEarners('note collection', this.cid, null);
+    if (saved && complete) await this.rewards.earnFor('customerNotes', note.id!);
   }
 
   /** Only staff write on the other side. */
@@ -175,7 +175,7 @@ export class NotesIndexPage {
 
   protected async handleUtility(): Promise<void> {
     const its = this.notebook();
-    if (this.isFull()) return this.feedback.presentAlert('Reached Limit', null, `You can only add ${its!.limit} ${this.noteType()}s`);
+    if (this.isFull()) return this.feedback.presentAlert('Reached Limit', null, fullText(its!));
     const add = () => this.router.navigateByUrl(`/note/${this.auth.uid()}/add${its ? `/${its.id}` : ''}`);
     if (!its?.showRecurringLink) return void (await add());
     await this.overlays.choose('Actions', [
