@@ -139,7 +139,8 @@ export function usedDiscountProblem(
   buyer: Buyer,
   now: Date,
 ): string | null {
-  const takesTheSame = (code: DiscountCode | null) => !!code && discountAmount(code) === discountAmount(used);
+  // compared as text, a list that holds "fixed" would pass for it, and then take off percent
+  const takesTheSame = (code: DiscountCode | null) => code?.type === used.type && discountAmount(code) === discountAmount(used);
   if (takesTheSame(automaticDiscount(codes, place, buyer))) return null;
   const { code, message } = claimDiscount(codes, used.code, place, buyer, now);
   return message ?? (takesTheSame(code) ? null : notFound);

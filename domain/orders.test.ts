@@ -36,6 +36,7 @@ test('a line costs its quantity less its code or its reward', () => {
     [line(10, { quantity: 2, discountActive: fixed }), null, { price: 5, discount: 15 }],
     [line(10, { quantity: 3, rewardActive: 'visits' }, { rewardPercentageDiscount: 100 }), 50, { price: 20, discount: 10 }],
     [line(10, { quantity: 3, rewardActive: 'visits' }, { rewardPercentageDiscount: 0 }), 50, { price: 25, discount: 5 }],
+    [line(10, { quantity: 0.5, rewardActive: 'visits' }), 50, { price: 2.5, discount: 2.5 }],
   ];
   for (const [one, discountOnClaim, price] of cases) assert.deepEqual(linePrice(one, discountOnClaim), price);
   assert.equal(lineTax(line(55), 10), 5);

@@ -77,7 +77,8 @@ export function linePrice(line: Priced, discountOnClaim?: number | null): Pick<C
   const full = exact(product.price * quantity);
   let discount = 0;
   if (discountActive) discount = discountOn(full, discountActive);
-  else if (rewardActive) discount = Math.min(full, percentOf(product.price, product.rewardPercentageDiscount || discountOnClaim));
+  else if (rewardActive)
+    discount = Math.min(full, percentOf(product.price * Math.min(quantity, 1), product.rewardPercentageDiscount || discountOnClaim));
   return { price: exact(full - discount), discount };
 }
 

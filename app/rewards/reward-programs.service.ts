@@ -25,7 +25,7 @@ import { UiFeedbackService } from '../core/ui-feedback.service';
 import { DATABASE } from '../platform/hosts';
 
 /** The records by which members earn stamps, and come into groups. */
-type EarningKind = 'orders' | 'bookings' | 'subscriptions' | 'forms' | 'customerNotes' | 'sequenceCompletions';
+type EarningKind = 'orders' | 'bookings' | 'forms' | 'customerNotes' | 'sequenceCompletions';
 
 /** What members collect, and what they can do with it. The backend gives the stamps, and takes what a claim costs with the order or booking. */
 @Injectable({ providedIn: 'root' })

@@ -15,18 +15,21 @@ export function refuse(sentence: string): never {
 /** Runs what features have to say about a write, inside its transaction. */
 export class Guards {
   private readonly clock: Clock;
-  private readonly guards = new ByPattern<(write: Guarded) => void>();
+  private readonly guards = new ByPattern<{ guard: (write: Guarded) => void; place: number }>();
+  private count = 0;
 
   constructor(clock: Clock) {
     this.clock = clock;
   }
 
   add(pattern: string, guard: (write: Guarded) => void) {
-    this.guards.add(pattern, guard);
+    this.guards.add(pattern, { guard, place: this.count++ });
   }
 
   /**
    * `changes` are stored already, so that guards find the whole batch when they look around. `make` stores more.
+   * In whatever order somebody sends them, they are judged in that of the guards: a later guard can rely on what an earlier one
+   * has put right.
    * Gives what has become of each document in the end.
    */
   judge(changes: Changed[], caller: Writer | null, make: (writes: Write[]) => Changed[]): Changed[] {
@@ -38,14 +41,15 @@ export class Guards {
       return made;
     };
 
-    const waiting = changes.map((change) => ({ change, caller, step: 0 }));
+    const placeOf = ({ path }: Changed) => Math.min(...this.guards.fitting(path).map(({ value }) => value.place), this.count);
+    const waiting = changes.map((change) => ({ change, caller, step: 0, place: placeOf(change) })).sort((a, b) => a.place - b.place);
     for (const { change, caller, step } of waiting) {
       const { path, before } = change;
       if (step > mostSteps) throw new Error(`The guard of "${path}" and others answer each other without an end.`);
-      for (const { value: guard, params } of this.guards.fitting(path)) {
+      for (const { value, params } of this.guards.fitting(path)) {
         const after = all.get(path)?.after ?? null;
         if (after?.text === before?.text) break;
-        const answer: unknown = guard({
+        const answer: unknown = value.guard({
           path,
           params,
           before: recordOf(before),
@@ -55,7 +59,7 @@ export class Guards {
           trusted: !caller || worksHere(caller.roles),
           correct: (fields) => void add([{ type: 'update', path, changes: Object.entries(fields).map(([key, value]) => [[key], value]) }]),
           // Made by the backend itself, and guarded in its turn.
-          write: (...writes) => void waiting.push(...add(writes).map((made) => ({ change: made, caller: null, step: step + 1 }))),
+          write: (...writes) => void waiting.push(...add(writes).map((made) => ({ change: made, caller: null, step: step + 1, place: 0 }))),
         });
         if (answer instanceof Promise) throw new Error(`The guard of "${path}" can't wait for anything: the transaction goes on.`);
       }

@@ -1,11 +1,14 @@
 import type { StripeCharge, StripeList } from '#domain/payments';
 import { worksHere } from '#domain/roles';
-import { CallError, type CloudFunction } from '../business.ts';
+import { CallError, type CloudFunction, type Documents } from '../business.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import type { ChargeFilter } from './provider.ts';
+import { noteRefund } from './used.ts';
 
 /** What was charged, and giving it back. */
-export function chargeFunctions({ provider, person, customerOf }: Cards): CloudFunction[] {
+export function chargeFunctions(documents: Documents, { provider, person, customerOf }: Cards): CloudFunction[] {
+  const refund = async (which: { payment: string } | { charge: string }, amount: number) =>
+    noteRefund(documents, await provider().refund({ ...which, amount }), amount);
   const chargesOf = async (uid: unknown): Promise<StripeList<StripeCharge>> => {
     const customer = await customerOf(person(uid));
     return customer ? provider().charges({ customer: customer.id }) : { data: [], has_more: false };
@@ -25,12 +28,12 @@ export function chargeFunctions({ provider, person, customerOf }: Cards): CloudF
     {
       path: 'stripe/refund',
       who: 'staff',
-      run: ({ body }) => provider().refund({ payment: idIn(body['paymentIntentId']), amount: checkAmount(body['amount']) }),
+      run: ({ body }) => refund({ payment: idIn(body['paymentIntentId']) }, checkAmount(body['amount'])),
     },
     {
       path: 'stripeExpressApp/charges/refund',
       who: 'staff',
-      run: ({ body }) => provider().refund({ charge: idIn(body['chargeId']), amount: checkAmount(body['refundAmount']) }),
+      run: ({ body }) => refund({ charge: idIn(body['chargeId']) }, checkAmount(body['refundAmount'])),
     },
     {
       path: 'stripeExpressApp/charges/getAll',

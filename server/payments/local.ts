@@ -160,12 +160,13 @@ export function localProvider(db: DatabaseSync, clock: Clock, jobs: Jobs): Local
     async refund({ payment, charge: id, amount, key = newId() }) {
       const paid = chargesOf().find((one) => one.status === 'succeeded' && (id ? one.id === id : one.payment === payment));
       if (!paid) return missing('There is no such charge.');
-      if (paid.refunds.includes(key)) return;
+      if (paid.refunds.includes(key)) return paid.payment;
       const rest = paid.amount - paid.amount_refunded;
       if (!rest) throw new CardProviderError(400, { code: 'charge_already_refunded', message: 'This charge has already been refunded.' });
       if ((amount ?? rest) > rest) throw new CardProviderError(400, { message: 'This is more than is left of the charge.' });
       const amount_refunded = paid.amount_refunded + (amount ?? rest);
       change(paid, { amount_refunded, refunded: amount_refunded === paid.amount, refunds: [...paid.refunds, key] });
+      return paid.payment;
     },
 
     async charges({ customer, gte = 0, lte = Infinity, startingAfter }) {

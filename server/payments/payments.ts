@@ -159,7 +159,7 @@ export async function addCardPayments(business: Business): Promise<void> {
       run: ({ body }) => shownCustomer(body['uid']),
     },
   ];
-  functions.add(...[...calls, ...chargeFunctions(cards), ...planFunctions(documents, cards)].map(withProviderErrors));
+  functions.add(...[...calls, ...chargeFunctions(documents, cards), ...planFunctions(documents, cards)].map(withProviderErrors));
 
   if (!local) return;
 

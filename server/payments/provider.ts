@@ -27,8 +27,8 @@ export interface CardProvider {
   /** Ends a payment that nobody has made yet. */
   closePayment(paymentId: string): Promise<void>;
   describePayment(paymentId: string, type: SoldThing): Promise<void>;
-  /** All that is left, if there is no `amount`. With the same `key` again, it isn't given back twice. */
-  refund(refund: { payment?: string; charge?: string; amount?: number; key?: string }): Promise<void>;
+  /** All that is left, if there is no `amount`. With the same `key` again, it isn't given back twice. Tells which payment it was. */
+  refund(refund: { payment?: string; charge?: string; amount?: number; key?: string }): Promise<string | null>;
 
   /** Ten at a time, the newest first. */
   charges(which: ChargeFilter): Promise<StripeList<StripeCharge>>;

@@ -66,7 +66,8 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
     },
 
     async refund({ payment: payment_intent, charge, amount, key: idempotencyKey }) {
-      await asked(stripe.refunds.create({ payment_intent, charge, amount }, { idempotencyKey }));
+      const { payment_intent: paid } = await asked(stripe.refunds.create({ payment_intent, charge, amount }, { idempotencyKey }));
+      return paid && idOf(paid);
     },
 
     async charges({ customer, gte, lte, startingAfter: starting_after }) {

@@ -1,4 +1,4 @@
-import type { Data } from '#domain/documents';
+import { type Data, increment } from '#domain/documents';
 import { fromCents, sum, toCents } from '#domain/money';
 import type { SoldThing } from '#domain/payments';
 import { type Business, CallError, type Caller, type Documents, type Guarded } from '../business.ts';
@@ -12,7 +12,7 @@ import { CardProviderError } from './provider.ts';
  */
 export interface CardPayment extends Data {
   uid: string;
-  /** In cents. */
+  /** In cents, less what staff have given back. */
   amount: number;
   /** Made in the app by whom it belongs to: it is given back if nothing comes of it. */
   own: boolean;
@@ -28,6 +28,7 @@ export interface CardPayment extends Data {
 
 export const pathOf = (id: string) => `cardPayments/${id}`;
 const hour = 60 * 60 * 1000;
+const usedUp = 'This payment has already been used for something else.';
 
 export const paymentOf = (documents: Pick<Documents, 'read'>, id: unknown) =>
   typeof id === 'string' && id && !id.includes('/') ? (documents.read(pathOf(id)) as CardPayment | null) : null;
@@ -68,9 +69,11 @@ export function usePayment(documents: Reader, change: Guarded, use: Use, payer: 
   if (payment?.uid !== payer.uid) refuse('This has not been paid: there is no such payment of yours.');
   if (payment.givenBack) refuse('This payment has been given back, since nothing came of it for an hour. Please pay again.');
   if (!payment.paidAt) refuse('This payment has not come in yet. Please try again in a moment.');
+  // a record that staff have archived or deleted meanwhile has had its money's worth
+  if (Object.hasOwn(payment.uses, change.path)) refuse(usedUp);
   const total = fromCents(sum(Object.values({ ...payment.uses, [change.path]: toCents(use.price) })));
   if (toCents(sum([total, payer.fees(total)])) > payment.amount) {
-    refuse(isUsed(payment) ? 'This payment has already been used for something else.' : 'This costs more than what was paid.');
+    refuse(isUsed(payment) ? usedUp : 'This costs more than what was paid.');
   }
   noteUse(documents, change, use);
 }
@@ -78,10 +81,18 @@ export function usePayment(documents: Reader, change: Guarded, use: Use, payer: 
 /** For the guard of a record that somebody gives up: so much goes back to the card. Tells how much that is, in cents. */
 export function giveBack(documents: Reader, { path, write }: Guarded, paymentId: unknown, amount: number): number {
   const payment = paymentOf(documents, paymentId);
-  const cents = Math.floor(Math.min(amount, payment?.uses[path] ?? 0));
-  if (!payment || payment.refunds[path] || cents < 1) return 0;
+  if (!payment || payment.refunds[path]) return 0;
+  const left = payment.amount - sum(Object.values(payment.refunds));
+  const cents = Math.floor(Math.min(amount, payment.uses[path] ?? 0, left));
+  if (cents < 1) return 0;
   write({ type: 'merge', path: pathOf(payment['id']), data: { refunds: { [path]: cents } } });
   return cents;
+}
+
+/** Staff have given so much of it back by hand. Nobody buys anything with that, or gets it once more. */
+export async function noteRefund(documents: Documents, paymentId: string | null, amount: number) {
+  if (paymentOf(documents, paymentId))
+    await documents.write([{ type: 'merge', path: pathOf(paymentId!), data: { amount: increment(-amount) } }]);
 }
 
 /** Follows each payment until something has come of it. One that nothing comes of for an hour is given back. */

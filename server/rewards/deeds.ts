@@ -39,7 +39,10 @@ export const kinds: Record<string, Kind> = {
         return [{ assetType: 'product', assetId: its['id'], times, gives }];
       }),
     groups: ({ cart }, documents) =>
-      mapsIn(cart).flatMap(({ product }): unknown[] => find(documents, features.products.items.path, product?.id)?.['addToGroup'] ?? []),
+      // a crumb of a product costs next to nothing, and opens no door
+      mapsIn(cart)
+        .filter(({ quantity }) => quantity >= 1)
+        .flatMap(({ product }): unknown[] => find(documents, features.products.items.path, product?.id)?.['addToGroup'] ?? []),
   },
 
   bookings: {
@@ -88,15 +91,6 @@ export const kinds: Record<string, Kind> = {
       return [{ assetType: 'sequence', assetId: sequenceId, gives }];
     },
     groups: ({ sequenceId }, documents) => [find(documents, features.sequences.items.path, sequenceId)?.['addToGroup']],
-  },
-
-  subscriptions: {
-    path: (_uid, id) => `subscriptions/${id}`,
-    deeds: () => [],
-    groups({ status, subscribableId }, documents) {
-      const its = status === 'active' && find(documents, features.subscribables.items.path, subscribableId);
-      return its ? [its['id'], its['addToGroup']] : [];
-    },
   },
 };
 

@@ -52,6 +52,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord) {
   const number = booking.number;
   if (!Number.isInteger(number) || number < 1) refuse('How many are coming?');
   if (number > mostPlaces(bookable)) refuse(`you cannot exceed ${mostPlaces(bookable)} for this bookable`);
+  if (bookable.type === 'ongoing' && !(booking.startTime instanceof Date)) refuse('Please choose a time to come.');
 
   const byCard = booking.paid && paymentMethod === 'stripe';
   // a code that has expired while its owner was paying still counts
@@ -88,7 +89,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord) {
     ...{ bookableItem: { ...item, price }, ...bookedTime(bookable, item, booking.startTime) },
     ...{ location: locationOf(documents, booking), mode: 'user', status: booking.status === 'confirmed' ? 'confirmed' : 'request' },
     ...{ paidAt: booking.paid ? change.time : null, inappFeesApplied: fees, refundedAmount: 0, refundedPoints: 0 },
-    ...(booking.paid && { paymentAmount: byCard && booking.paymentAmount === null ? null : sum([price, fees]) }),
+    paymentAmount: !booking.paid ? 0 : byCard && booking.paymentAmount === null ? null : sum([price, fees]),
     // the waiting list goes by it
     ...(!(age >= 0 && age < hour) && { sentAt: change.time }),
     ...{ cancelledBy: null, redeemed: !!bookable['autoRedeem'], archived: false },
@@ -108,6 +109,7 @@ function offered(documents: Documents, { bookableId, bookableItemId }: BookingRe
 /** Members cancel, move and redeem what they have booked, as far as its terms allow. */
 function judgeChange(documents: Documents, change: Guarded, before: BookingRecord, booking: BookingRecord) {
   const changed = new Set(changedFields(before, booking));
+  if (before.status === 'cancelled' && changed.size) refuse('This booking has been cancelled.');
   const takes = (...fields: string[]) => fields.filter((field) => changed.delete(field)).length > 0;
 
   if (takes('status', 'cancelledBy')) {
@@ -121,11 +123,10 @@ function judgeChange(documents: Documents, change: Guarded, before: BookingRecor
   if (takes('startTime', 'endTime')) {
     const problem = changeProblem(before, 'change', change.time);
     if (problem) refuse(problem);
-    if (before.status === 'cancelled') refuse('This booking has been cancelled.');
     if (!(booking.startTime instanceof Date && booking.startTime > change.time)) refuse('Please choose a time to come.');
     settle(documents, change, 'bookings', booking.uid!, bookedTime(before.bookable, before.bookableItem, booking.startTime));
   }
-  if (takes('redeemed') && !(booking.redeemed && before.bookable?.allowUserRedeem && before.status !== 'cancelled')) {
+  if (takes('redeemed') && !(booking.redeemed && before.bookable?.allowUserRedeem)) {
     refuse('Only staff can redeem this booking.');
   }
   if (changed.size) refuse('Please ask staff to change this booking.');

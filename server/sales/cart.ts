@@ -17,7 +17,7 @@ export function guardCarts(documents: Documents) {
   documents.guard('users/{uid}/cart/{id}', ({ params, before, after, trusted, time, correct }) => {
     if (trusted || !after) return;
     const [line, last] = [after as CartLineRecord, before as CartLineRecord | null];
-    if (!(line.quantity > 0 && line.quantity < 1e6)) refuse('How many do you want?');
+    if (typeof line.quantity !== 'number' || !(line.quantity > 0 && line.quantity < 1e6)) refuse('How many do you want?');
     const person = buyer(documents, params['uid']!);
     const isSame = last && textOfChoice(last.product) === textOfChoice(line.product);
     const product = isSame

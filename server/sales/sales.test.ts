@@ -341,6 +341,117 @@ test('members book for what it costs, and change what the terms allow', async ()
   }
 });
 
+test('nobody gets more than they have paid for, in whatever order and form they send it', async () => {
+  await using context = await shop();
+  const { business, documents, anna, database, cart, put, order } = context;
+  const { uid } = anna;
+  const mat = { id: 'mat', title: 'mat', price: 20, options: [] };
+  const advice = {
+    name: 'advice',
+    type: 'ongoing',
+    inappPayment: 'optional',
+    allowUserCancel: true,
+    autoRefundOnUserCancelPercentage: 100,
+  };
+  await documents.write([
+    set(`users/${uid}/groups/vip`, {}),
+    set('bookables/bookables/bookables/advice', {
+      ...advice,
+      ongoingOptions: { bookableItems: [{ id: 'talk', name: 'talk', price: 30 }] },
+    }),
+  ]);
+  const fixed = newDiscountCode({ code: 'FIVE', type: 'fixed', fixedDiscount: 5, percentage: 5 });
+  await settings(business, { discountCodes: [fixed] });
+  const staff = await business.member('staff');
+  const { business: asStaff } = business.connect(staff);
+  const send = (...records: [kind: Sold, record: Data][]) => {
+    const batch = database.batch();
+    for (const [kind, record] of records) setCopies(batch, kind, record as Owned);
+    return batch;
+  };
+  const paid = async (id: string) => ({
+    ...(await order({ price: 20.9, paid: true, paymentType: 'stripe', paymentIntentId: await pay(business, anna, 20.9) })),
+    id,
+  });
+  const booked = async (id: string, more: Data = {}) => ({
+    ...{ id, uid, bookableId: 'advice', bookableItemId: 'talk', bookableItem: { price: 30 }, number: 1, status: 'confirmed' },
+    ...{ startTime: new Date(business.clock.now().getTime() + 1e9), paid: true, paymentMethod: 'stripe', paymentAmount: 31.1 },
+    ...{ paymentIntentId: await pay(business, anna, 31.1), ...more },
+  });
+
+  const attempts: [name: string, attempt: () => Promise<unknown>, sentence: RegExp][] = [
+    [
+      'an order before its own cheap line',
+      async () => {
+        const line = { id: 'cheap', product: { ...mat, price: 0 }, quantity: 1, price: 0 };
+        const batch = send(['orders', { ...(await order({ price: 0, cart: [line] })), id: 'cheap' }]);
+        await batch.set(`users/${uid}/cart/cheap`, line).commit();
+      },
+      /costs 20.00 now/,
+    ],
+    ['a quantity that is no number', () => put(mat, { quantity: [2] }), /How many/],
+    [
+      'so much off, taken for percent',
+      async () => {
+        await put(mat, { quantity: 100 });
+        await store(database, 'orders', await order({ price: 1900, discountCode: { ...fixed, type: ['fixed'] } }));
+      },
+      /No code found/,
+    ],
+    [
+      'an order and a booking with one payment',
+      async () => {
+        const booking = await booked('both');
+        const { paymentIntentId } = booking;
+        await send(['orders', { ...(await paid('both')), paymentIntentId }], ['bookings', booking]).commit();
+      },
+      /already been used/,
+    ],
+    [
+      'the same order again, once it is archived',
+      async () => {
+        const first = await paid('again');
+        await send(['orders', first]).commit();
+        await archiveCopies(asStaff, 'orders', first);
+        await put(mat);
+        await send(['orders', { ...first, cart: await cart.get() }]).commit();
+      },
+      /already been used/,
+    ],
+    [
+      'with what staff have given back',
+      async () => {
+        const record = await paid('refunded');
+        await business.call('stripe/refund', { paymentIntentId: record['paymentIntentId'], amount: 1 }, staff);
+        await send(['orders', record]).commit();
+      },
+      /more than what was paid/,
+    ],
+    [
+      'money back for what staff have cancelled',
+      async () => {
+        const booking = await booked('off');
+        await send(['bookings', booking]).commit();
+        await updateCopies(asStaff, 'bookings', booking, { status: 'cancelled', cancelledBy: 'staff' });
+        await updateCopies(database, 'bookings', booking, { cancelledBy: 'user' });
+      },
+      /has been cancelled/,
+    ],
+    ['an appointment at no time', async () => send(['bookings', await booked('never', { startTime: null })]).commit(), /choose a time/],
+  ];
+  for (const [name, attempt, sentence] of attempts) {
+    for (const { id } of await cart.get()) await cart.doc(id).delete();
+    await put(mat);
+    await assert.rejects(attempt(), sentence, name);
+  }
+
+  const half = await booked('half');
+  await send(['bookings', half]).commit();
+  await business.call('stripe/refund', { paymentIntentId: half['paymentIntentId'], amount: 2000 }, staff);
+  await updateCopies(database, 'bookings', half, { status: 'cancelled', cancelledBy: 'user' });
+  assert.equal(documents.read('bookings/half')?.['refundedAmount'], 11.1, 'what is left of it');
+});
+
 test('a payment that nothing comes of is back on the card within the hour', async () => {
   await using context = await shop();
   const { business, anna, database, put, order } = context;

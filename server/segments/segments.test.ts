@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Data } from '#domain/documents';
+import { type Data, newId } from '#domain/documents';
 import { newForm } from '#domain/forms/form';
 import { newSegment, segmentsPath } from '#domain/segments';
 import { testBusiness } from '../../tests/business.ts';
@@ -79,14 +79,14 @@ test('members join open segments by themselves, the others by what they do, and 
   const own = `users/${anna.uid}`;
   const records: [kind: string, collection: string, record: Data, joined: string[]][] = [
     ['orders', 'orders', { uid: anna.uid, cart: [{ product: { id: 'mat', addToGroup: ['payers'] }, quantity: 1 }] }, ['buyers']],
+    ['orders', 'orders', { uid: anna.uid, cart: [{ product: { id: 'mat' }, quantity: 0.001 }] }, []],
     ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga' }, ['guests']],
     ['forms', `${own}/forms`, { formId: 'survey' }, ['writers']],
     ['sequenceCompletions', `${own}/sequenceCompletions`, { sequenceId: 'run' }, ['runners']],
-    ['subscriptions', 'subscriptions', { uid: anna.uid, subscribableId: 'gold', status: 'cancelled' }, []],
-    ['subscriptions', 'subscriptions', { uid: anna.uid, subscribableId: 'gold', status: 'active' }, ['gold', 'payers']],
   ];
   for (const [kind, collection, record, joined] of records) {
-    const { id } = await database.collection(collection).add(record);
+    const id = newId();
+    await business.documents.write([{ type: 'set', path: `${collection}/${id}`, data: record }]);
     const tell = () => business.call('stripeExpressApp/rewards/stored', { kind, id }, anna);
     assert.equal((await tell()).status, 200);
     assert.deepEqual(await held(), joined, kind);
