@@ -81,3 +81,31 @@ journey('a member joins an open segment, which takes the place of another, and l
   const [message] = documents.query({ collection: `users/${uid}/support`, where: [], order: [] });
   assert.equal(message!['messageContent'], 'Please consider adding me to "Team"');
 });
+
+journey('staff give a segment a lower price, and take back what they restricted for it alone', async ({ business, person }) => {
+  const { documents } = business.business;
+  const [anna, ben] = [await business.member(), await business.member()];
+  await documents.write([
+    put(`${segmentsPath}/regulars`, newSegment({ name: 'Regulars' })),
+    put(`users/${anna.uid}/groups/regulars`, { name: 'Regulars', type: 'group' }),
+    put('products/mat', { title: 'Mat', price: 20, basePrice: 20, requiredGroups: ['team', 'regulars'] }),
+  ]);
+  const saved = async (who: typeof anna) =>
+    (await business.call('stripeExpressApp/discounts/automatic', { kind: 'product', id: 'mat' }, who)).body.code?.fixedDiscount;
+
+  const sam = await person('staff', { at: '#/usergroups/manager/regulars' });
+  await sam.tap('Implement');
+  await sam.tap('Discounts');
+  await sam.tap('Add discount for Mat');
+  await sam.tap('Type');
+  await sam.tap('Fixed');
+  await sam.fill('Amount ($)', '5');
+  await sam.tap('Add');
+  await sam.see('1 exclusive discounts');
+  assert.deepEqual([await saved(anna), await saved(ben)], [5, undefined]);
+
+  await sam.tap('Only Shows');
+  await sam.tap('Remove restriction of Mat');
+  await sam.see('not accessible to "Regulars" group members, only to 1 other group.');
+  assert.deepEqual(documents.read('products/mat')!['requiredGroups'], ['team']);
+});

@@ -12,7 +12,7 @@ import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { Overlays } from '../../platform/overlays/overlays.service';
-import { segmentAssets } from './segment-assets';
+import { pathOf, segmentAssets } from './segment-assets';
 import { SegmentConfigurationManagerModal } from './segment-configuration-manager.modal';
 
 const views = [
@@ -100,7 +100,11 @@ type View = (typeof views)[number];
                     </ion-button>
                   }
                 } @else if (asset[view.list].includes(segment().id!)) {
-                  <ion-button fill="clear" [attr.aria-label]="'Show ' + asset.title + ' to all again'" (click)="open(asset, view.list)">
+                  <ion-button
+                    fill="clear"
+                    [attr.aria-label]="'Remove restriction of ' + asset.title"
+                    (click)="restrict(asset, view.list, false)"
+                  >
                     <ion-icon slot="icon-only" name="close" aria-hidden="true" />
                   </ion-button>
                 } @else {
@@ -172,7 +176,7 @@ export class ImplementTabComponent {
       .toSorted((a, b) => b[view.list].length - a[view.list].length);
   });
 
-  protected readonly pathOf = ({ type, id }: Asset) => `${type.path}/${id}`;
+  protected readonly pathOf = pathOf;
   protected readonly unfoldedPath = signal<string | null>(null);
   protected readonly unfolded = computed(() =>
     this.view()?.list === 'codes'
@@ -188,11 +192,11 @@ export class ImplementTabComponent {
 
   protected async addFeatureRestriction(feature: Asset, type: 'required' | 'restricted') {
     const { role } = await this.overlays.openSheet(SegmentConfigurationManagerModal, { type, feature, group: this.segment() });
-    if (role === 'save') await this.feedback.saved(this.assets.restrict(feature, type));
+    if (role === 'save') await this.restrict(feature, type, true);
   }
 
-  protected open(asset: Asset, list: 'required' | 'restricted') {
-    return this.feedback.saved(this.assets.open(asset, list));
+  protected restrict(asset: Asset, list: 'required' | 'restricted', restricted: boolean) {
+    return this.feedback.saved(this.assets.restrict(asset, list, restricted));
   }
 
   /** Adds one where there is none. */

@@ -1,11 +1,13 @@
 import { type Signal, computed, inject } from '@angular/core';
 import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
-import type { Data } from '#domain/documents';
+import { type Data, arrayRemove, arrayUnion } from '#domain/documents';
 import { type Asset, assetTypes, isSegmentDiscount } from '#domain/segments';
 import { live } from '../../core/live';
 import { DATABASE } from '../../platform/hosts';
 
-export const restrictions = { required: 'requiredGroups', restricted: 'restrictedGroups' } as const;
+export const pathOf = ({ type, id }: Asset) => `${type.path}/${id}`;
+
+const restrictions = { required: 'requiredGroups', restricted: 'restrictedGroups' } as const;
 
 /** Everything that can be restricted or reduced for a segment, as it is stored by now, and the ways to change that. */
 export function segmentAssets(segment: Signal<string>) {
@@ -32,16 +34,8 @@ export function segmentAssets(segment: Signal<string>) {
     loading: () => sources.some((source) => source.loading()),
     error: () => sources.map((source) => source.error()).find(Boolean) ?? null,
 
-    /** Others restrict the same thing for their segments, so this one joins those that are stored by now. */
-    restrict: ({ id, type }: Asset, list: keyof typeof restrictions) =>
-      database.transaction(async (transaction) => {
-        const path = `${type.path}/${id}`;
-        const field = restrictions[list];
-        const groups: string[] = (await transaction.get(path))?.[field] ?? [];
-        if (!groups.includes(segment())) transaction.update(path, { [field]: [...groups, segment()] });
-      }),
-
-    /** For all segments, not only for this one. */
-    open: ({ id, type }: Asset, list: keyof typeof restrictions) => database.doc(`${type.path}/${id}`).update({ [restrictions[list]]: [] }),
+    /** Others restrict the same thing for their segments, so this one only joins and leaves the list that is stored by then. */
+    restrict: (asset: Asset, list: keyof typeof restrictions, restricted: boolean) =>
+      database.doc(pathOf(asset)).update({ [restrictions[list]]: (restricted ? arrayUnion : arrayRemove)(segment()) }),
   });
 }
