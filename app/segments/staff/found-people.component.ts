@@ -1,3 +1,4 @@
+import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject, input, model, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -50,9 +51,12 @@ const nameOf = ({ firstName, lastName }: UserRecord) => `${firstName || 'fnu'} $
     .head {
       display: flex;
       align-items: center;
+      min-height: 44px;
+      margin-top: var(--space-12);
     }
     h2 {
       flex: 1;
+      margin: 0;
     }
     .alert {
       font-size: var(--text-24);
@@ -98,6 +102,7 @@ export class FoundPeopleComponent {
 
   protected async addProcessor() {
     const processes = await this.database.collection('autoprocessors').get();
+    if (!processes.length) return this.feedback.presentAlert('Add processor?', null, 'There is no process to add yet.');
     const { data, role } = await this.overlays.ask({
       header: 'Add processor?',
       message: 'Select a process to be added to all users in the group.',
@@ -113,14 +118,16 @@ export class FoundPeopleComponent {
     if (!left.length) await this.feedback.presentAlert('Added', '', 'Added process to all users in group');
   }
 
-  /** Goes on with the others when it fails for one, and says for whom it did. */
+  /** Goes on with the others when it fails for one, and says why and for whom it did. */
   private async forEach(failed: string, work: (user: UserRecord) => Promise<unknown>): Promise<UserRecord[]> {
     const people = this.people();
     const outcomes = await this.overlays.busy(() => Promise.allSettled(people.map(work)));
     const left = people.filter((_, place) => outcomes[place]!.status === 'rejected');
     const reason = outcomes.find((outcome) => outcome.status === 'rejected')?.reason as Error | undefined;
-    if (left.length)
-      await this.feedback.presentAlert(failed, `${left.length} of ${people.length}`, `${left.map(nameOf).join(', ')}\n${reason?.message}`);
+    if (left.length) {
+      const names = left.length < people.length ? new TitleCasePipe().transform(left.map(nameOf).join(', ')) : '';
+      await this.feedback.presentAlert(failed, `${left.length} of ${people.length}`, `${reason?.message}\n${names}`.trim());
+    }
     return left;
   }
 }

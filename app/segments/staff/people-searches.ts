@@ -26,6 +26,8 @@ type Question = ReturnType<typeof newQuestion>;
 export interface PeopleSearch {
   /** What the page is called. */
   title: string;
+  /** What the search button looks for. */
+  heading?: string;
   rows: readonly FieldRow<Question>[];
   find(question: Question): Promise<UserRecord[]>;
 }
@@ -54,12 +56,14 @@ export function peopleSearches(): Record<string, PeopleSearch> {
     },
     timeInactiveAnalysis: {
       title: 'Time InActive',
-      rows: [{ label: 'Users Inactive Within', control: 'heading' }, days],
+      heading: 'Users Inactive Within',
+      rows: [days],
       find: ({ days }) => named(firstValueFrom(cloud.getUsersLastActiveBefore(Number(days)))),
     },
     lastPurchaseAnalysis: {
       title: 'Last Purchase',
-      rows: [{ label: 'No Purchase Within', control: 'heading' }, days],
+      heading: 'No Purchase Within',
+      rows: [days],
       find: ({ days }) =>
         database
           .collection<UserRecord>('users')
@@ -68,8 +72,8 @@ export function peopleSearches(): Record<string, PeopleSearch> {
     },
     contentEngagement: {
       title: 'Content Engagement',
+      heading: 'Engagement with',
       rows: [
-        { label: 'Engagement with', control: 'heading' },
         {
           label: 'Content',
           key: 'contentId',
@@ -103,7 +107,8 @@ export function peopleSearches(): Record<string, PeopleSearch> {
     },
     cartItemAnalysis: {
       title: 'Abandoned Cart',
-      rows: [{ label: 'Users with Products in Cart', control: 'heading' }],
+      heading: 'Users with Products in Cart',
+      rows: [],
       find: () => named(firstValueFrom(cloud.getUsersCart())),
     },
   };

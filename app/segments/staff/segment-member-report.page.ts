@@ -33,6 +33,9 @@ import { SegmentBoardComponent } from './segment-board.component';
   template: `
     <app-staff-page badge="Report" backTo="/controls" [heading]="title() | titlecase">
       @if (search) {
+        @if (search.heading) {
+          <h2 class="section">{{ search.heading }}</h2>
+        }
         <app-field-rows [rows]="search.rows" [form]="form" />
         @if (subscribables().length) {
           <div class="card note">
@@ -72,7 +75,7 @@ import { SegmentBoardComponent } from './segment-board.component';
       flex: none;
       font-size: var(--text-24);
     }
-    h2,
+    .note h2,
     p {
       margin: 0;
     }
@@ -98,8 +101,10 @@ export class SegmentMemberReport {
   });
   protected readonly form = form(this.question);
 
+  /** The segment whose people are shown, whatever is picked for the next search. */
+  private readonly searchedGid = signal<string | null>(null);
   private readonly segment = live(() => {
-    const gid = this.given('gid');
+    const gid = this.searchedGid();
     return gid ? this.database.doc<SegmentRecord>(`${segmentsPath}/${gid}`) : null;
   });
   private readonly userGroupCollection = live(() =>
@@ -113,7 +118,6 @@ export class SegmentMemberReport {
   protected readonly searching = signal(false);
   protected readonly failure = signal<Error | null>(null);
   protected readonly found = signal<readonly UserRecord[] | null>(null);
-  private readonly searchedGid = signal<string | null>(null);
   protected readonly subscribables = live(() => {
     const gid = this.searchedGid();
     return gid ? this.database.collection(features.subscribables.items.path).where('addToGroup', '==', gid) : null;
