@@ -5,7 +5,7 @@ import { type Business, CallError } from '../business.ts';
 import { buyer, checkoutSettings } from './buyers.ts';
 
 /** Who has a code types it once or twice. All people in a studio may share its address. */
-const wrongCodes = { most: 10, minutes: 15 };
+export const wrongCodes = { most: 10, minutes: 15 };
 const wrongCodesFromAddress = { most: 100, minutes: 15 };
 
 /** Members don't read the list of discount codes. They ask for the one they have, and for the one that applies by itself. */

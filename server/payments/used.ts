@@ -66,7 +66,8 @@ export function noteUse(documents: Reader, { path, write }: Guarded, { paymentId
  */
 export function usePayment(documents: Reader, change: Guarded, use: Use, payer: { uid: string; fees(total: number): number }) {
   const payment = paymentOf(documents, use.paymentId);
-  if (payment?.uid !== payer.uid) refuse('This has not been paid: there is no such payment of yours.');
+  // what staff have charged was for something else
+  if (payment?.uid !== payer.uid || !payment.own) refuse('This has not been paid: there is no such payment of yours.');
   if (payment.givenBack) refuse('This payment has been given back, since nothing came of it for an hour. Please pay again.');
   if (!payment.paidAt) refuse('This payment has not come in yet. Please try again in a moment.');
   // a record that staff have archived or deleted meanwhile has had its money's worth

@@ -11,7 +11,7 @@ import {
 } from '#domain/bookings';
 import { cardFees } from '#domain/checkout';
 import { features } from '#domain/collections';
-import { type Buyer, usedDiscountProblem } from '#domain/discounts';
+import type { Buyer } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { fromCents, round, sum, toCents } from '#domain/money';
 import { isOpenToGroups } from '#domain/visibility';
@@ -22,18 +22,20 @@ import { refuse } from '../documents/guards.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { giveBack, noteUse, paymentOf, usePayment } from '../payments/used.ts';
 import { claimsOf, takeClaims } from './claims.ts';
+import type { CodeJudge } from './codes.ts';
 import { changedFields, settle } from './copies.ts';
 
 const hour = 60 * 60 * 1000;
 
 /** Members book for what it costs. Places and free times are another guard's matter. */
-export function guardBookings(documents: Documents) {
+export function guardBookings(documents: Documents, judgeCode: CodeJudge) {
   documents.guard('bookings/{id}', (change) => {
     const { before, after, trusted } = change;
     if (!after) return;
     const booking = after as BookingRecord;
     const { paymentIntentId: paymentId } = booking;
-    if (!trusted) return before ? judgeChange(documents, change, before as BookingRecord, booking) : judge(documents, change, booking);
+    if (!trusted)
+      return before ? judgeChange(documents, change, before as BookingRecord, booking) : judge(documents, change, booking, judgeCode);
     if (paymentId !== before?.['paymentIntentId']) {
       noteUse(documents, change, { paymentId, type: 'booking', price: booking.bookableItem?.price ?? 0 });
     }
@@ -44,7 +46,7 @@ export function guardBookings(documents: Documents) {
   });
 }
 
-function judge(documents: Documents, change: Guarded, booking: BookingRecord) {
+function judge(documents: Documents, change: Guarded, booking: BookingRecord, judgeCode: CodeJudge) {
   const { uid, paymentIntentId: paymentId, paymentMethod, activeDiscountCode: discountCode = null } = booking;
   const settings = checkoutSettings(documents);
   const person = buyer(documents, uid!);
@@ -58,7 +60,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord) {
   // a code that has expired while its owner was paying still counts
   const time = (byCard && paymentOf(documents, paymentId)?.begunAt) || change.time;
   const place = { kind: 'bookable', id: bookable.id } as const;
-  const problem = discountCode && usedDiscountProblem(settings.discountCodes, discountCode, place, person, time);
+  const problem = discountCode && judgeCode(discountCode, place, person, time);
   if (problem) refuse(problem);
   if (discountCode && booking.rewardProgramActive) refuse('A reward takes no other discount beside it.');
   const thing = { assetType: 'bookable', assetId: bookable.id, subAssetId: item.id };

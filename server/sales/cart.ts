@@ -1,19 +1,19 @@
 import { features } from '#domain/collections';
-import { usedDiscountProblem } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { exact, sum } from '#domain/money';
 import { type CartLineRecord, type SoldProduct, linePrice } from '#domain/orders';
 import { isOpenToGroups } from '#domain/visibility';
 import type { Documents } from '../business.ts';
-import { buyer, checkoutSettings } from '../checkout/buyers.ts';
+import { buyer } from '../checkout/buyers.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
+import type { CodeJudge } from './codes.ts';
 
 const optionsPath = 'productOptions/productOptions/productOptions';
 const numberIn = (value: unknown) => parseFloat(String(value)) || 0;
 
 /** What members put into their cart costs what staff have set. It keeps that price when they change the product afterwards. */
-export function guardCarts(documents: Documents) {
+export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
   documents.guard('users/{uid}/cart/{id}', ({ params, before, after, trusted, time, correct }) => {
     if (trusted || !after) return;
     const [line, last] = [after as CartLineRecord, before as CartLineRecord | null];
@@ -26,7 +26,7 @@ export function guardCarts(documents: Documents) {
 
     const code = line.discountActive;
     const place = { kind: 'product', id: product.id } as const;
-    const applies = code && !usedDiscountProblem(checkoutSettings(documents).discountCodes, code, place, person, time);
+    const applies = code && !judgeCode(code, place, person, time);
     // codes and rewards that people choose at the checkout are judged with the order
     const priced = { product, quantity: line.quantity, discountActive: applies ? code : null, rewardActive: null };
     correct({ ...priced, ...linePrice(priced) });

@@ -1,5 +1,5 @@
 import { cardFees, mayOrder } from '#domain/checkout';
-import { type Buyer, usedDiscountProblem } from '#domain/discounts';
+import type { Buyer } from '#domain/discounts';
 import { locationsPath } from '#domain/locations';
 import { round, sum } from '#domain/money';
 import { type CartLineRecord, type OrderRecord, lineTax, linePrice, orderTotals } from '#domain/orders';
@@ -13,10 +13,11 @@ import { refuse } from '../documents/guards.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { noteUse, paymentOf, usePayment } from '../payments/used.ts';
 import { claimsOf, takeClaims } from './claims.ts';
+import type { CodeJudge } from './codes.ts';
 import { settle } from './copies.ts';
 
 /** Members order what is in their cart, for what it costs. The order empties it. */
-export function guardOrders(documents: Documents) {
+export function guardOrders(documents: Documents, judgeCode: CodeJudge) {
   documents.guard('orders/{id}', (change) => {
     const { before, after, trusted, write } = change;
     if (!after) return;
@@ -39,8 +40,7 @@ export function guardOrders(documents: Documents) {
     const taxRate: number | null = (location && documents.read(`${locationsPath}/${location}`)?.['taxRate']) || null;
 
     const problemOf = (code: CartLineRecord['discountActive'], productId?: string) =>
-      code &&
-      usedDiscountProblem(settings.discountCodes, code, productId ? { kind: 'product', id: productId } : { kind: 'order' }, person, time);
+      code && judgeCode(code, productId ? { kind: 'product', id: productId } : { kind: 'order' }, person, time);
 
     const claimed = claimsOf(documents, uid);
     const claims: Claim[] = [];

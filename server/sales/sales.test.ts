@@ -19,9 +19,9 @@ type TestBusiness = Awaited<ReturnType<typeof testBusiness>>;
 
 const card = { number: '4242424242424242', month: 12, year: 2031, code: '123' };
 
-/** Pays by card as the app does, and gives the payment's id. */
-async function pay(business: TestBusiness, person: Person, amount: number): Promise<string> {
-  const { body } = await business.call('stripe/intents/create', { uid: person.uid, amount: toCents(amount) }, person);
+/** Pays by card as the app does, also what staff have asked for, and gives the payment's id. */
+async function pay(business: TestBusiness, person: Person, amount: number, asked = person): Promise<string> {
+  const { body } = await business.call('stripe/intents/create', { uid: person.uid, amount: toCents(amount) }, asked);
   const { id, client_secret: clientSecret } = body.paymentIntent;
   await business.call('localCards/confirm', { clientSecret, card });
   await business.call('stripe/intents/made', { paymentIntentId: id }, person);
@@ -104,7 +104,11 @@ test('members order for what it costs, paid or not, and in both copies', async (
   const { business, documents, anna, database, cart, put, order } = context;
   const mat = { id: 'mat', title: 'mat', price: 20, options: [] };
   const [ten, half] = documents.read(checkoutSettingsPath)!['discountCodes'];
-  const stripe = async (paid: number) => ({ paid: true, paymentType: 'stripe', paymentIntentId: await pay(business, anna, paid) });
+  const sam = await business.member('staff');
+  const stripe = async (paid: number, asked = anna) => ({
+    ...{ paid: true, paymentType: 'stripe' },
+    paymentIntentId: await pay(business, anna, paid, asked),
+  });
   const line = await put(mat);
 
   const refused: [name: string, record: Data, sentence: RegExp][] = [
@@ -113,6 +117,7 @@ test('members order for what it costs, paid or not, and in both copies', async (
     ['paid without a payment', { price: 20.9, paid: true, paymentType: 'stripe' }, /no such payment/],
     ['paid in cash', { paid: true, paymentType: 'cash' }, /Only staff/],
     ['paid too little', { price: 20.9, ...(await stripe(20)) }, /more than what was paid/],
+    ['paid with what staff have charged', { price: 20.9, ...(await stripe(20.9, sam)) }, /no such payment/],
     ['unpaid beside a payment', { paymentIntentId: await pay(business, anna, 20) }, /Only staff/],
     ['with an invented code', { price: 0, discountCode: newDiscountCode({ percentage: 100 }) }, /No code found/],
     ['with the code of a product', { price: 10, discountCode: half }, /indivudual products/],
@@ -164,6 +169,17 @@ test('members order for what it costs, paid or not, and in both copies', async (
   await assert.rejects(store(database, 'orders', await order(theirs)), /no such payment of yours/);
   const asks = { kind: 'orders', amount: 100, records: encode([await order({ price: 1 })]) };
   assert.match((await business.call('stripeExpressApp/sales/check', asks, anna)).body.message, /costs 20.90 now/);
+});
+
+test('codes are not found by writing them into records', async () => {
+  await using context = await shop();
+  const { business, database, put, order } = context;
+  const write = async (code: string) => store(database, 'orders', await order({ price: 0, discountCode: newDiscountCode({ code }) }));
+  await put({ id: 'mat' });
+  for (let i = 0; i < 10; i++) await assert.rejects(write(`TEN${i}`), /No code found/);
+  await assert.rejects(write('TEN'), /too many tries/);
+  business.clock.move({ minutes: 16 });
+  await assert.rejects(write('TEN'), /No code found/, 'it takes off something else');
 });
 
 test('a claim pays for an order or a booking, and takes what it costs', async () => {

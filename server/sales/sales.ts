@@ -6,6 +6,7 @@ import { newPayment, pathOf } from '../payments/used.ts';
 import { followSales } from './after-sale.ts';
 import { guardBookings } from './bookings.ts';
 import { guardCarts } from './cart.ts';
+import { codeJudge } from './codes.ts';
 import { type Sold, guardOwnCopies } from './copies.ts';
 import { guardOrders } from './orders.ts';
 
@@ -16,9 +17,10 @@ const passed = new Error('This would be stored.');
 export function addSales(business: Business) {
   const { clock, documents, functions } = business;
   followSales(business);
-  guardCarts(documents);
-  guardOrders(documents);
-  guardBookings(documents);
+  const judgeCode = codeJudge(business);
+  guardCarts(documents, judgeCode);
+  guardOrders(documents, judgeCode);
+  guardBookings(documents, judgeCode);
   guardOwnCopies(documents, 'orders');
   guardOwnCopies(documents, 'bookings');
 
