@@ -34,7 +34,7 @@ export const kinds: Record<string, Kind> = {
     deeds: ({ cart }, documents) =>
       mapsIn(cart).flatMap(({ product, quantity: times, rewardActive, discountActive }): Deed[] => {
         const its = find(documents, features.products.items.path, product?.id);
-        if (!its || rewardActive || discountActive || !Number.isInteger(times) || times < 1) return [];
+        if (!its || rewardActive || discountActive || !(Number.isFinite(times) && times >= 1)) return [];
         const gives = [{ programs: its['rewardPrograms'], stamps: (its['rewardStamps'] ?? 0) * times }];
         return [{ assetType: 'product', assetId: its['id'], times, gives }];
       }),

@@ -93,6 +93,12 @@ test('members get what their records are worth, once each time they stored them'
     await business.call('stripeExpressApp/rewards/stored', { kind: 'forms', id: 'again' }, anna);
   }
   assert.equal(balances(anna)[1], before + 4, 'a form earns for each time that it was handed in');
+  business.clock.move({ minutes: 1 });
+  for (let i = 0; i < 12; i++) {
+    await business.documents.write([{ type: 'set', path: `${own('forms')}/f${i}`, data: answered(1) }]);
+    await business.call('stripeExpressApp/rewards/stored', { kind: 'forms', id: `f${i}` }, anna);
+  }
+  assert.equal(balances(anna)[1], before + 4 + 20, 'a script is slowed down');
 
   await business.documents.write([{ type: 'set', path: 'orders/hers', data: { uid: anna.uid, cart: [line] } }]);
   const refused = async (body: Data, by: Person) => (await business.call('stripeExpressApp/rewards/stored', body, by)).status;

@@ -14,8 +14,8 @@ const idIn = (value: unknown): string => {
 
 const ids = (list: unknown): string[] => (Array.isArray(list) ? list.filter((id) => typeof id === 'string' && id) : []);
 
-/** For each member and page: more than thumbs do, far less than a script. */
-const presses = { most: 10, minutes: 1 / 6 };
+/** For each member and page, or kind of record of their own: more than thumbs do, far less than a script. */
+const atOnce = { most: 10, minutes: 1 / 6 };
 
 /**
  * Members write no balances, and join no closed groups. Their app tells what they have just stored or pressed, and they get
@@ -23,7 +23,7 @@ const presses = { most: 10, minutes: 1 / 6 };
  */
 export function addRewards(business: Business) {
   const { accounts, clock, documents, functions } = business;
-  const pressed = new Limits(clock);
+  const done = new Limits(clock);
 
   const earn = async (uid: string, deeds: readonly Deed[], ranked: boolean, more: Write[] = []) => {
     const programs = programsOf(documents);
@@ -55,6 +55,7 @@ export function addRewards(business: Business) {
         const time = record[kind.renewed ?? ''];
         const data: Data = { time: time instanceof Date ? time.getTime() : null };
         if (documents.read(noted)?.['time'] === data['time']) return { messages: [] };
+        if (path.startsWith('users/') && !done.take(`${uid} ${body['kind']}`, atOnce)) throw tooMany();
         const groups = joining(documents, uid, kind.groups?.(record, documents) ?? []);
         return earn(uid, kind.deeds(record, documents), uid === caller!.uid, [{ type: 'set', path: noted, data }, ...groups]);
       },
@@ -64,7 +65,7 @@ export function addRewards(business: Business) {
       who: 'member',
       run({ caller, body }) {
         const [uid, page, element] = [caller!.uid, String(body['page']), String(body['element'])];
-        if (!pressed.take(`${uid} ${page}`, presses)) throw tooMany();
+        if (!done.take(`${uid} ${page}`, atOnce)) throw tooMany();
         const groups = joining(documents, uid, [groupOfPress(documents, page, element)]);
         return earn(uid, [{ assetType: 'content', assetId: page, subAssetId: element }], true, groups);
       },
