@@ -30,3 +30,39 @@ export interface TwilioSettings {
   messagePrefix: string | null;
   messageAppendedLink: string | null;
 }
+
+export const stripePublishablePath = 'config/stripe/publishable/publishable';
+export const stripeSecretPath = 'config/stripe/secret/secret';
+export const stripeHooksPath = 'config/stripe/hooks';
+
+/** Tells the backend of payments that the card service makes by itself. */
+export interface StripeHook {
+  id: string;
+  title: string;
+  /** Where the service calls, below the cloud functions for cards. */
+  url: string;
+  enabledEvents: string[];
+  route: string;
+}
+
+/** One that staff have enabled. */
+export interface StripeHookRecord extends StripeHook {
+  secret: string;
+}
+
+export const stripeHooks: readonly StripeHook[] = [
+  {
+    id: 'sps',
+    title: 'Subscription Payment Succeeded',
+    url: '/webhook/subscription/payment_succeeded',
+    enabledEvents: ['invoice.payment_succeeded'],
+    route: '/controls/subscriptionPayments',
+  },
+  {
+    id: 'spf',
+    title: 'Subscription Payment Failed',
+    url: '/webhook/subscription/payment_failed',
+    enabledEvents: ['invoice.payment_failed'],
+    route: '/controls/subscriptionPayments',
+  },
+];

@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { mock } from 'node:test';
-import { analyticsPath, emailPath, openAiPath, twilioPath } from '#domain/integrations';
+import { analyticsPath, emailPath, openAiPath, stripeHooks, stripeHooksPath, stripeSecretPath, twilioPath } from '#domain/integrations';
 import { journey } from './browser.ts';
+import { invoiceEvent, playCardService } from './card-service.ts';
 import type { OpenBusiness } from './person.ts';
 
 const { fetch } = globalThis;
@@ -97,4 +98,61 @@ journey('staff connect statistics, and store the AI key once', async ({ business
   await staff.see('Tracking Added');
   await staff.isAt('#/controls');
   assert.equal(business.documents.read(analyticsPath)?.['trackingId'], 'UA-12345678-1');
+});
+
+journey('staff connect their card service once, and hear of what it charges', async ({ business, person }) => {
+  const asked = playCardService('sk_test_good');
+  const staff = await person('staff', { at: '#/setupStripe' });
+  await staff.page.route(/stripe\.(com|network)/, (route) => route.fulfill({ contentType: 'text/javascript', body: '' }));
+  await staff.see(/These keys end the rehearsal/);
+  await staff.fill('Stripe Publishable', 'sk_test_good');
+  await staff.fill('Stripe Secret', 'pk_test_good');
+  assert.ok(await staff.page.getByRole('button', { name: 'Save' }).isDisabled());
+  await staff.fill('Stripe Publishable', ' pk_test_good ');
+  await staff.fill('Stripe Secret', ' sk_test_good ');
+  await staff.tap('Save');
+  await staff.see('Keys Added');
+  await staff.tap('OK');
+  for (const { title } of stripeHooks) {
+    await staff.tap(`Enable ${title}`);
+    await staff.tap(`${title} is enabled. Open the payments`);
+    await staff.isAt('#/subscriptions/subscription-payment-manager');
+    await staff.open('#/setupStripe');
+  }
+  assert.deepEqual(
+    asked.map(({ path }) => path),
+    ['webhook_endpoints', 'webhook_endpoints'],
+  );
+
+  const [{ id: uid }] = business.documents.query({
+    collection: 'users',
+    where: [{ field: 'email', op: '==', value: 'member1@example.com' }],
+    order: [],
+  }) as [{ id: string }];
+  await business.documents.write([{ type: 'merge', path: `users/${uid}`, data: { stripeCustomerId: 'cus_1' } }]);
+  const [, failed] = stripeHooks;
+  const { secret } = business.documents.query({
+    collection: stripeHooksPath,
+    where: [{ field: 'url', op: '==', value: failed!.url }],
+    order: [],
+  })[0]!;
+  const { payload, signedWith } = invoiceEvent('evt_1', 'failed', { customer: 'cus_1', subscription: 'sub_1' }, new Date());
+  const headers = { 'content-type': 'application/json', 'stripe-signature': signedWith(secret) };
+  for (let times = 0; times < 2; times++)
+    await fetch(`${business.url}/functions/stripeExpressApp${failed!.url}`, { method: 'POST', headers, body: payload });
+  const payments = business.documents.query({ collection: 'subscriptionPayments', where: [], order: [] });
+  assert.deepEqual(
+    payments.map(({ status }) => status),
+    ['failed'],
+  );
+
+  assert.equal(business.documents.read(stripeSecretPath)?.['secretKey'], 'sk_test_good');
+  const changes = history(business);
+  assert.deepEqual(
+    changes.map(({ type, new: now }) => [type, now]),
+    [
+      ['integration-stripe-publishable', { publishableKey: 'pk_test_good' }],
+      ['integration-stripe-secret', { redacted: 'true' }],
+    ],
+  );
 });

@@ -40,9 +40,10 @@ export class PaymentService extends CloudOperations {
     super();
     const settings = inject(DATABASE).doc<{ publishableKey?: string }>('config/stripe/publishable/publishable');
     settings.follow((stored) => {
-      if (!stored?.publishableKey) return;
-      this.publishableKey.set(stored.publishableKey);
-      this.payments.useKey(stored.publishableKey).catch((error: unknown) => console.error(error));
+      const key = stored?.publishableKey?.trim();
+      if (!key) return;
+      this.publishableKey.set(key);
+      this.payments.useKey(key).catch((error: unknown) => console.error(error));
     });
   }
 

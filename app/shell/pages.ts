@@ -80,6 +80,7 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   SetupAnalyticsPageModule: () => import('../integrations/setup-analytics.page').then((m) => m.SetupAnalyticsPage),
   SetupOpenaiPageModule: () => import('../integrations/setup-openai.page').then((m) => m.SetupOpenaiPage),
   SetupSendgridModule: () => import('../integrations/setup-email.page').then((m) => m.SetupSendgrid),
+  SetupStripePageModule: () => import('../integrations/setup-stripe.page').then((m) => m.SetupStripePage),
   SetupTwilioPageModule: () => import('../integrations/setup-twilio.page').then((m) => m.SetupTwilioPage),
   SubcontrolsModule: () => import('./dashboard/subcontrols.page').then((m) => m.Subcontrols),
   ThanksPageModule: () => import('../orders/thanks.page').then((m) => m.ThanksPage),

@@ -21,6 +21,9 @@ export const expected: QuerySpec[] = [
   ask('subscriptionPayments', ['uid']),
   ask('formSubmissions', ['uid']),
   ask('interactions', ['interactorId']),
+  // Whose payment the card service tells of.
+  ask('subscriptions', ['subscriptionId']),
+  ask('users', ['stripeCustomerId']),
   // Staff have one location's queue before them.
   ask('formSubmissions', ['location'], 'submissionTime'),
   // Who hears of what is new at a location.

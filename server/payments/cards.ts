@@ -4,7 +4,8 @@ import type { CardCustomer, CardProvider } from './provider.ts';
 
 /** What the functions for cards share. */
 export interface Cards {
-  provider(): CardProvider;
+  /** Of the payment or charge with this id: one of the rehearsal stays there, and moves no money later either. */
+  provider(of?: string): CardProvider;
   /** The record of this person, or an answer that there is none. */
   person(uid: unknown): Data;
   customerOf(person: Data): Promise<CardCustomer | null>;

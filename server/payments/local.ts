@@ -54,6 +54,8 @@ export interface Confirmation {
 }
 
 export interface LocalCards extends CardProvider {
+  /** Nothing is charged any more, not even here. */
+  endSubscriptions(): void;
   /** What the sheet shows about the intent that this secret opens. */
   intent(secret: string): { amount: number; currency: string; status: string; cards: StripePaymentMethod[] };
   confirm(secret: string, confirmation: Confirmation): { status: string };
@@ -213,6 +215,13 @@ export function localProvider(db: DatabaseSync, clock: Clock, jobs: Jobs): Local
       if (!ended.length) return missing('There is no such subscription.');
       for (const one of ended) keep('subscription', customer, { ...one, status: 'canceled' });
     },
+
+    endSubscriptions() {
+      const all: Subscription[] = selectAll.all('subscription').map(read);
+      for (const one of all) keep('subscription', one.customer, { ...one, status: 'canceled' });
+    },
+
+    addWebhook: async () => missing('The rehearsal needs no webhooks.'),
   };
 
   function chargesOf(customer?: string): Charge[] {
@@ -296,6 +305,7 @@ export function localProvider(db: DatabaseSync, clock: Clock, jobs: Jobs): Local
 
 /** Whoever reads a record of such a payment sees what it was. */
 const localId = (kind: string) => `${kind}_local_test_${newId()}`;
+export const isRehearsed = (id: unknown): id is string => typeof id === 'string' && id.includes('_local_test_');
 
 const shown = ({ id, card }: KeptCard): StripePaymentMethod => ({ id, card });
 

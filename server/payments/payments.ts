@@ -1,40 +1,41 @@
 import { brandName, isLocalCardKey, localCardKey } from '#domain/cards';
 import type { Data } from '#domain/documents';
+import { stripePublishablePath, stripeSecretPath } from '#domain/integrations';
 import { CallError } from '../business.ts';
 import type { Business, Call, CloudFunction } from '../business.ts';
+import { usableKey } from '../usable-key.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import { chargeFunctions } from './charges.ts';
-import { localProvider } from './local.ts';
+import { followFirstKeys } from './first-keys.ts';
+import { isRehearsed, localProvider } from './local.ts';
 import type { Confirmation, LocalCards } from './local.ts';
 import { CardProviderError } from './provider.ts';
 import type { CardProvider } from './provider.ts';
 import { stripeProvider } from './stripe.ts';
 import { planFunctions } from './subscriptions.ts';
 import { watchPayments } from './used.ts';
-
-const publishable = 'config/stripe/publishable/publishable';
-const secret = 'config/stripe/secret/secret';
+import { webhookFunctions } from './webhooks.ts';
 
 /** Card payments: the functions that the app calls, answered by whichever provider the business has. */
 export async function addCardPayments(business: Business): Promise<void> {
   const { documents, functions, jobs, settings } = business;
   const mayRehearse = settings.publicUrl === null || settings.localCards;
-  const local = mayRehearse ? localProvider(business.db, business.clock, jobs) : null;
+  const local = localProvider(business.db, business.clock, jobs);
   let real: { key: string; provider: CardProvider } | undefined;
 
-  const key = documents.read(publishable)?.['publishableKey'];
-  if (local && !key) await documents.write([{ type: 'merge', path: publishable, data: { publishableKey: localCardKey } }]);
-  if (!local && isLocalCardKey(key)) await documents.write([{ type: 'delete', path: publishable }]);
+  const key = documents.read(stripePublishablePath)?.['publishableKey'];
+  if (mayRehearse && !key) await documents.write([{ type: 'merge', path: stripePublishablePath, data: { publishableKey: localCardKey } }]);
+  if (!mayRehearse && isLocalCardKey(key)) await documents.write([{ type: 'delete', path: stripePublishablePath }]);
 
   /** The key that the app reads decides, so that both sides always speak of the same provider. */
   function localCards(): LocalCards | null {
-    return isLocalCardKey(documents.read(publishable)?.['publishableKey']) ? local : null;
+    return mayRehearse && isLocalCardKey(documents.read(stripePublishablePath)?.['publishableKey']) ? local : null;
   }
 
-  function provider(): CardProvider {
-    const rehearsal = localCards();
+  function provider(of?: string): CardProvider {
+    const rehearsal = isRehearsed(of) ? local : localCards();
     if (rehearsal) return rehearsal;
-    const key = documents.read(secret)?.['secretKey'];
+    const key = usableKey(documents.read(stripeSecretPath)?.['secretKey']);
     if (!key) throw new CallError(503, 'Card payments are not set up yet.');
     if (real?.key !== key) real = { key, provider: stripeProvider(key) };
     return real!.provider;
@@ -98,6 +99,7 @@ export async function addCardPayments(business: Business): Promise<void> {
   const own = ({ caller }: Call) => caller!.uid;
   const cards: Cards = { provider, person, customerOf, ensureCustomer, currencyOf };
   const payments = watchPayments(business, cards);
+  followFirstKeys(business, cards, local);
 
   const calls: CloudFunction[] = [
     {
@@ -159,9 +161,13 @@ export async function addCardPayments(business: Business): Promise<void> {
       run: ({ body }) => shownCustomer(body['uid']),
     },
   ];
-  functions.add(...[...calls, ...chargeFunctions(documents, cards), ...planFunctions(documents, cards)].map(withProviderErrors));
+  functions.add(
+    ...[...calls, ...chargeFunctions(documents, cards), ...planFunctions(documents, cards), ...webhookFunctions(business, cards)].map(
+      withProviderErrors,
+    ),
+  );
 
-  if (!local) return;
+  if (!mayRehearse) return;
 
   /** The payment sheet of the rehearsal. Whoever holds an intent's client secret may pay it, as with a real one. */
   const sheet = (path: string, run: (cards: LocalCards, secret: string, body: Confirmation) => unknown): CloudFunction => ({

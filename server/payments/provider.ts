@@ -41,6 +41,9 @@ export interface CardProvider {
   subscription(id: string): Promise<StripeSubscription>;
   changePlan(subscriptionId: string, change: { from: string; to: string; proration?: Proration }): Promise<void>;
   unsubscribe(customerId: string, planId: string): Promise<void>;
+
+  /** Has these events told to an address, in place of whatever was told there before. Gives what they will be signed with. */
+  addWebhook(url: string, events: string[]): Promise<{ secret: string }>;
 }
 
 export interface Person {

@@ -5,7 +5,13 @@ import type { CardProvider } from './provider.ts';
 
 /** Real payments, in the account that staff have connected. */
 export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = {}): CardProvider {
-  const stripe = new Stripe(secretKey, { maxNetworkRetries: 2, timeout: 20_000, telemetry: false, ...config });
+  const stripe = new Stripe(secretKey, {
+    maxNetworkRetries: 2,
+    timeout: 20_000,
+    telemetry: false,
+    httpClient: Stripe.createFetchHttpClient(),
+    ...config,
+  });
 
   return {
     createCustomer: async ({ uid, email, name }) => (await asked(stripe.customers.create({ email, name, metadata: { uid } }))).id,
@@ -103,6 +109,14 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
       const { data } = await asked(stripe.subscriptions.list({ customer, price, limit: 100 }));
       if (!data.length) throw new CardProviderError(404, { code: 'resource_missing', message: 'There is no such subscription.' });
       for (const { id } of data) await asked(stripe.subscriptions.cancel(id));
+    },
+
+    async addWebhook(url, events) {
+      const { data } = await asked(stripe.webhookEndpoints.list({ limit: 100 }));
+      const enabled_events = events as Stripe.WebhookEndpointCreateParams.EnabledEvent[];
+      const { secret } = await asked(stripe.webhookEndpoints.create({ url, enabled_events, api_version: Stripe.API_VERSION }));
+      for (const old of data) if (old.url === url) await asked(stripe.webhookEndpoints.del(old.id));
+      return { secret: secret! };
     },
   };
 

@@ -105,16 +105,16 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
     const payment = paymentOf(documents, id);
     if (!payment || isUsed(payment)) return;
     try {
-      const paidAt = await provider().paidAt(id);
+      const paidAt = await provider(id).paidAt(id);
       if (!paidAt) {
-        await provider().closePayment(id);
+        await provider(id).closePayment(id);
         return await documents.write([{ type: 'delete', path: pathOf(id) }]);
       }
       if (paidAt.getTime() + hour > clock.now().getTime()) return await lookAgain(id, paidAt);
       // something may have come of it while the provider was asked
       if (isUsed(paymentOf(documents, id)!)) return;
       await documents.write([{ type: 'merge', path: pathOf(id), data: { paidAt, givenBack: true } }]);
-      await provider().refund({ payment: id, key: `unused-${id}` });
+      await provider(id).refund({ payment: id, key: `unused-${id}` });
     } catch (error) {
       unlessGone(error);
     }
@@ -122,14 +122,14 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
 
   documents.react('what a payment was for', 'cardPayments/{id}', async ({ params, before, after }) => {
     if (!after?.['type'] || after['type'] === before?.['type']) return;
-    await provider().describePayment(params['id']!, after['type']).catch(unlessGone);
+    await provider(params['id']).describePayment(params['id']!, after['type']).catch(unlessGone);
   });
 
   documents.react('what goes back to the card', 'cardPayments/{id}', async ({ params, before, after }) => {
     const payment = params['id']!;
     for (const [path, amount] of Object.entries<number>(after?.['refunds'] ?? {})) {
       if (before?.['refunds'][path]) continue;
-      await provider()
+      await provider(payment)
         .refund({ payment, amount, key: `${payment}-${path}` })
         .catch(unlessGone);
     }
@@ -146,7 +146,7 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
     async made(id: string, { uid }: Caller) {
       const payment = paymentOf(documents, id);
       if (payment?.uid !== uid) throw new CallError(404, 'There is no such payment.');
-      const paidAt = payment.paidAt ?? (await provider().paidAt(id));
+      const paidAt = payment.paidAt ?? (await provider(id).paidAt(id));
       if (paidAt && !payment.paidAt) {
         await documents.write([{ type: 'merge', path: pathOf(id), data: { paidAt } }]);
         if (payment.own) await lookAgain(id, paidAt);

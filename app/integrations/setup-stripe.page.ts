@@ -1,0 +1,156 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { form } from '@angular/forms/signals';
+import { RouterLink } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { firstValueFrom } from 'rxjs';
+import {
+  type StripeHook,
+  type StripeHookRecord,
+  stripeHooks,
+  stripeHooksPath,
+  stripePublishablePath,
+  stripeSecretPath,
+} from '#domain/integrations';
+import { AnalyticsService } from '../core/analytics.service';
+import { live } from '../core/live';
+import { PaymentService } from '../core/payment.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import type { FieldRow } from '../kit/field-rows';
+import { FieldRowsComponent } from '../kit/field-rows.component';
+import { StaffPageComponent } from '../kit/staff-page.component';
+import { DATABASE } from '../platform/hosts';
+import { help, listRoute } from './help';
+
+interface Keys {
+  publishableKey: string | null;
+  secretKey: string | null;
+}
+
+/** Takes the keys of the card service, once, and then has it tell the business of what it charges by itself. */
+@Component({
+  selector: 'app-setup-stripe',
+  host: { class: 'form' },
+  imports: [FieldRowsComponent, IonButton, IonIcon, IonItem, IonLabel, IonSpinner, RouterLink, StaffPageComponent],
+  template: `
+    <app-staff-page heading="Stripe" [backTo]="listRoute" [help]="help">
+      <ion-button actions fill="clear" aria-label="Save" [disabled]="!submitable()" (click)="submit()">
+        <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
+      </ion-button>
+      @if (isConnected()) {
+        <div class="list">
+          @for (hook of webhooksAvailable; track hook.id) {
+            <ion-item>
+              <ion-label class="ion-text-wrap">{{ hook.title }}</ion-label>
+              @if (enabling() === hook.id) {
+                <ion-spinner slot="end" aria-label="Enabling" />
+              } @else if (checkIfHookEngaged(hook)) {
+                <ion-button
+                  slot="end"
+                  fill="clear"
+                  color="success"
+                  routerLink="/subscriptions/subscription-payment-manager"
+                  [attr.aria-label]="hook.title + ' is enabled. Open the payments'"
+                >
+                  <ion-icon slot="icon-only" name="checkmark-circle" aria-hidden="true" />
+                </ion-button>
+              } @else {
+                <ion-button
+                  slot="end"
+                  fill="clear"
+                  [attr.aria-label]="'Enable ' + hook.title"
+                  [disabled]="activeHooks.loading() || !!enabling()"
+                  (click)="enableWebhook(hook)"
+                >
+                  <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
+                </ion-button>
+              }
+            </ion-item>
+          }
+        </div>
+      } @else {
+        <app-field-rows [rows]="rows" [form]="form" />
+      }
+    </app-staff-page>
+  `,
+})
+export class SetupStripePage {
+  private readonly analytics = inject(AnalyticsService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly payments = inject(PaymentService);
+  protected readonly help = help;
+  protected readonly listRoute = listRoute;
+
+  /** The rehearsal has a key of its own, which stands for none. */
+  protected readonly isConnected = computed(() => this.payments.stripeKeyAvailable() && !this.payments.rehearsing());
+
+  protected readonly rows: readonly FieldRow<Keys>[] = [
+    { label: 'Stripe Publishable', key: 'publishableKey', control: 'text', placeholder: "add: 'pk_live_51H...' here" },
+    { label: 'Stripe Secret', key: 'secretKey', control: 'secret', placeholder: "add: 'sk_live_51H...' here" },
+    {
+      label:
+        'warning. these keys are extremely sensitive and should not be stored in unsecured locations. once submitted staff will not longer ' +
+        'be able to view them from within the app. please ensure they are correct or payment failures will occur. see our extensive video ' +
+        'lessons to learn how to create & activate your stripe account then retrieve these keys. please feel free to contact support with ' +
+        'any questions',
+      control: 'warning',
+    },
+    {
+      label:
+        'Until now no money has moved. These keys end the rehearsal: its subscriptions end, and its payments stay what they are. What ' +
+        'people can subscribe to is set up in your account by itself. Afterwards, enable the webhooks that appear here.',
+      control: 'warning',
+      when: () => this.payments.rehearsing(),
+    },
+  ];
+  private readonly keys = signal<Keys>({ publishableKey: null, secretKey: null });
+  protected readonly form = form(this.keys);
+  private readonly saving = signal(false);
+  protected readonly submitable = computed(() => {
+    const { publishableKey, secretKey } = this.keys();
+    return !this.saving() && /pk_(test|live)_/.test(publishableKey ?? '') && /sk_(test|live)_/.test(secretKey ?? '');
+  });
+
+  protected readonly webhooksAvailable = stripeHooks;
+  protected readonly activeHooks = live(() => this.database.collection<StripeHookRecord>(stripeHooksPath), []);
+  protected readonly checkIfHookEngaged = ({ url }: StripeHook) => this.activeHooks().some((hook) => hook.url === url);
+  protected readonly enabling = signal<string | null>(null);
+
+  protected async submit() {
+    const [publishableKey, secretKey] = [this.keys().publishableKey!.trim(), this.keys().secretKey!.trim()];
+    this.saving.set(true);
+    const write = this.database.batch().set(stripePublishablePath, { publishableKey }).set(stripeSecretPath, { secretKey }).commit();
+    const saved = await this.feedback.saved(write);
+    this.saving.set(false);
+    if (!saved) return;
+    this.keys.set({ publishableKey: null, secretKey: null });
+    await this.analytics.trackChange('integration-stripe-publishable', stripePublishablePath, 'set', {}, { publishableKey });
+    await this.analytics.trackChange('integration-stripe-secret', stripeSecretPath, 'set', {}, { redacted: 'true' });
+    await this.feedback.presentAlert(
+      'Stripe Added',
+      'Keys Added',
+      'Thanks for adding stripe to your app. You can now begin taking payments immediately. becuase your stripe keys are so sensitive ' +
+        'their will no longer be accessible from within the app. Please control support hould you have any issues.',
+    );
+  }
+
+  protected async enableWebhook(hook: StripeHook) {
+    if (this.enabling()) return;
+    this.enabling.set(hook.id);
+    try {
+      const { secret } = await firstValueFrom(this.payments.addWebhook(hook.url, hook.enabledEvents));
+      await this.database
+        .collection(stripeHooksPath)
+        .doc()
+        .set({ ...hook, secret });
+    } catch (error) {
+      console.error(error);
+      await this.feedback.presentToast('Error occurred. Try again or contact support.', 4000);
+    }
+    this.enabling.set(null);
+  }
+}

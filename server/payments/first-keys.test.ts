@@ -1,0 +1,118 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Data } from '#domain/documents';
+import { stripeHooks, stripeHooksPath, stripePublishablePath, stripeSecretPath } from '#domain/integrations';
+import { secretIsSet } from '#domain/secrets';
+import { testBusiness } from '../../tests/business.ts';
+import { invoiceEvent, playCardService } from '../../tests/card-service.ts';
+
+const gold = 'subscribables/subscribables/subscribables/gold';
+const functions = 'stripeExpressApp';
+
+async function until(look: () => unknown) {
+  for (let tries = 0; !look() && tries < 500; tries++) await pause(10);
+}
+
+test('the first real keys end the rehearsal, and signed events become payments, once each', async (context) => {
+  const said: string[] = [];
+  for (const channel of ['log', 'warn', 'error'] as const) {
+    context.mock.method(console, channel, (...values: unknown[]) => void said.push(values.map(String).join(' ')));
+  }
+  const asked = playCardService('sk_test_good');
+  await using business = await testBusiness();
+  const { documents, clock } = business;
+  const [sam, anna] = [await business.member('staff'), await business.member()];
+  const asSam = business.connect(sam).business;
+  const call = async (path: string, body: Data) => (await business.call(`${functions}/${path}`, body, sam)).body;
+
+  const product = await call('product/add', { name: 'Gold' });
+  const plan = (amount: number) =>
+    call('product/addplan', { productid: product.id, currency: 'aud', interval: 'month', amount, nickname: '' });
+  const [simple, silver] = [await plan(1950), await plan(900)];
+  const price = { name: 'Gold', interval: 'month', price: 19.5, stripePlanId: simple.id };
+  const plans = [price, { ...price, name: 'Silver', price: 9, stripePlanId: silver.id }];
+  const record = {
+    id: 'gold',
+    title: 'Gold',
+    amount: 19.5,
+    interval: 'month',
+    stripeProductId: product.id,
+    stripePlanId: simple.id,
+    plans,
+  };
+  const subscription = { uid: anna.uid, status: 'active', subscriptionId: 'sub_local_test_1', subscribableId: 'gold' };
+  await documents.write([
+    { type: 'set', path: gold, data: record },
+    { type: 'set', path: 'subscriptions/old', data: subscription },
+    { type: 'set', path: `users/${anna.uid}/subscriptions/old`, data: subscription },
+    { type: 'set', path: `${stripeHooksPath}/rehearsed`, data: { ...stripeHooks[0], secret: 'rehearsed' } },
+    { type: 'set', path: 'subscribables/subscribables', data: { subscriptionPaymentStatus: [{ name: 'paid' }] } },
+  ]);
+
+  await asSam
+    .batch()
+    .set(stripePublishablePath, { publishableKey: 'pk_test_good' })
+    .set(stripeSecretPath, { secretKey: ' sk_test_good\n' })
+    .commit();
+  assert.deepEqual(
+    [documents.read('subscriptions/old')?.['status'], documents.read(`users/${anna.uid}/subscriptions/old`)?.['status']],
+    ['cancelled', 'cancelled'],
+  );
+  assert.equal(documents.read(`${stripeHooksPath}/rehearsed`), null);
+  await until(() => documents.read(gold)!['stripeProductId'] === 'products_1');
+  assert.partialDeepStrictEqual(documents.read(gold), {
+    stripePlanId: 'plans_2',
+    plans: [{ stripePlanId: 'plans_2' }, { stripePlanId: 'plans_3', name: 'Silver' }],
+  });
+  assert.deepEqual(
+    asked.slice(1).map(({ body }) => [body['product'], body['amount'], body['nickname']]),
+    [
+      ['products_1', '1950', 'Gold month 19.5'],
+      ['products_1', '900', 'Silver month 9'],
+    ],
+  );
+
+  const before = asked.length;
+  await business.call('stripe/refund', { paymentIntentId: 'pi_local_test_1', amount: 100 }, sam);
+  assert.equal(asked.length, before, 'what was rehearsed moves no money later');
+
+  const [hook] = stripeHooks;
+  const add = (url: string, person = sam) =>
+    business.call(`${functions}/webhook/add`, { url, enabled_events: hook!.enabledEvents }, person);
+  assert.equal((await add(`https://elsewhere.example/${functions}/user/delete`)).status, 400);
+  assert.equal((await add(`/${functions}${hook!.url}`, anna)).status, 403);
+  const { body } = await add(`https://elsewhere.example/${functions}${hook!.url}`);
+  assert.equal(asked.at(-1)!.body['url'], `${business.business.url}/functions/${functions}${hook!.url}`);
+  await asSam.doc(`${stripeHooksPath}/new`).set({ ...hook, secret: body.secret });
+
+  await documents.write([{ type: 'merge', path: `users/${anna.uid}`, data: { stripeCustomerId: 'cus_1' } }]);
+  const lines = { data: [{ pricing: { price_details: { price: 'plans_3' } } }] };
+  const invoice = { customer: 'cus_1', amount_paid: 900, parent: { subscription_details: { subscription: 'sub_1' } }, lines };
+  const event = invoiceEvent('evt_1', 'succeeded', invoice, clock.now());
+  const send = async (signature: string, payload = event.payload) => {
+    const headers = { 'content-type': 'application/json', 'stripe-signature': signature };
+    return (await fetch(`${business.url}/functions/${functions}${hook!.url}`, { method: 'POST', headers, body: payload })).status;
+  };
+  const payments = () => documents.query({ collection: 'subscriptionPayments', where: [], order: [] });
+  assert.deepEqual([await send(''), await send(event.signedWith('guessed')), payments().length], [400, 400, 0]);
+  const signature = event.signedWith(body.secret);
+  assert.equal(await send(signature, event.payload.replace('900', '90')), 400);
+  assert.deepEqual([await send(signature), await send(signature), payments().length], [200, 200, 1]);
+  assert.partialDeepStrictEqual(payments()[0], {
+    status: 'paid',
+    subscription: { uid: anna.uid, email: anna.email, subscriptionId: 'sub_1' },
+    subscribable: { title: 'Gold' },
+    invoice: { data: { object: { amount_paid: 900 } } },
+  });
+  assert.ok(payments()[0]!['location'], 'staff of a location see it');
+  clock.move({ minutes: 10 });
+  assert.equal(await send(signature), 400, 'nobody sends a recorded event again');
+
+  const read = [await asSam.doc(stripeSecretPath).get(), ...(await asSam.collection(stripeHooksPath).get())];
+  assert.deepEqual(
+    read.map((one) => one!['secretKey'] ?? one!['secret']),
+    [secretIsSet, secretIsSet],
+  );
+  assert.doesNotMatch(JSON.stringify([read, said]), /sk_test_good|whsec_/);
+});

@@ -1,0 +1,67 @@
+import { features } from '#domain/collections';
+import { type Data, newId } from '#domain/documents';
+import { firstStatus, stepLists } from '#domain/status-steps';
+import type { Business } from '../business.ts';
+import { locationOf } from '../locations/location-of.ts';
+
+/** What the card service tells of an invoice, of which `data.object` is its own record. */
+export interface InvoiceEvent extends Data {
+  id: string;
+  type: string;
+  /** In seconds. */
+  created: number;
+  data: { object: Data };
+}
+
+const subscribables = features.subscribables.items.path;
+const { settings, field } = stepLists.subscriptionPayments;
+const idOf = (named: unknown) => (typeof named === 'string' ? named : ((named as Data | null | undefined)?.['id'] as string | undefined));
+
+/** Makes one record in `subscriptionPayments` of each invoice of a subscription, however often its event comes. */
+export function invoiceEvents({ db, documents }: Pick<Business, 'db' | 'documents'>) {
+  db.exec('CREATE TABLE IF NOT EXISTS invoice_events (id TEXT PRIMARY KEY) WITHOUT ROWID');
+  const known = db.prepare('SELECT 1 FROM invoice_events WHERE id = ?');
+  const note = db.prepare('INSERT INTO invoice_events (id) VALUES (?)');
+  const first = (collection: string, name: string, value: unknown): Data | undefined =>
+    value ? documents.query({ collection, where: [{ field: name, op: '==', value }], order: [], limit: 1 })[0] : undefined;
+
+  /** The first payment is often told before the app has stored the subscription: then the member's record says who pays. */
+  function subscriptionOf(subscriptionId: string, customerId: string | undefined): Data | null {
+    const stored = first('subscriptions', 'subscriptionId', subscriptionId);
+    if (stored) return stored;
+    const member = first('users', 'stripeCustomerId', customerId);
+    if (!member) return null;
+    const { id: uid, email, firstName, lastName, photo, activeLocation } = member;
+    return { uid, email, firstName, lastName, photo, subscriptionId, customerId, status: 'active', location: activeLocation };
+  }
+
+  function subscribableOf({ subscribableId, subscribable }: Data, lines: Data[]): Data | null {
+    const named = subscribableId && documents.read(`${subscribables}/${subscribableId}`);
+    if (named || subscribable) return named || subscribable;
+    const plans = lines.map(({ pricing, price, plan }) => idOf(pricing?.price_details?.price ?? price ?? plan));
+    const sells = ({ stripePlanId, plans: own }: Data) => [stripePlanId, ...(own ?? []).map((one: Data) => one['stripePlanId'])];
+    const all = documents.query({ collection: subscribables, where: [], order: [] });
+    return all.find((record) => sells(record).some((id) => id && plans.includes(id))) ?? null;
+  }
+
+  return async function receive(event: InvoiceEvent): Promise<void> {
+    if (known.get(event.id)) return;
+    const invoice = event.data.object;
+    const subscriptionId = idOf(invoice['parent']?.subscription_details?.subscription ?? invoice['subscription']);
+    // The account may sell other things, too
+    const subscription = subscriptionId && subscriptionOf(subscriptionId, idOf(invoice['customer']));
+    if (!subscription) return;
+    const id = newId();
+    const payment = {
+      id,
+      uid: subscription['uid'],
+      location: locationOf(documents, subscription),
+      status: event.type === 'invoice.payment_failed' ? 'failed' : firstStatus(documents.read(settings)?.[field]),
+      date: new Date(event.created * 1000),
+      subscription,
+      subscribable: subscribableOf(subscription, invoice['lines']?.data ?? []),
+      invoice: event,
+    };
+    await documents.write([{ type: 'set', path: `subscriptionPayments/${id}`, data: payment }], () => void note.run(event.id));
+  };
+}

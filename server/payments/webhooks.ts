@@ -1,0 +1,47 @@
+import Stripe from 'stripe';
+import { type StripeHook, stripeHooks, stripeHooksPath } from '#domain/integrations';
+import { type Business, CallError, type CloudFunction } from '../business.ts';
+import type { Cards } from './cards.ts';
+import { type InvoiceEvent, invoiceEvents } from './invoice-events.ts';
+
+/** In seconds. What comes later may be an old event that somebody has recorded. */
+const longestWay = 300;
+
+/** Where the card service tells what it charged by itself. Whoever calls has to know the secret that it was given. */
+export function webhookFunctions(business: Business, { provider }: Cards): CloudFunction[] {
+  const { clock, documents } = business;
+  const receive = invoiceEvents(business);
+
+  function eventIn(hook: StripeHook, text: string, signature: unknown): InvoiceEvent {
+    const records = documents.query({ collection: stripeHooksPath, where: [{ field: 'url', op: '==', value: hook.url }], order: [] });
+    for (const { secret } of records) {
+      try {
+        return Stripe.webhooks.constructEvent(text, String(signature), secret, longestWay, undefined, clock.now().getTime()) as never;
+      } catch {
+        // another one may have signed it
+      }
+    }
+    throw new CallError(400, 'This is not signed by the card service.');
+  }
+
+  return [
+    {
+      path: 'stripeExpressApp/webhook/add',
+      who: 'staff',
+      async run({ body: { url, enabled_events: events } }) {
+        const hook = stripeHooks.find((one) => String(url).endsWith(`/stripeExpressApp${one.url}`));
+        if (!hook || String(events) !== String(hook.enabledEvents)) throw new CallError(400, 'There is no such webhook.');
+        return provider().addWebhook(`${business.url}/functions/stripeExpressApp${hook.url}`, hook.enabledEvents);
+      },
+    },
+    ...stripeHooks.map((hook): CloudFunction => ({
+      path: `stripeExpressApp${hook.url}`,
+      who: 'anyone',
+      async run({ text, headers }) {
+        const event = eventIn(hook, text, headers['stripe-signature']);
+        if (hook.enabledEvents.includes(event.type)) await receive(event);
+        return { received: true };
+      },
+    })),
+  ];
+}
