@@ -1,27 +1,14 @@
 import assert from 'node:assert/strict';
-import { mock } from 'node:test';
 import { analyticsPath, emailPath, openAiPath, stripeHooks, stripeHooksPath, stripeSecretPath, twilioPath } from '#domain/integrations';
 import { journey } from './browser.ts';
-import { invoiceEvent, playCardService } from './card-service.ts';
+import { invoiceEvent, playCardService, playMessageServices } from './outside-services.ts';
 import type { OpenBusiness } from './person.ts';
-
-const { fetch } = globalThis;
-const sent: string[] = [];
-// The mail and the SMS service, which take one key each
-mock.method(globalThis, 'fetch', async (url: string, request?: RequestInit) => {
-  if (!/sendgrid|twilio/.test(url)) return fetch(url, request);
-  const login = new Headers(request?.headers).get('authorization')!;
-  if (!['Bearer SG.good', `Basic ${btoa('AC1:token')}`].includes(login)) {
-    return Response.json({ errors: [{ message: 'The key is not valid.' }] }, { status: 401 });
-  }
-  sent.push(String(request?.body));
-  return new Response('{}', { status: 202 });
-});
 
 const history = ({ business }: OpenBusiness) =>
   business.documents.query({ collection: 'trackedChanges', where: [], order: [{ field: 'date', direction: 'asc' }] });
 
 journey('staff connect mail and text messages, and try both out', async ({ business, person }) => {
+  const sent = playMessageServices();
   const staff = await person('staff', { at: '#/setupEmail' });
   const [{ id: uid, email }] = business.documents.query({
     collection: 'users',
@@ -104,7 +91,7 @@ journey('staff connect their card service once, and hear of what it charges', as
   const asked = playCardService('sk_test_good');
   const staff = await person('staff', { at: '#/setupStripe' });
   await staff.page.route(/stripe\.(com|network)/, (route) => route.fulfill({ contentType: 'text/javascript', body: '' }));
-  await staff.see(/These keys end the rehearsal/);
+  await staff.see(/Real keys end the rehearsal/);
   await staff.fill('Stripe Publishable', 'sk_test_good');
   await staff.fill('Stripe Secret', 'pk_test_good');
   assert.ok(await staff.page.getByRole('button', { name: 'Save' }).isDisabled());

@@ -37,9 +37,11 @@ interface Keys {
   imports: [FieldRowsComponent, IonButton, IonIcon, IonItem, IonLabel, IonSpinner, RouterLink, StaffPageComponent],
   template: `
     <app-staff-page heading="Stripe" [backTo]="listRoute" [help]="help">
-      <ion-button actions fill="clear" aria-label="Save" [disabled]="!submitable()" (click)="submit()">
-        <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
-      </ion-button>
+      @if (!isConnected()) {
+        <ion-button actions fill="clear" aria-label="Save" [disabled]="!submitable()" (click)="submit()">
+          <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
+        </ion-button>
+      }
       @if (isConnected()) {
         <div class="list">
           @for (hook of webhooksAvailable; track hook.id) {
@@ -73,15 +75,28 @@ interface Keys {
         </div>
       } @else {
         <app-field-rows [rows]="rows" [form]="form" />
+        @if (payments.rehearsing()) {
+          <p class="muted">
+            Until now no money has moved. Real keys end the rehearsal, and with it the subscriptions that were made in it. What people can
+            subscribe to is set up again in your account by itself. Then enable the two webhooks that appear here.
+          </p>
+        }
       }
     </app-staff-page>
+  `,
+  styles: `
+    p {
+      margin: var(--space-16);
+      font-size: var(--text-14);
+      line-height: 1.5;
+    }
   `,
 })
 export class SetupStripePage {
   private readonly analytics = inject(AnalyticsService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
-  private readonly payments = inject(PaymentService);
+  protected readonly payments = inject(PaymentService);
   protected readonly help = help;
   protected readonly listRoute = listRoute;
 
@@ -98,13 +113,6 @@ export class SetupStripePage {
         'lessons to learn how to create & activate your stripe account then retrieve these keys. please feel free to contact support with ' +
         'any questions',
       control: 'warning',
-    },
-    {
-      label:
-        'Until now no money has moved. These keys end the rehearsal: its subscriptions end, and its payments stay what they are. What ' +
-        'people can subscribe to is set up in your account by itself. Afterwards, enable the webhooks that appear here.',
-      control: 'warning',
-      when: () => this.payments.rehearsing(),
     },
   ];
   private readonly keys = signal<Keys>({ publishableKey: null, secretKey: null });

@@ -1,28 +1,12 @@
 import assert from 'node:assert/strict';
-import { test, type TestContext } from 'node:test';
+import { test } from 'node:test';
 import { emailPath, twilioPath } from '#domain/integrations';
 import { locationsPath } from '#domain/locations';
 import { testBusiness } from '../../tests/business.ts';
+import { playMessageServices } from '../../tests/outside-services.ts';
 
-/** The mail and the SMS service. Each takes one key. */
-function services(context: TestContext) {
-  const sent: { url: string; body: string }[] = [];
-  const { fetch } = globalThis;
-  context.mock.method(globalThis, 'fetch', async (url: string, request?: RequestInit) => {
-    if (!/sendgrid|twilio/.test(url)) return fetch(url, request);
-    const login = new Headers(request?.headers).get('authorization')!;
-    if (!['Bearer SG.good', `Basic ${btoa('AC1:good')}`].includes(login)) {
-      const message = 'The key is not valid.';
-      return Response.json(url.includes('sendgrid') ? { errors: [{ message }] } : { message }, { status: 401 });
-    }
-    sent.push({ url, body: String(request?.body) });
-    return new Response('{}', { status: 202 });
-  });
-  return sent;
-}
-
-test('a test message goes to whoever asks, with the settings that are stored, and a refusal comes with its reason', async (context) => {
-  const sent = services(context);
+test('a test message goes to whoever asks, with the settings that are stored, and a refusal comes with its reason', async () => {
+  const sent = playMessageServices();
   await using business = await testBusiness();
   const [sam, anna] = [await business.member('staff'), await business.member()];
   const settings = business.connect(sam).business;
@@ -46,7 +30,7 @@ test('a test message goes to whoever asks, with the settings that are stored, an
   assert.match((await ask('email'))[1], /characters in it that no key has/);
 
   await settings.doc(emailPath).merge({ apiKey: ' SG.good\n' });
-  await settings.doc(twilioPath).merge({ authToken: ' good ' });
+  await settings.doc(twilioPath).merge({ authToken: ' token ' });
   assert.deepEqual(
     [await ask('email'), await ask('email', 'd-1'), await ask('text')],
     [
@@ -55,9 +39,9 @@ test('a test message goes to whoever asks, with the settings that are stored, an
       [200, '+49170123'],
     ],
   );
-  const [plain, template] = sent.map(({ body }) => (body.startsWith('{') ? JSON.parse(body) : null));
+  const [plain, template] = sent.slice(0, 2).map((body) => JSON.parse(body));
   assert.deepEqual([plain.personalizations[0].to, plain.subject], [[{ email: sam.email }], 'Studio: Test']);
   assert.deepEqual([template.template_id, template.content], ['d-1', undefined]);
-  const text = new URLSearchParams(sent[2]!.body);
+  const text = new URLSearchParams(sent[2]);
   assert.deepEqual([text.get('To'), text.get('Body')], ['+49170123', 'Studio: This is a test message from Studio.']);
 });

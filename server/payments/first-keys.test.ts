@@ -5,7 +5,7 @@ import type { Data } from '#domain/documents';
 import { stripeHooks, stripeHooksPath, stripePublishablePath, stripeSecretPath } from '#domain/integrations';
 import { secretIsSet } from '#domain/secrets';
 import { testBusiness } from '../../tests/business.ts';
-import { invoiceEvent, playCardService } from '../../tests/card-service.ts';
+import { invoiceEvent, playCardService } from '../../tests/outside-services.ts';
 
 const gold = 'subscribables/subscribables/subscribables/gold';
 const functions = 'stripeExpressApp';

@@ -12,6 +12,7 @@ export function playCardService(secretKey: string) {
     if (new Headers(request.headers).get('authorization') !== `Bearer ${secretKey}`) {
       return Response.json({ error: { type: 'invalid_request_error', message: 'Invalid API Key provided' } }, { status: 401 });
     }
+    if (pathname.startsWith('/v1/customers/')) return Response.json({ metadata: {}, invoice_settings: {} });
     if (request.method === 'GET') return Response.json({ object: 'list', data: [], has_more: false });
     const path = pathname.replace('/v1/', '');
     asked.push({ path, body: Object.fromEntries(new URLSearchParams(String(request.body))) });
@@ -21,7 +22,25 @@ export function playCardService(secretKey: string) {
   return asked;
 }
 
-/** What the service sends when it has charged a subscription, or has failed to. */
+/** Plays the mail and the SMS service, which take one key each: "SG.good", and "token" for the account "AC1". Gives what they were sent. */
+export function playMessageServices() {
+  const { fetch } = globalThis;
+  const sent: string[] = [];
+  mock.method(globalThis, 'fetch', async (url: string | URL, request: RequestInit = {}) => {
+    const { host } = new URL(url);
+    if (!['api.sendgrid.com', 'api.twilio.com'].includes(host)) return fetch(url, request);
+    const login = new Headers(request.headers).get('authorization')!;
+    if (!['Bearer SG.good', `Basic ${btoa('AC1:token')}`].includes(login)) {
+      const message = 'The key is not valid.';
+      return Response.json(host === 'api.sendgrid.com' ? { errors: [{ message }] } : { message }, { status: 401 });
+    }
+    sent.push(String(request.body));
+    return new Response('{}', { status: 202 });
+  });
+  return sent;
+}
+
+/** What the card service sends when it has charged a subscription, or has failed to. */
 export function invoiceEvent(id: string, type: 'succeeded' | 'failed', invoice: Data, time: Date) {
   const created = Math.floor(time.getTime() / 1000);
   const payload = JSON.stringify({ id, object: 'event', type: `invoice.payment_${type}`, created, data: { object: invoice } });
