@@ -42,6 +42,8 @@ export interface ReminderRecord extends Schedule, Record<Channel, boolean> {
   location: string | null;
   locationTimezone: string | null;
   noteTemplate: CustomerNoteRecord | null;
+  /** Kept by the backend: whether the member has nothing of it. Then it is hidden from them. */
+  staffOnly: boolean;
   /** Kept by the backend: its last run or, before the first, when its schedule was made. */
   since?: Date;
   /** Kept by the backend: whether the member has written what it says. */
@@ -87,8 +89,15 @@ export const newReminder = (own: Partial<ReminderRecord> = {}): ReminderRecord =
   location: null,
   locationTimezone: null,
   noteTemplate: null,
+  staffOnly: false,
   ...own,
 });
+
+const toMember: readonly Channel[] = ['push', 'email', 'sms'];
+
+/** Tasks, webhooks and segments are between staff and the backend. */
+export const isStaffOnly = ({ noteTemplate, adaptive, adaptivePriorities, ...flags }: ReminderRecord) =>
+  !noteTemplate && !toMember.some((channel) => (adaptive ? adaptivePriorities.includes(channel) : flags[channel]));
 
 /** What members choose when they make one. Everything else is as in a new record. */
 const chosen = new Set<string>([

@@ -22,7 +22,7 @@ test('no page, status bar type or guard got lost', () => {
   assert.equal(new Set(pageRoutes.map(({ path }) => path)).size, 249);
   assert.equal(new Set(pageRoutes.map(({ page }) => page)).size, 192);
   assert.deepEqual(count(pageRoutes.map((route) => route.statusbarType)), { staff: 119, user: 110, sign: 3, '': 17 });
-  assert.deepEqual(count(pageRoutes.map((route) => route.guard)), { GuardGuard: 30, ManagerGuard: 3, StaffGuard: 135, '': 81 });
+  assert.deepEqual(count(pageRoutes.map((route) => route.guard)), { GuardGuard: 34, ManagerGuard: 3, StaffGuard: 135, '': 77 });
 });
 
 test('staff pages are for staff, but for the exporter, which takes what members export from their own pages', () => {

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Browser, BrowserContextOptions, Locator, Page } from 'playwright-core';
 import { createAccounts } from '../app/platform/accounts/client.ts';
+import type { Clock } from '../server/business.ts';
 import { systemClock } from '../server/clock.ts';
 import { readSettings, type Settings } from '../server/settings.ts';
 import { testBusiness } from './business.ts';
@@ -16,11 +17,43 @@ export interface Screen {
   height?: number;
   /** Where the app is opened, as "#/profile". */
   at?: string;
+  /** The time zone of the device; without one, this machine's. */
+  zone?: string;
 }
 
-/** A business whose time goes on, as the browser's does. The setting APP_DIR names another build of the app. */
+/** Time that goes on, as the browser's does, until a test moves it ahead. */
+class RunningClock implements Clock {
+  private ahead = 0;
+  private readonly waiting = new Set<() => void>();
+
+  now = () => new Date(Date.now() + this.ahead);
+
+  at(time: Date, run: () => void) {
+    let stop = () => {};
+    const wait = () => {
+      stop();
+      stop = systemClock.at(new Date(time.getTime() - this.ahead), () => {
+        this.waiting.delete(wait);
+        run();
+      });
+    };
+    this.waiting.add(wait);
+    wait();
+    return () => {
+      this.waiting.delete(wait);
+      stop();
+    };
+  }
+
+  moveTo(time: Date) {
+    this.ahead = time.getTime() - Date.now();
+    for (const wait of this.waiting) wait();
+  }
+}
+
+/** A business in front of a browser. The setting APP_DIR names another build of the app. */
 export const openBusiness = ({ appDir = readSettings().appDir, ...settings }: Partial<Settings> = {}) =>
-  testBusiness({ ...settings, appDir }, systemClock);
+  testBusiness({ ...settings, appDir }, new RunningClock());
 
 export type OpenBusiness = Awaited<ReturnType<typeof openBusiness>>;
 
@@ -32,10 +65,11 @@ export async function openApp(
   screen: Screen = {},
   options: BrowserContextOptions = {},
 ): Promise<Person> {
-  const { width = 360, at = '' } = screen;
+  const { width = 360, at = '', zone } = screen;
   const { height = width < 800 ? 740 : 900 } = screen;
   const context = await browser.newContext({
     viewport: { width, height },
+    timezoneId: zone,
     ...(width < 800 && { hasTouch: true, isMobile: true }),
     serviceWorkers: 'block',
     storageState: { cookies: [], origins: [{ origin: business.url, localStorage: await session(business, who) }] },
@@ -48,6 +82,16 @@ export async function openApp(
   const person = new Person(page);
   await page.goto(`${business.url}/${at}`);
   return person;
+}
+
+/** Waits until push messages reach the first member, and gives their id. */
+export async function withDevice({ accounts, documents }: OpenBusiness): Promise<string> {
+  const { uid } = accounts.find('member1@example.com')!;
+  const devices = { collection: `users/${uid}/pushTokens`, where: [], order: [] };
+  for (const end = Date.now() + patience; !documents.query(devices).length; await pause(50)) {
+    if (Date.now() > end) assert.fail('The app has registered no device.');
+  }
+  return uid;
 }
 
 const roles = { member: [], staff: ['staff'], manager: ['staff', 'manager'] } as const;

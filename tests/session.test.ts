@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { journey } from './browser.ts';
+import { withDevice } from './person.ts';
 
 journey('the account site signs somebody in, and the pass phrase is nowhere to be found', async ({ business, person }) => {
   const { email, password } = await business.member();
@@ -25,14 +26,7 @@ journey('the account site signs somebody in, and the pass phrase is nowhere to b
 
 journey('a message reaches the open app and leads to what it is about', async ({ business, person }) => {
   const anna = await person('member');
-  const [{ id: uid }] = business.documents.query({
-    collection: 'users',
-    where: [{ field: 'email', op: '==', value: 'member1@example.com' }],
-    order: [],
-  });
-  for (const tokens = `users/${uid}/pushTokens`; !business.documents.query({ collection: tokens, where: [], order: [] }).length;) {
-    await anna.page.waitForTimeout(100);
-  }
+  const uid = await withDevice(business);
   await business.outbox.send({ kind: 'push', to: uid, title: 'Class moved', text: 'Yoga starts at ten.', data: { route: '/profile' } });
   await anna.see('Yoga starts at ten.');
   await anna.tap('Open');

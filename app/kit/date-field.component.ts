@@ -25,6 +25,9 @@ const kinds = {
         [label]="label()"
         [value]="typed()"
         [disabled]="disabled()"
+        [min]="textOf(from() ?? null)"
+        [max]="textOf(to() ?? null)"
+        [step]="step() ? '' + 60 * step()! : undefined"
         (ionInput)="type($any($event.detail.value))"
         (ionBlur)="touch.emit()"
       />
@@ -41,6 +44,10 @@ export class DateFieldComponent implements FormValueControl<Value> {
   /** On whose clock; without one, on this device's. */
   readonly zone = input<string | null>();
   readonly asText = input(false);
+  /** What the device's control offers: nothing before or after these, and minutes in such steps. */
+  readonly from = input<Date>();
+  readonly to = input<Date>();
+  readonly step = input<number>();
 
   private readonly shown = computed(() => this.textOf(this.value()));
   /** What is typed stays as it is while it means the value: the year 2030 begins as the year 2. */
@@ -54,7 +61,7 @@ export class DateFieldComponent implements FormValueControl<Value> {
     this.value.set(this.valueOf(text ?? ''));
   }
 
-  private textOf(value: Value): string {
+  protected textOf(value: Value): string {
     if (value === null || value === '') return '';
     if (this.kind() === 'time') return minutesOf(String(value)) === null ? '' : twoDigits(String(value));
     const date = this.zone() ? dayjs(value).tz(this.zone()!) : dayjs(value);

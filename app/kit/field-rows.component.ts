@@ -115,12 +115,15 @@ export const topOf = (rows: () => readonly RowDirective[]) => computed(() => row
                     [label]="row.label"
                     [zone]="row.zone?.()"
                     [asText]="!!row.asText"
+                    [from]="row.from"
+                    [to]="row.to"
+                    [step]="row.step"
                     [formField]="field"
                     (valueChange)="react(row)"
                   />
                 }
                 @case ('time') {
-                  <app-date-field kind="time" [label]="row.label" [formField]="field" (valueChange)="react(row)" />
+                  <app-date-field kind="time" [label]="row.label" [step]="row.step" [formField]="field" (valueChange)="react(row)" />
                 }
                 @case ('slider') {
                   <ion-item>

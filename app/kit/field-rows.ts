@@ -2,6 +2,7 @@ import type { Type } from '@angular/core';
 import type { FieldTree, SchemaFn, SchemaPath } from '@angular/forms/signals';
 import { REQUIRED, disabled, metadata, validate } from '@angular/forms/signals';
 import { TinyColor } from '@ctrl/tinycolor';
+import { dayjs } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { valueAt } from '#domain/queries';
 import { isEmail } from '#domain/users';
@@ -61,10 +62,13 @@ export type FieldRow<T extends Data = Data> =
         | { control: 'toggle' }
         /** One of a few, or with `several` any of them. With `search` for long lists. */
         | { control: 'choice'; choices: Choices; heading?: string; several?: boolean; search?: boolean; placeholder?: string }
-        /** A `Date`, on the clock of `zone` or of this device; `asText` keeps what was typed, as "2030-12-31". */
-        | { control: 'date' | 'datetime'; zone?(): string | null | undefined; asText?: boolean }
+        /**
+         * A `Date`, on the clock of `zone` or of this device; `asText` keeps what was typed, as "2030-12-31". `from` and `to` are its
+         * limits, and its minutes go by `step`.
+         */
+        | { control: 'date' | 'datetime'; zone?(): string | null | undefined; asText?: boolean; from?: Date; to?: Date; step?: number }
         /** "18:30", "9:0": hour and minute on nobody's clock in particular. */
-        | { control: 'time' }
+        | { control: 'time'; step?: number }
         /** `words` say what some of its values mean. */
         | { control: 'slider'; min: number; max: number; step?: number; words?: Record<number, string> }
         /** A colour as text, such as "#3366cc". */
@@ -174,6 +178,7 @@ function problemIn<T extends Data>(row: FieldOf<T>, record: T): string | null {
   if (isEmpty(value)) return row.required ? `${row.label} is missing` : null;
   if (row.control === 'email' && !isEmail(String(value))) return 'This e-mail address is not complete';
   if (row.control === 'colour' && !new TinyColor(String(value)).isValid) return 'This is no colour';
+  if (row.control === 'datetime' || row.control === 'time') return timeProblem(row, value as Date | string);
   if (row.control === 'list') {
     for (const element of value as Data[]) {
       const problem = elementProblem(row.of, element);
@@ -181,6 +186,13 @@ function problemIn<T extends Data>(row: FieldOf<T>, record: T): string | null {
     }
   }
   return null;
+}
+
+function timeProblem({ step = 1, from, to }: { step?: number; from?: Date; to?: Date }, value: Date | string): string | null {
+  if (from && new Date(value) < from) return 'This time is over';
+  if (to && new Date(value) > to) return `This is later than ${dayjs(to).format('D MMMM YYYY')}`;
+  const minutes = value instanceof Date ? value.getMinutes() : Number(/:(\d+)/.exec(value)?.[1]);
+  return minutes % step ? `The minutes go by steps of ${step}` : null;
 }
 
 /** What a form over the record has against these rows, as far as they are shown. */

@@ -66,6 +66,10 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   NotesCrudPageModule: () => import('../notes/member/notes-crud.page').then((m) => m.NotesCrudPage),
   NotesIndexPageModule: () => import('../notes/member/notes-index.page').then((m) => m.NotesIndexPage),
   ProfileManagerModule: () => import('../theme/menus/profile-manager.page').then((m) => m.ProfileManager),
+  ReminderCrudPageModule: () => import('../reminders/reminder-crud.page').then((m) => m.ReminderCrudPage),
+  // Only ever opened as a modal
+  ReminderDisplayPageModule: () => import('./blank.page').then((m) => m.BlankPage),
+  RemindersMyPageModule: () => import('../reminders/reminders-my.page').then((m) => m.RemindersMyPage),
   SegmentCollectionManagerPageModule: () =>
     import('../segments/staff/segment-collection-manager.page').then((m) => m.SegmentCollectionManagerPage),
   SegmentCollectionsIndexModule: () => import('../segments/member/segment-collections-index.page').then((m) => m.SegmentCollectionsIndex),

@@ -1,6 +1,6 @@
 import { newCheckoutSettings } from '#domain/checkout';
 import { everyone, founder, inRoom, joins, leaves, member, nobody, only, owner, posts } from './rights.ts';
-import { self, selfAsMember, sender, staff, type Row } from './rights.ts';
+import { self, selfAsMember, selfUnlessStaffs, sender, staff, type Row } from './rights.ts';
 
 /**
  * Who may do what with which document. The first row that fits a path counts; without a row, nobody may do anything.
@@ -11,6 +11,8 @@ import { self, selfAsMember, sender, staff, type Row } from './rights.ts';
 const published = (...paths: string[]) => paths.map((path): Row => [path, everyone, staff, staff, staff]);
 
 const staffOnly = (...paths: string[]) => paths.map((path): Row => [path, staff, staff, staff, staff]);
+
+const unlessStaffs = [selfUnlessStaffs, staff];
 
 /** How the business sells, without the codes that would be everybody's. */
 const termsOfSale = ['id', ...Object.keys(newCheckoutSettings()).filter((field) => field !== 'discountCodes')];
@@ -69,6 +71,7 @@ export const businessRows: Row[] = [
   ['users/{uid}/pushTokens/{token}/messages/{id}',        self,                     nobody,           nobody,           self],
   ['users/{uid}/rewards/{id}',                            [self, staff],            staff,            staff,            staff],
   ['users/{uid}/earned/{id}',                             nobody,                   nobody,           nobody,           nobody],
+  ['users/{uid}/reminders/{id}',                          unlessStaffs,             unlessStaffs,     unlessStaffs,     unlessStaffs],
   ['users/{uid}/sent/{id}',                               nobody,                   nobody,           nobody,           nobody],
   ['users/{uid}/{collection}/{id}',                       [self, staff],            [self, staff],    [self, staff],    [self, staff]],
 

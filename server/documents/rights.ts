@@ -62,6 +62,13 @@ export const selfAsMember: Right = {
   holds: (situation) => isSelf(situation) && situation.records.every((record) => !record['staff']),
 };
 
+/** Some of what lies under a member's record concerns staff alone. Who asks for a list says that they want the rest. */
+export const selfUnlessStaffs: Right = {
+  says: 'staff',
+  byRecord: true,
+  holds: (situation) => isSelf(situation) && situation.records.every((record) => record['staffOnly'] === false),
+};
+
 /** Members join groups by themselves, if a guard finds them open. Roles are given by those who run the business, and "staff-…" groups are for staff. */
 export const joins: Right = {
   says: 'managers',

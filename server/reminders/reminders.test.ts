@@ -117,6 +117,7 @@ test('members make reminders for themselves by push, mail and SMS, and later cha
   await at(anna, 'own').set(make({ email: true, sms: true }));
   await at(anna, 'note').set(make({ noteTemplate: note, ...daily('9:0', new Date()) }));
   await at(sam, 'staffs').set(make({ task: true, webhook: true, addedBy: 'staff' }));
+  await at(sam, 'task').set(make({ push: false, task: true, addedBy: 'staff' }));
   await at(anna, 'own').update({ title: 'Drink', message: 'A glass' });
   await at(anna, 'note').update({ 'noteTemplate.note': 'Before breakfast' });
   await at(anna, 'staffs').update({ message: 'Thanks' });
@@ -132,12 +133,20 @@ test('members make reminders for themselves by push, mail and SMS, and later cha
     ['without a time', () => at(anna, 'x').set(make({ time: null }))],
     ['a time that is none', () => at(anna, 'x').set(make(noTime))],
     ['a note by staff', () => at(anna, 'x').set(make({ noteTemplate: { ...note, addedBy: 'staff' } }))],
+    ['what concerns staff', () => at(anna, 'task').get()],
+    ['or delete it', () => at(anna, 'task').delete()],
+    ['or list it', () => business.connect(anna).business.collection(remindersPath(anna.uid)).get()],
     ['another time', () => at(anna, 'own').update({ time: new Date('2030-01-08') })],
     ['another channel', () => at(anna, 'own').update({ task: true })],
     ['once more', () => at(anna, 'own').update({ ranOccurances: 0, since: new Date(0) })],
     ['another notebook', () => at(anna, 'note').update({ 'noteTemplate.collection': 'staff' })],
   ];
   for (const [what, write] of refused) await assert.rejects(write, { code: 'denied' }, what);
+  const hers = business.connect(anna).business.collection(remindersPath(anna.uid)).where('staffOnly', '==', false);
+  assert.deepEqual(
+    (await hers.get()).map(({ id }) => id),
+    ['note', 'own', 'staffs'],
+  );
   await at(anna, 'staffs').delete();
 });
 

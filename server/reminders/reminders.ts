@@ -1,6 +1,6 @@
 import { type Data, type Write, newId } from '#domain/documents';
 import { newNote, notesPath } from '#domain/notes';
-import { type ReminderRecord, mayMake, onlyTextsDiffer, remindersPath } from '#domain/reminders';
+import { type ReminderRecord, isStaffOnly, mayMake, newReminder, onlyTextsDiffer, remindersPath } from '#domain/reminders';
 import { isSchedule, nextTime, renewed } from '#domain/schedule';
 import { textOf } from '#domain/values';
 import type { Business } from '../business.ts';
@@ -28,6 +28,8 @@ export function addReminders(business: Business) {
     }
     // An edit of its text at nine leaves the reminder for nine where it is. Another time counts from now.
     const isNewlyTimed = before && textOf(before['since']) === textOf(after['since']) && scheduleIn(before) !== scheduleIn(after);
+    const staffOnly = isStaffOnly(newReminder(after));
+    if (after['staffOnly'] !== staffOnly) correct({ staffOnly });
     if (!before || isNewlyTimed) correct({ since: time });
     if (caller && (!before || wordsIn(before) !== wordsIn(after))) correct({ ownWords: !trusted });
   });

@@ -1,0 +1,265 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { form, validate } from '@angular/forms/signals';
+import { ActivatedRoute } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonChip } from '@ionic/angular/ion-chip';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonSegment } from '@ionic/angular/ion-segment';
+import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
+import { NavController } from '@ionic/angular/nav-controller';
+import { dayjs } from '#domain/dates';
+import { type CustomerNoteRecord, type NoteCollectionRecord, newNote, notebooksPath, notesPath } from '#domain/notes';
+import { type Channel, type ReminderRecord, channels, newReminder, ownTextsADay, remindersPath } from '#domain/reminders';
+import { type Picked, scheduleOf } from '#domain/schedule';
+import { deviceZone } from '#domain/time-zones';
+import { type WebhookName, webhooksPath } from '#domain/webhooks';
+import { AuthService } from '../core/auth.service';
+import { leavePage } from '../core/leave-page';
+import { live } from '../core/live';
+import { LocationService } from '../core/location.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { type Choice, type FieldRow, rulesOf } from '../kit/field-rows';
+import { FieldRowsComponent, RowDirective } from '../kit/field-rows.component';
+import { MemberPageComponent } from '../kit/page/member-page.component';
+import { OpensDirective } from '../kit/page/menu-navigation';
+import { DATABASE } from '../platform/hosts';
+import { Overlays } from '../platform/overlays/overlays.service';
+
+/** What somebody fills in here. */
+interface Made {
+  subjectReminder: ReminderRecord;
+  noteTemplate: CustomerNoteRecord;
+  picked: Picked;
+}
+
+/** Pickers go by these minutes. */
+const step = 5;
+
+const weekdays: Choice[] = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday'].map((label, day) => ({
+  value: day || 7,
+  label,
+}));
+const days: Choice[] = Array.from({ length: 31 }, (_, day) => ({ value: day + 1, label: String(day + 1) }));
+const named = (records: readonly { id: string | null; name: string | null }[]) =>
+  records.map(({ id, name }): Choice => ({ value: id, label: name ?? '' }));
+
+/** Members set themselves a reminder or a recurring note, and staff remind a member. */
+@Component({
+  selector: 'app-reminder-crud',
+  imports: [
+    FieldRowsComponent,
+    IonButton,
+    IonChip,
+    IonIcon,
+    IonLabel,
+    IonSegment,
+    IonSegmentButton,
+    MemberPageComponent,
+    OpensDirective,
+    RowDirective,
+  ],
+  templateUrl: './reminder-crud.page.html',
+  styleUrl: './reminder-crud.page.css',
+})
+export class ReminderCrudPage {
+  protected readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly locations = inject(LocationService);
+  private readonly navigation = inject(NavController);
+  private readonly overlays = inject(Overlays);
+  private readonly route = inject(ActivatedRoute).snapshot;
+
+  protected readonly showNote = this.route.url[0]?.path === 'addnoterecurring';
+  protected readonly operator = this.route.url[0]?.path === 'controls' ? 'staff' : 'user';
+  protected readonly name = this.showNote ? { name: 'Recurring Note', icon: 'list' } : { name: 'Reminder', icon: 'alarm' };
+  protected readonly ownTextsADay = ownTextsADay;
+
+  private readonly min = dayjs()
+    .startOf('minute')
+    .add((step - (dayjs().minute() % step)) % step, 'minute');
+
+  protected readonly made = signal<Made>({
+    subjectReminder: newReminder({ push: !this.showNote, addedBy: this.operator }),
+    noteTemplate: newNote({ collection: this.route.paramMap.get('ncid') }),
+    picked: {
+      type: this.showNote || this.route.queryParamMap.get('type') === 'recurring' ? 'recurring' : 'single',
+      time: this.min.toDate(),
+      recurranceMode: 'daily',
+      weekday: null,
+      monthday: null,
+      recurranceTime: null,
+    },
+  });
+
+  protected readonly noteCollections = live(
+    () => (this.showNote ? this.database.collection<NoteCollectionRecord>(notebooksPath).where('staff', '==', false) : null),
+    [],
+  );
+  protected readonly twilioConfig = live(() => this.database.doc<{ accountSid?: string }>('config/twilio/config/config'));
+  protected readonly sendgridConfig = live(() => this.database.doc<{ apiKey?: string }>('config/email/sender/sender'));
+  protected readonly webhooks = live(() => this.database.collection<WebhookName>(webhooksPath).where('asset', '==', 'reminder'), []);
+
+  protected readonly platforms = computed(() => {
+    const [mails, texts, staff] = [!!this.sendgridConfig()?.apiKey, !!this.twilioConfig()?.accountSid, this.auth.staff()];
+    const all: { name: string; channel: Channel; icon: string; offered: boolean }[] = [
+      { name: 'Push', channel: 'push', icon: 'notifications', offered: true },
+      { name: 'Email', channel: 'email', icon: 'mail', offered: mails },
+      { name: 'Text', channel: 'sms', icon: 'text', offered: texts },
+      { name: 'Task', channel: 'task', icon: 'list', offered: staff },
+      { name: 'Webhook', channel: 'webhook', icon: 'code', offered: staff && !!this.webhooks().length },
+    ];
+    return mails || texts || staff ? all.filter(({ offered }) => offered) : [];
+  });
+
+  protected readonly rows: readonly FieldRow<Made>[] = [
+    ...(this.showNote
+      ? ([
+          { label: 'Note Title', key: 'noteTemplate.title', control: 'text', placeholder: 'title', required: true },
+          { label: 'Note Content', key: 'noteTemplate.note', control: 'textarea', placeholder: 'note' },
+          {
+            label: 'Note Collection',
+            key: 'noteTemplate.collection',
+            control: 'choice',
+            choices: () => named(this.noteCollections()),
+            placeholder: 'select',
+          },
+        ] as const)
+      : []),
+    { label: 'Title', key: 'subjectReminder.title', control: 'text', placeholder: 'title', required: true, when: isAnyReminder },
+    { label: 'Message', key: 'subjectReminder.message', control: 'textarea', placeholder: 'message', when: isAnyReminder },
+    {
+      label: 'Type',
+      key: 'picked.type',
+      control: 'choice',
+      choices: ['single', 'recurring'].map((type) => ({ value: type, label: type })),
+      when: () => !this.showNote,
+    },
+    {
+      label: 'Time',
+      key: 'picked.time',
+      control: 'datetime',
+      from: this.min.toDate(),
+      to: this.min.add(3, 'month').toDate(),
+      step,
+      required: true,
+      when: ({ picked }) => picked.type === 'single',
+    },
+    {
+      label: 'Webhook',
+      key: 'subjectReminder.webhookId',
+      control: 'choice',
+      choices: () => named(this.webhooks()),
+      expected: true,
+      when: ({ subjectReminder }) => subjectReminder.webhook,
+    },
+    {
+      label: 'Staff Task',
+      key: 'subjectReminder.taskText',
+      control: 'textarea',
+      placeholder: '...',
+      expected: true,
+      when: ({ subjectReminder }) => subjectReminder.task,
+    },
+    {
+      label: 'Due Hours After Create',
+      key: 'subjectReminder.taskDueHours',
+      control: 'number',
+      placeholder: '0',
+      when: ({ subjectReminder }) => subjectReminder.task,
+    },
+    { label: 'Repeat', key: 'picked.recurranceMode', control: 'own', when: isRecurring },
+    {
+      label: 'Day',
+      key: 'picked.monthday',
+      control: 'choice',
+      choices: days,
+      placeholder: '1st of the month',
+      required: true,
+      when: (made) => isRecurring(made) && made.picked.recurranceMode === 'monthly',
+    },
+    {
+      label: 'Day',
+      key: 'picked.weekday',
+      control: 'choice',
+      choices: weekdays,
+      placeholder: 'every monday',
+      required: true,
+      when: (made) => isRecurring(made) && made.picked.recurranceMode === 'weekly',
+    },
+    { label: 'Time', key: 'picked.recurranceTime', control: 'time', step, required: true, when: isRecurring },
+    { label: 'Limit Occurances', key: 'subjectReminder.runOccurances', control: 'number', placeholder: '5', when: isRecurring },
+  ];
+
+  protected readonly form = form(this.made, (made) => {
+    rulesOf(this.rows)(made);
+    validate(made.subjectReminder.runOccurances, ({ value }) => {
+      const limit = value();
+      return !limit && limit !== 0
+        ? null
+        : Number.isInteger(limit) && limit > 0
+          ? null
+          : { kind: 'limit', message: 'This is no number of times' };
+    });
+  });
+
+  constructor() {
+    const template = this.route.paramMap.get('notetemplate');
+    if (template) void this.startFrom(template);
+  }
+
+  /** Each occurrence is to be a new note like this one. */
+  private async startFrom(id: string) {
+    const note = await this.database.doc<CustomerNoteRecord>(`${notesPath(this.auth.uid()!)}/${id}`).get();
+    if (!note) return;
+    const fresh = {
+      id: null,
+      addedBy: 'customer' as const,
+      archived: false,
+      complete: false,
+      reviews: 0,
+      archivedAt: null,
+      addedAt: null as never,
+    };
+    this.made.update((made) => ({ ...made, noteTemplate: { ...newNote(), ...note, ...fresh } }));
+  }
+
+  /** A reminder on no channel would remind of nothing. */
+  protected readonly doesNothing = computed(() => !this.showNote && !channels.some((channel) => this.made().subjectReminder[channel]));
+
+  protected togglePlatform(channel: Channel) {
+    this.made.update((made) => ({ ...made, subjectReminder: { ...made.subjectReminder, [channel]: !made.subjectReminder[channel] } }));
+  }
+
+  protected async addReminder() {
+    const { subjectReminder, noteTemplate, picked } = this.made();
+    const schedule = scheduleOf(picked, deviceZone());
+    if (!schedule) return;
+    const uid = this.operator === 'staff' ? this.route.paramMap.get('uid')! : this.auth.uid()!;
+    const location = this.auth.userObject()?.activeLocation ?? null;
+    const reminder: ReminderRecord = {
+      ...subjectReminder,
+      ...schedule,
+      uid,
+      runOccurances: (schedule.type === 'recurring' && subjectReminder.runOccurances) || null,
+      location,
+      locationTimezone: this.locations.returnLocationObjectFromId(location)?.openingHoursTz ?? null,
+      noteTemplate: this.showNote ? noteTemplate : null,
+    };
+    const added = this.overlays.busy(() => this.database.collection(remindersPath(uid)).add(reminder));
+    if (!(await this.feedback.saved(added))) return;
+    await leavePage(
+      this.navigation,
+      this.showNote ? '/myrecurringnotes' : this.operator === 'staff' ? `/controls/users/${uid}` : '/myreminders',
+    );
+  }
+}
+
+function isAnyReminder({ subjectReminder: { push, sms, email } }: Made) {
+  return push || sms || email;
+}
+
+function isRecurring({ picked }: Made) {
+  return picked.type === 'recurring';
+}

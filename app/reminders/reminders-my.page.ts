@@ -1,0 +1,60 @@
+import { Component, computed, inject } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { dayjs } from '#domain/dates';
+import { type ReminderRecord, remindersPath } from '#domain/reminders';
+import { AuthService } from '../core/auth.service';
+import { live } from '../core/live';
+import { MemberListComponent, type MemberRow } from '../kit/page/member-list.component';
+import { MemberPageComponent } from '../kit/page/member-page.component';
+import { NavbarComponent } from '../kit/page/navbar.component';
+import { DATABASE } from '../platform/hosts';
+import { Overlays } from '../platform/overlays/overlays.service';
+import { ReminderDisplayPage } from './reminder-display.page';
+
+type Listed = ReminderRecord & { id: string };
+
+/** A member's active reminders, or their recurring notes, of one notebook or of all. */
+@Component({
+  selector: 'reminders-index',
+  imports: [MemberListComponent, MemberPageComponent, NavbarComponent],
+  template: `
+    <app-member-page [named]="{ name: recurringNotes ? 'Recurring Notes' : 'Reminders', icon: recurringNotes ? 'list' : 'alarm' }">
+      <app-navbar utilityIcon="add-circle" utilityLabel="Add" [utilityRoute]="addRoute()" />
+      <app-member-list [of]="activeReminders" [row]="row" [shows]="shows" />
+    </app-member-page>
+  `,
+})
+export class RemindersMyPage {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly overlays = inject(Overlays);
+  private readonly route = inject(ActivatedRoute).snapshot;
+
+  private readonly ncid = this.route.paramMap.get('ncid');
+  protected readonly recurringNotes = this.route.url[0]?.path === 'myrecurringnotes';
+  protected readonly addRoute = computed(() => {
+    if (!this.recurringNotes) return `/addreminder/${this.auth.uid()}`;
+    return `/addnoterecurring/${this.auth.uid()}${this.ncid ? `/${this.ncid}/ncid` : ''}`;
+  });
+
+  protected readonly activeReminders = live(() => {
+    const uid = this.auth.uid();
+    const reminders = uid ? this.database.collection<Listed>(remindersPath(uid)) : null;
+    return reminders?.where('archived', '==', false).where('staffOnly', '==', false) ?? null;
+  }, []);
+  protected readonly shows = ({ noteTemplate }: Listed) =>
+    !!noteTemplate === this.recurringNotes && (!this.ncid || noteTemplate?.collection === this.ncid);
+
+  protected readonly row = (reminder: Listed): MemberRow => ({
+    heading: reminder.noteTemplate ? `Note: ${reminder.noteTemplate.title}` : `Reminder: ${reminder.title ?? ''}`,
+    line: reminder.type === 'single' ? dayjs(reminder.time).format('D/M/YYYY, h:mm') : `recurring: ${rhythm(reminder)}`,
+    icon: reminder.noteTemplate ? 'list' : 'notifications',
+    press: () => this.display(reminder),
+  });
+
+  private readonly display = (reminder: Listed) => this.overlays.openModal(ReminderDisplayPage, { reminder });
+}
+
+/** Sunday is a 0, and a day like the others. */
+const rhythm = ({ recurrance: { daily, weekly, monthly } }: ReminderRecord) =>
+  [daily && 'daily', weekly !== null && 'weekly', monthly !== null && 'monthly'].filter(Boolean).join(' ');

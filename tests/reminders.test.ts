@@ -1,0 +1,56 @@
+import assert from 'node:assert/strict';
+import { remindersPath } from '#domain/reminders';
+import { journey } from './browser.ts';
+import { withDevice } from './person.ts';
+
+journey('a member sets a reminder for tomorrow, gets it at that time, and finds none left', async ({ business, person }) => {
+  const { clock, documents } = business;
+  const anna = await person('member', { at: '#/myreminders', zone: 'Australia/Brisbane' });
+  await anna.see('None');
+  await anna.tap('Add');
+  await anna.fill('Title', 'Drink a glass of water');
+  const tomorrow = new Date(Date.now() + (10 + 24) * 60 * 60 * 1000).toISOString().slice(0, 10);
+  await anna.fill('Time', `${tomorrow}T09:07`);
+  await anna.page.getByRole('img', { name: 'The minutes go by steps of 5' }).waitFor();
+  await anna.fill('Time', `${tomorrow}T09:05`);
+  await anna.tap('Add');
+  await anna.see('Reminder: Drink a glass of water');
+
+  const uid = await withDevice(business);
+  const [reminder] = documents.query({ collection: remindersPath(uid), where: [], order: [] });
+  const due = new Date(`${tomorrow}T09:05+10:00`);
+  assert.deepEqual([reminder?.['hhmmutc'], reminder?.['time']], ['23:5', due]);
+
+  await anna.tap('Reminder: Drink a glass of water');
+  await anna.fill('Message', 'Before the class');
+  await anna.tap('Save');
+  await anna.seeNoMore('Message');
+  await anna.open('#/profile');
+  clock.moveTo(due);
+  await anna.see('Before the class');
+  await anna.tap('Open');
+  await anna.isAt('#/myreminders');
+  await anna.see('None');
+});
+
+journey('a member has a note written every Monday, and a guest signs in first', async ({ business, person }) => {
+  const guest = await person('guest', { at: '#/addnoterecurring/x' });
+  await guest.isAt('#/sign');
+
+  const anna = await person('member', { at: '#/myrecurringnotes' });
+  await anna.tap('Add');
+  await anna.fill('Note Title', 'Weight');
+  await anna.tap('Weekly');
+  await anna.tap('Day');
+  await anna.tap('monday');
+  assert.ok(await anna.page.getByRole('button', { name: 'Add' }).last().isDisabled(), 'it has no time yet');
+  await anna.fill('Time', '08:30');
+  await anna.fill('Limit Occurances', '2');
+  await anna.tap('Add');
+  await anna.see('recurring: weekly');
+  await anna.tap('Note: Weight');
+  await anna.see('weekly: 1 - 8:30');
+  await anna.tap('Delete');
+  await anna.see('None');
+  assert.deepEqual(business.documents.query({ collection: 'reminders', group: true, where: [], order: [] }), []);
+});
