@@ -10,6 +10,10 @@ export type Channel = (typeof channels)[number];
 /** What members read in their own words goes out as a text message so many times a day. */
 export const ownTextsADay = 3;
 
+/** So many reminders and recurring notes a member may have waiting: each is work for the backend. */
+export const mostWaiting = 100;
+const longestNote = 20_000;
+
 /**
  * `users/{uid}/reminders/{id}`: what happens for this member at a time, or again and again. With a `noteTemplate` it is a recurring
  * note, which leaves a note each time. Readers count on `time`, `recurrance` and `completions`, so every record has them.
@@ -115,7 +119,8 @@ const isOwnNote = (note: Data) =>
   !!note['title'] &&
   note['addedBy'] === 'customer' &&
   areTexts(note['title'], note['note'], note['collection']) &&
-  Object.keys(note).every((field) => field in newNote());
+  Object.keys(note).every((field) => field in newNote()) &&
+  textOf(note).length < longestNote;
 
 /** Whether a member may make this one for themselves. */
 export const mayMake = (uid: string, record: Data): boolean =>
@@ -131,7 +136,7 @@ export function onlyTextsDiffer(before: Data, after: Data): boolean {
   const [was, is] = [before['noteTemplate'], after['noteTemplate']];
   return (
     differing(before, after).every((field) => ['title', 'message', 'noteTemplate'].includes(field)) &&
-    areTexts(after['title'], after['message'], is?.title, is?.note) &&
-    (was && is ? differing(was, is).every((field) => ['title', 'note'].includes(field)) : textOf(was) === textOf(is))
+    areTexts(after['title'], after['message']) &&
+    (was && is ? isOwnNote(is) && differing(was, is).every((field) => ['title', 'note'].includes(field)) : textOf(was) === textOf(is))
   );
 }

@@ -23,6 +23,7 @@ import { type Choice, type FieldRow, rulesOf } from '../kit/field-rows';
 import { FieldRowsComponent, RowDirective } from '../kit/field-rows.component';
 import { MemberPageComponent } from '../kit/page/member-page.component';
 import { OpensDirective } from '../kit/page/menu-navigation';
+import { PressedDirective } from '../kit/pressed.directive';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
 
@@ -58,6 +59,7 @@ const named = (records: readonly { id: string | null; name: string | null }[]) =
     MemberPageComponent,
     OpensDirective,
     RowDirective,
+    PressedDirective,
   ],
   templateUrl: './reminder-crud.page.html',
   styleUrl: './reminder-crud.page.css',

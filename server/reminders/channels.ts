@@ -30,11 +30,9 @@ export function createChannels({ documents, accounts, settings }: Pick<Business,
 
   /** Null where it can't reach the member. */
   const ways: Record<Channel, (reminder: ReminderRecord, now: Date) => Effect | null> = {
-    push({ uid, title, message, route }) {
-      const devices = documents.query({ collection: `users/${uid}/pushTokens`, where: [], order: [], limit: 1 });
-      if (!devices.length) return null;
-      return { messages: [{ kind: 'push', to: uid, title: title || settings.appName, text: message ?? '', data: { route } }] };
-    },
+    push: ({ uid, title, message, route }) => ({
+      messages: [{ kind: 'push', to: uid, title: title || settings.appName, text: message ?? '', data: { route } }],
+    }),
 
     email({ uid, title, message, ownWords }) {
       const account = accounts.byId(uid);
@@ -80,15 +78,19 @@ export function createChannels({ documents, accounts, settings }: Pick<Business,
     },
   };
 
-  /** Without a service, mails and texts only lie in the outbox. */
-  const isSetUp = (channel: Channel) =>
-    channel === 'email'
-      ? !!(settings.smtpUrl || documents.read('config/email/sender/sender')?.['apiKey'])
-      : channel !== 'sms' || !!documents.read('config/twilio/config/config')?.['accountSid'];
+  /** What only lies in the outbox reaches nobody. */
+  const waysOut: Partial<Record<Channel, (uid: string) => unknown>> = {
+    push: (uid) => documents.query({ collection: `users/${uid}/pushTokens`, where: [], order: [], limit: 1 }).length,
+    email: () => settings.smtpUrl || documents.read('config/email/sender/sender')?.['apiKey'],
+    sms: () => documents.read('config/twilio/config/config')?.['accountSid'],
+  };
+  const isOpen = (channel: Channel, uid: string) => !(channel in waysOut) || !!waysOut[channel]!(uid);
 
   /** Everything that a reminder does now. An adaptive one takes the first channel that reaches the member. */
   return function remind(reminder: ReminderRecord, now: Date): { writes: Write[]; messages: Message[]; adaptiveModeRun: Channel | null } {
-    const wanted = reminder.adaptive ? reminder.adaptivePriorities.filter(isSetUp) : channels.filter((channel) => reminder[channel]);
+    const wanted = reminder.adaptive
+      ? reminder.adaptivePriorities.filter((channel) => isOpen(channel, reminder.uid))
+      : channels.filter((channel) => reminder[channel]);
     const effects: Effect[] = [];
     let adaptiveModeRun = null;
     for (const channel of wanted) {

@@ -9,7 +9,7 @@ import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Data } from '#domain/documents';
 import { newNote, notesPath } from '#domain/notes';
-import { type ReminderRecord, newReminder, remindersPath } from '#domain/reminders';
+import { type ReminderRecord, mostWaiting, newReminder, remindersPath } from '#domain/reminders';
 import { type Picked, scheduleOf } from '#domain/schedule';
 import { segmentsPath } from '#domain/segments';
 import { webhooksPath } from '#domain/webhooks';
@@ -21,13 +21,12 @@ const single = (time: string): Partial<ReminderRecord> => scheduleOf({ type: 'si
 const daily = (recurranceTime: string, now: Date) =>
   scheduleOf({ type: 'recurring', time: null, recurranceMode: 'daily', weekday: null, monthday: null, recurranceTime }, zone, now)!;
 
-/** Waits until everything that is due has been done. */
-async function settle({ db, documents, clock }: Pick<Business, 'db' | 'documents' | 'clock'>) {
+/** Waits until everything has been done that is due by now, and what comes next waits for the clock. */
+async function settle({ db, clock, documents }: Pick<Business, 'db' | 'clock' | 'documents'>) {
   const due = db.prepare('SELECT 1 FROM jobs WHERE at <= ?');
-  do {
-    await documents.settled();
-    await pause(30);
-  } while (due.get(clock.now().getTime()));
+  while (due.get(clock.now().getTime())) await pause(5);
+  await documents.write([]);
+  await pause(1);
 }
 
 /** What has gone into the outbox, oldest first. */
@@ -35,10 +34,6 @@ const sent = ({ db }: Pick<Business, 'db'>) =>
   (db.prepare('SELECT message FROM outbox ORDER BY id').all() as { message: string }[]).map(
     ({ message }) => JSON.parse(message) as Message,
   );
-
-/** Who has the app open somewhere. */
-const withDevice = ({ documents }: Pick<Business, 'documents'>, { uid }: Person) =>
-  documents.write([{ type: 'set', path: `users/${uid}/pushTokens/phone`, data: { token: 'phone' } }]);
 
 test('a reminder comes once, at its time, also when the backend has just been restarted or stood still', async (context) => {
   const dataDir = await mkdtemp(join(tmpdir(), 'reminders-test-'));
@@ -48,7 +43,6 @@ test('a reminder comes once, at its time, also when the backend has just been re
   {
     await using business = await testBusiness({ dataDir }, clock);
     anna = await business.member();
-    await withDevice(business, anna);
     const own = business.connect(anna).business.collection(remindersPath(anna.uid));
     await own.doc('once').set(newReminder({ uid: anna.uid, title: 'Call', ...single('2030-03-29T07:55:00Z') }));
     await own.doc('daily').set(newReminder({ uid: anna.uid, title: 'Stretch', ...daily('9:0', clock.now()) }));
@@ -148,6 +142,14 @@ test('members make reminders for themselves by push, mail and SMS, and later cha
     ['note', 'own', 'staffs'],
   );
   await at(anna, 'staffs').delete();
+
+  const many = Array.from({ length: mostWaiting }, (_, id) => ({
+    type: 'set' as const,
+    path: `${remindersPath(anna.uid)}/${id}`,
+    data: make(),
+  }));
+  await business.documents.write(many);
+  await assert.rejects(() => at(anna, 'more').set(make()), { code: 'denied' });
 });
 
 test('each channel does its work once, for staff and automations', async (context) => {

@@ -1,6 +1,6 @@
 import { type Data, type Write, newId } from '#domain/documents';
 import { newNote, notesPath } from '#domain/notes';
-import { type ReminderRecord, isStaffOnly, mayMake, newReminder, onlyTextsDiffer, remindersPath } from '#domain/reminders';
+import { type ReminderRecord, isStaffOnly, mayMake, mostWaiting, newReminder, onlyTextsDiffer, remindersPath } from '#domain/reminders';
 import { isSchedule, nextTime, renewed } from '#domain/schedule';
 import { textOf } from '#domain/values';
 import type { Business } from '../business.ts';
@@ -28,6 +28,14 @@ export function addReminders(business: Business) {
     }
     // An edit of its text at nine leaves the reminder for nine where it is. Another time counts from now.
     const isNewlyTimed = before && textOf(before['since']) === textOf(after['since']) && scheduleIn(before) !== scheduleIn(after);
+    if (!trusted && !before) {
+      const waiting = documents.paths({
+        collection: remindersPath(params['uid']!),
+        where: [{ field: 'archived', op: '==', value: false }],
+        order: [],
+      });
+      if (waiting.length > mostWaiting) refuse(`You have ${mostWaiting} reminders already. Please delete one first.`);
+    }
     const staffOnly = isStaffOnly(newReminder(after));
     if (after['staffOnly'] !== staffOnly) correct({ staffOnly });
     if (!before || isNewlyTimed) correct({ since: time });

@@ -9,12 +9,13 @@ import { type FieldOption, pressed } from '#domain/forms/fields';
 import type { FormField } from '#domain/forms/form';
 import { ChoiceListComponent, listOf } from '../../kit/choice-list.component';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
+import { PressedDirective } from '../../kit/pressed.directive';
 import { Overlays } from '../../platform/overlays/overlays.service';
 
 /** The options of a select, with a search and filters where there are many. Closes with the answer under the role "save". */
 @Component({
   selector: 'app-modal-select',
-  imports: [ChoiceListComponent, IonButton, IonChip, IonContent, IonIcon, IonSearchbar, IonToolbar, ModalHeaderComponent],
+  imports: [ChoiceListComponent, IonButton, IonChip, IonContent, IonIcon, IonSearchbar, IonToolbar, ModalHeaderComponent, PressedDirective],
   template: `
     <app-modal-header class="capitalize" [heading]="item().name ?? ''">
       <ion-button end aria-label="Save" (click)="save()"><ion-icon slot="icon-only" name="save" aria-hidden="true" /></ion-button>
@@ -33,16 +34,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
           <div class="filters">
             @for (filter of filtersArray(); track filter) {
               @let on = filter === filterApplied();
-              <ion-chip
-                role="button"
-                tabindex="0"
-                [outline]="!on"
-                [color]="on ? 'primary' : undefined"
-                [attr.aria-pressed]="on"
-                (click)="filterApplied.set(on ? '' : filter)"
-                (keydown.enter)="filterApplied.set(on ? '' : filter)"
-                >{{ filter }}</ion-chip
-              >
+              <ion-chip [appPressed]="on" (click)="filterApplied.set(on ? '' : filter)">{{ filter }}</ion-chip>
             }
           </div>
         </ion-toolbar>

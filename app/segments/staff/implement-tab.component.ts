@@ -11,6 +11,7 @@ import { DiscountCodesService } from '../../checkout/discount-codes.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
+import { PressedDirective } from '../../kit/pressed.directive';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { pathOf, segmentAssets } from './segment-assets';
 import { SegmentConfigurationManagerModal } from './segment-configuration-manager.modal';
@@ -26,7 +27,7 @@ type View = (typeof views)[number];
 /** What a segment's people see and what they save: staff restrict and reduce things for them, one by one. */
 @Component({
   selector: 'app-implement-tab',
-  imports: [EmptyComponent, IonButton, IonChip, IonIcon, IonLabel, IonList, ListRowComponent, TitleCasePipe],
+  imports: [EmptyComponent, IonButton, IonChip, IonIcon, IonLabel, IonList, ListRowComponent, TitleCasePipe, PressedDirective],
   template: `
     @if (!view()) {
       <p>Press to implement customizations for users in the "{{ segment().name }}" segment.</p>
@@ -42,14 +43,7 @@ type View = (typeof views)[number];
       @if (relevant().length > 1) {
         <div class="kinds">
           @for (type of relevant(); track type.path) {
-            <ion-chip
-              role="button"
-              tabindex="0"
-              [outline]="type !== filterAsset()"
-              [attr.aria-pressed]="type === filterAsset()"
-              (click)="toggle(type)"
-              (keydown.enter)="toggle(type)"
-            >
+            <ion-chip [appPressed]="type === filterAsset()" (click)="toggle(type)">
               <ion-icon [name]="type === filterAsset() ? 'close' : 'search'" aria-hidden="true" /><ion-label>{{ type.name }}s</ion-label>
             </ion-chip>
           }

@@ -14,6 +14,7 @@ import { UiFeedbackService } from '../../core/ui-feedback.service';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
+import { PressedDirective } from '../../kit/pressed.directive';
 import { StaffPageComponent } from '../../kit/staff-page.component';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
@@ -27,7 +28,17 @@ const help: Help = { heading: 'Theme', paragraphs: [], lessons: 'theme' };
 @Component({
   selector: 'theme-variables-manager',
   host: { class: 'grid' },
-  imports: [EmptyComponent, IonButton, IonChip, IonIcon, IonSearchbar, ListRowComponent, StaffPageComponent, TitleCasePipe],
+  imports: [
+    EmptyComponent,
+    IonButton,
+    IonChip,
+    IonIcon,
+    IonSearchbar,
+    ListRowComponent,
+    StaffPageComponent,
+    TitleCasePipe,
+    PressedDirective,
+  ],
   template: `
     <app-staff-page heading="Theme" backTo="/controls/theme" [help]="help">
       <ng-container actions>
@@ -52,15 +63,7 @@ const help: Help = { heading: 'Theme', paragraphs: [], lessons: 'theme' };
         <ion-searchbar aria-label="Search" (ionInput)="filterThemeKeys($event)" />
         <div class="chips" role="group" aria-label="Groups">
           @for (group of ['', ...getUniqueGroups()]; track group) {
-            <ion-chip
-              role="button"
-              tabindex="0"
-              [color]="group === selectedGroup() ? 'primary' : undefined"
-              [outline]="group !== selectedGroup()"
-              [attr.aria-pressed]="group === selectedGroup()"
-              (click)="selectGroup(group)"
-              (keydown.enter)="selectGroup(group)"
-            >
+            <ion-chip [appPressed]="group === selectedGroup()" (click)="selectGroup(group)">
               {{ group || 'All' | titlecase }}
             </ion-chip>
           }
