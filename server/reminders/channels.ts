@@ -7,6 +7,7 @@ import type { UserRecord } from '#domain/user-records';
 import { webhooksPath } from '#domain/webhooks';
 import type { Business, Message } from '../business.ts';
 import { phoneOf } from '../messages/phone-of.ts';
+import { joining } from '../segments/joining.ts';
 
 const hour = 60 * 60 * 1000;
 
@@ -69,11 +70,9 @@ export function createChannels({ documents, accounts, settings }: Pick<Business,
 
     /** Roles are memberships too, and nobody gets or loses one like this. */
     grouper({ uid, grouperOperation, grouperUserGroupId: id }) {
-      const segment = id && !roleIds.some((role) => role === id) && documents.read(`${segmentsPath}/${id}`);
-      if (!segment) return null;
-      const path = `users/${uid}/groups/${id}`;
+      if (!id || roleIds.some((role) => role === id) || !documents.read(`${segmentsPath}/${id}`)) return null;
       return {
-        writes: [grouperOperation === 'remove' ? { type: 'delete', path } : { type: 'set', path, data: { ...segment, type: 'group' } }],
+        writes: grouperOperation === 'remove' ? [{ type: 'delete', path: `users/${uid}/groups/${id}` }] : joining(documents, uid, [id]),
       };
     },
   };
