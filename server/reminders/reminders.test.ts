@@ -25,7 +25,8 @@ const daily = (recurranceTime: string, now: Date) =>
 async function settle({ db, clock, documents }: Pick<Business, 'db' | 'clock' | 'documents'>) {
   const due = db.prepare('SELECT 1 FROM jobs WHERE at <= ?');
   while (due.get(clock.now().getTime())) await pause(5);
-  await documents.write([]);
+  // A job that has made its successor still has to be crossed off.
+  for (let commits = 0; commits < 3; commits++) await documents.write([]);
   await pause(1);
 }
 
