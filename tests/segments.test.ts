@@ -34,9 +34,12 @@ journey('staff make a segment, take people into it, and show them what others do
   await sam.tap('Only Show Early classes');
   await sam.tap('Add');
   await sam.see('only accessible to "Regulars" group members.');
+  const [regulars] = documents.read('contentContainers/early')!['requiredGroups'];
   await ben.seeNoMore('Early classes');
   await anna.seeNoMore('Early classes');
 
+  const pat = await person('staff', { at: '#/user-group-collection-manager/members/levels', width: 1280 });
+  await pat.tap('Anna Bell');
   await sam.open('#/user-group-collection-manager/members/levels');
   await sam.tap('Anna Bell');
   await sam.tap('Move to the next segment');
@@ -44,6 +47,12 @@ journey('staff make a segment, take people into it, and show them what others do
   await ben.see('News');
   assert.equal(await ben.page.getByText('Early classes').count(), 0);
   assert.equal(documents.read(`users/${uid}/groups/new`), null);
+
+  await documents.write([{ type: 'delete', path: `users/${uid}/groups/${regulars}` }]);
+  await pat.tap('Move to the next segment');
+  await pat.see('This person has left the segment meanwhile.');
+  await pat.expectProblem(/has left the segment/);
+  assert.equal(documents.read(`users/${uid}/groups/${regulars}`), null);
 });
 
 journey('a member joins an open segment, which takes the place of another, and leaves it again', async ({ business, person }) => {

@@ -1,5 +1,5 @@
 import { inject } from '@angular/core';
-import { firstValueFrom } from 'rxjs';
+import { type Observable, firstValueFrom } from 'rxjs';
 import { features } from '#domain/collections';
 import { dayjs } from '#domain/dates';
 import type { UserRecord } from '#domain/user-records';
@@ -34,15 +34,22 @@ export interface PeopleSearch {
 
 const days: FieldRow<Question> = { label: 'Days', key: 'days', control: 'number', placeholder: '0' };
 
+const byName = (people: readonly UserRecord[]) => {
+  const nameOf = ({ firstName, lastName }: UserRecord) => `${firstName ?? ''} ${lastName ?? ''}`;
+  return people.toSorted((a, b) => nameOf(a).localeCompare(nameOf(b)));
+};
+
+export async function peopleBehind(cloud: PaymentService, uids: Observable<string[]>): Promise<UserRecord[]> {
+  const found = await firstValueFrom(uids);
+  return found.length ? byName(await firstValueFrom(cloud.exchangeUidsForUsers(found))) : [];
+}
+
 /** The ways to find people, by the beginning of their page's address. */
 export function peopleSearches(): Record<string, PeopleSearch> {
   const cloud = inject(PaymentService);
   const database = inject(DATABASE);
 
-  const named = async (uids: Promise<string[]>) => {
-    const found = await uids;
-    return found.length ? firstValueFrom(cloud.exchangeUidsForUsers(found)) : [];
-  };
+  const named = (uids: Observable<string[]>) => peopleBehind(cloud, uids);
   const recordsOf = ({ path, name }: { path: string; name: string }): Choices => {
     const records = live(() => database.collection(path), []);
     return () => (records.loading() ? null : records().map(({ id, [name]: label }) => ({ value: id, label: label || 'unnamed' })));
@@ -52,23 +59,22 @@ export function peopleSearches(): Record<string, PeopleSearch> {
     usergroups: {
       title: 'Segment',
       rows: [{ label: 'Segment', key: 'gid', control: 'choice', search: true, placeholder: 'select', choices: groupChoices() }],
-      find: ({ gid }) => named(firstValueFrom(cloud.getUsersByGroup(gid!))),
+      find: ({ gid }) => named(cloud.getUsersByGroup(gid!)),
     },
     timeInactiveAnalysis: {
       title: 'Time InActive',
       heading: 'Users Inactive Within',
       rows: [days],
-      find: ({ days }) => named(firstValueFrom(cloud.getUsersLastActiveBefore(Number(days)))),
+      find: ({ days }) => named(cloud.getUsersLastActiveBefore(Number(days))),
     },
     lastPurchaseAnalysis: {
       title: 'Last Purchase',
       heading: 'No Purchase Within',
       rows: [days],
-      find: ({ days }) =>
-        database
-          .collection<UserRecord>('users')
-          .where('lastPurchase', '<', dayjs().subtract(Number(days), 'day').toDate())
-          .get(),
+      async find({ days }) {
+        const since = dayjs().subtract(Number(days), 'day').toDate();
+        return byName(await database.collection<UserRecord>('users').where('lastPurchase', '<', since).get());
+      },
     },
     contentEngagement: {
       title: 'Content Engagement',
@@ -86,7 +92,7 @@ export function peopleSearches(): Record<string, PeopleSearch> {
         { label: 'Exceeding Time (seconds)', key: 'engagementTime', control: 'number', placeholder: '0' },
       ],
       find: ({ contentId, engagementTime, engagementDate }) =>
-        named(firstValueFrom(cloud.getUsersEngagement(contentId!, Number(engagementTime), engagementDate))),
+        named(cloud.getUsersEngagement(contentId!, Number(engagementTime), engagementDate)),
     },
     rewardActivity: {
       title: 'Counters',
@@ -102,14 +108,13 @@ export function peopleSearches(): Record<string, PeopleSearch> {
         { label: 'Lower Limit (>=)', key: 'lowerNumber', control: 'number', placeholder: '0' },
         { label: 'Upper Limit (=<)', key: 'upperNumber', control: 'number', placeholder: '0' },
       ],
-      find: ({ rewardId, lowerNumber, upperNumber }) =>
-        named(firstValueFrom(cloud.getUsersRewards(rewardId!, Number(lowerNumber), Number(upperNumber)))),
+      find: ({ rewardId, lowerNumber, upperNumber }) => named(cloud.getUsersRewards(rewardId!, Number(lowerNumber), Number(upperNumber))),
     },
     cartItemAnalysis: {
       title: 'Abandoned Cart',
       heading: 'Users with Products in Cart',
       rows: [],
-      find: () => named(firstValueFrom(cloud.getUsersCart())),
+      find: () => named(cloud.getUsersCart()),
     },
   };
 }

@@ -3,7 +3,6 @@ import { RouterLink } from '@angular/router';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { firstValueFrom } from 'rxjs';
 import { type SegmentRecord, segmentsPath } from '#domain/segments';
 import type { UserRecord } from '#domain/user-records';
 import { CarouselComponent } from '../../content/carousel.component';
@@ -14,6 +13,7 @@ import { windowWidth } from '../../core/window-width';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { DATABASE } from '../../platform/hosts';
+import { peopleBehind } from './people-searches';
 
 /** From so many pixels on, so many cards stand side by side. */
 const perView = [
@@ -127,7 +127,7 @@ export class SegmentBoardComponent {
   private load(ids: readonly string[]) {
     return Promise.all(
       ids.map(async (id) => {
-        const its = await this.membersOf(id).then(
+        const its = await peopleBehind(this.cloud, this.cloud.getUsersByGroup(id)).then(
           (users): Members => ({ users }),
           (failure: Error): Members => ({ failure }),
         );
@@ -136,18 +136,17 @@ export class SegmentBoardComponent {
     );
   }
 
-  private async membersOf(id: string): Promise<UserRecord[]> {
-    const uids = await firstValueFrom(this.cloud.getUsersByGroup(id));
-    return uids.length ? firstValueFrom(this.cloud.exchangeUidsForUsers(uids)) : [];
-  }
-
   protected async toGroup(uid: string, id: string, step: 1 | -1) {
     const segments = this.userGroups();
     const neighbour = segments[segments.findIndex((segment) => segment.id === id) + step];
     if (!neighbour) return;
-    const batch = this.database.batch().set(`users/${uid}/groups/${neighbour.id}`, neighbour).delete(`users/${uid}/groups/${id}`);
-    await this.feedback.saved(batch.commit());
-    await this.load([id, neighbour.id]);
+    const [from, to] = [id, neighbour.id].map((group) => `users/${uid}/groups/${group}`) as [string, string];
+    const moved = this.database.transaction(async (transaction) => {
+      if (!(await transaction.get(from))) throw new Error('This person has left the segment meanwhile.');
+      transaction.set(to, neighbour).delete(from);
+    });
+    await this.feedback.saved(moved);
+    await this.load(segments.map((segment) => segment.id));
   }
 
   protected async removeUserGroup(uid: string, id: string) {

@@ -1,5 +1,5 @@
 import { TitleCasePipe } from '@angular/common';
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, inject, linkedSignal, signal } from '@angular/core';
 import { form } from '@angular/forms/signals';
 import { ActivatedRoute } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -117,7 +117,8 @@ export class SegmentMemberReport {
 
   protected readonly searching = signal(false);
   protected readonly failure = signal<Error | null>(null);
-  protected readonly found = signal<readonly UserRecord[] | null>(null);
+  /** They go with the question that they answer: nobody deletes those of the last one by mistake. */
+  protected readonly found = linkedSignal<unknown, readonly UserRecord[] | null>({ source: this.question, computation: () => null });
   protected readonly subscribables = live(() => {
     const gid = this.searchedGid();
     return gid ? this.database.collection(features.subscribables.items.path).where('addToGroup', '==', gid) : null;
@@ -133,7 +134,8 @@ export class SegmentMemberReport {
     this.failure.set(null);
     this.searchedGid.set(question.gid);
     try {
-      this.found.set(await this.search!.find(question));
+      const found = await this.search!.find(question);
+      if (question === this.question()) this.found.set(found);
     } catch (error) {
       this.failure.set(error as Error);
     } finally {
