@@ -12,6 +12,7 @@ test('what a booking costs', () => {
       [10, 1, fixed(15), null, 0, 10],
       [10, 3, fixed(15), null, 15, 15],
       [25, 1, null, 100, 0, 25],
+      [25, 3, null, 100, 50, 25],
       [0.1, 3, null, null, 0.3, 0],
       [null, 2, null, null, 0, 0],
     ];

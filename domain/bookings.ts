@@ -70,14 +70,14 @@ export interface BookingChoices {
   /** How many come. */
   number?: number;
   discountCode?: DiscountCode | null;
-  /** In percent, where a reward pays for it. Never together with a code. */
+  /** In percent, where a reward pays for one of them. Never together with a code. */
   claimDiscount?: number | null;
 }
 
 /** What booking an item costs without fees, and what the code or the reward takes off. */
 export function bookingPrice({ price }: Pick<BookableItem, 'price'>, { number = 1, discountCode, claimDiscount }: BookingChoices = {}) {
   const full = exact((price ?? 0) * number);
-  const discount = discountCode ? discountOn(full, discountCode) : Math.min(full, percentOf(full, claimDiscount));
+  const discount = discountCode ? discountOn(full, discountCode) : Math.min(full, percentOf(price ?? 0, claimDiscount));
   return { price: exact(full - discount), discount };
 }
 

@@ -140,7 +140,7 @@ export function usedDiscountProblem(
   now: Date,
 ): string | null {
   // compared as text, a list that holds "fixed" would pass for it, and then take off percent
-  const takesTheSame = (code: DiscountCode | null) => code?.type === used.type && discountAmount(code) === discountAmount(used);
+  const takesTheSame = (code: DiscountCode | null) => !!code && code.type === used.type && discountAmount(code) === discountAmount(used);
   if (takesTheSame(automaticDiscount(codes, place, buyer))) return null;
   const { code, message } = claimDiscount(codes, used.code, place, buyer, now);
   return message ?? (takesTheSame(code) ? null : notFound);

@@ -87,7 +87,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   const { sentAt } = booking;
   const age = sentAt instanceof Date ? change.time.getTime() - sentAt.getTime() : -1;
   settle(documents, change, 'bookings', uid!, {
-    ...{ bookable: { ...bookable, ...terms }, bookableName: bookable.name },
+    ...{ bookable: { ...bookable, ...terms }, bookableId: bookable.id, bookableName: bookable.name },
     ...{ bookableItem: { ...item, price }, ...bookedTime(bookable, item, booking.startTime) },
     ...{ location: locationOf(documents, booking), mode: 'user', status: booking.status === 'confirmed' ? 'confirmed' : 'request' },
     ...{ paidAt: booking.paid ? change.time : null, inappFeesApplied: fees, refundedAmount: 0, refundedPoints: 0 },

@@ -2,6 +2,7 @@ import { features } from '#domain/collections';
 import type { Data } from '#domain/documents';
 import { exact, sum } from '#domain/money';
 import { type CartLineRecord, type SoldProduct, linePrice } from '#domain/orders';
+import { isMap } from '#domain/values';
 import { isOpenToGroups } from '#domain/visibility';
 import type { Documents } from '../business.ts';
 import { buyer } from '../checkout/buyers.ts';
@@ -33,7 +34,7 @@ export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
   });
 }
 
-const chosen = (product: Data | null): Data[] => (Array.isArray(product?.['options']) ? product['options'] : []);
+const chosen = (product: Data | null): Data[] => (Array.isArray(product?.['options']) ? product['options'].filter(isMap) : []);
 
 const textOfChoice = (product: SoldProduct) =>
   [

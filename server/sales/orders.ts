@@ -16,6 +16,8 @@ import { claimsOf, takeClaims } from './claims.ts';
 import type { CodeJudge } from './codes.ts';
 import { settle } from './copies.ts';
 
+const mostLines = 500;
+
 /** Members order what is in their cart, for what it costs. The order empties it. */
 export function guardOrders(documents: Documents, judgeCode: CodeJudge) {
   documents.guard('orders/{id}', (change) => {
@@ -44,7 +46,13 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge) {
 
     const claimed = claimsOf(documents, uid);
     const claims: Claim[] = [];
-    const cart = (Array.isArray(order.cart) ? order.cart : []).map((line): CartLineRecord => {
+    const lines = Array.isArray(order.cart) ? order.cart : [];
+    if (!lines.length || new Set(lines.map((line) => line?.id)).size < lines.length) {
+      refuse('Your cart has changed meanwhile. Please look at it again.');
+    }
+    // everybody else waits while they are looked up
+    if (lines.length > mostLines) refuse('This is too much for one order. Please send it in parts.');
+    const cart = lines.map((line): CartLineRecord => {
       const stored =
         typeof line?.id === 'string' && line.id && !line.id.includes('/')
           ? (documents.read(`users/${uid}/cart/${line.id}`) as CartLineRecord | null)
@@ -62,8 +70,6 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge) {
       const price = linePrice(priced);
       return { ...priced, ...price, tax: lineTax({ product, price: price.price }, taxRate) };
     });
-    if (!cart.length || new Set(cart.map(({ id }) => id)).size < cart.length)
-      refuse('Your cart has changed meanwhile. Please look at it again.');
 
     const discountCode = order.discountCode ?? null;
     const problem = problemOf(discountCode);
@@ -94,6 +100,8 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge) {
       ...{ shipped: false, archived: false },
     });
     write(...cart.map(({ id }) => ({ type: 'delete' as const, path: `users/${uid}/cart/${id}` })));
+    // at once, since the next order may come with the same code for a first purchase
+    if (documents.read(`users/${uid}`)) write({ type: 'update', path: `users/${uid}`, changes: [['lastPurchase', change.time]] });
   });
 }
 

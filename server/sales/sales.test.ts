@@ -120,10 +120,12 @@ test('members order for what it costs, paid or not, and in both copies', async (
     ['paid with what staff have charged', { price: 20.9, ...(await stripe(20.9, sam)) }, /no such payment/],
     ['unpaid beside a payment', { paymentIntentId: await pay(business, anna, 20) }, /Only staff/],
     ['with an invented code', { price: 0, discountCode: newDiscountCode({ percentage: 100 }) }, /No code found/],
+    ['with a code that is none', { discountCode: true }, /No code found/],
     ['with the code of a product', { price: 10, discountCode: half }, /indivudual products/],
     ['with two codes', { price: 9, discountCode: ten, cart: [{ ...line, discountActive: half }] }, /no other discount/],
     ['sent for nothing', { price: 20, shippingMethod: { id: 'post', price: 0 } }, /costs 27.00 now/],
     ['of what is in no cart', { cart: [{ ...line, id: 'other' }] }, /cart has changed/],
+    ['of one line twice', { cart: [line, line], price: 40 }, /cart has changed/],
     ['of nothing', { cart: [], price: 0 }, /cart has changed/],
   ];
   for (const [name, more, sentence] of refused) {
@@ -292,6 +294,7 @@ test('members book for what it costs, and change what the terms allow', async ()
     ['in cash where that is not allowed', book('yoga', 'mon', 20, cash), /Only staff can say/],
     ['paid in shells', book('advice', 'talk', 30, { ...cash, paymentMethod: 'shells' }), /Only staff can say/],
     ['paid without a payment', book('yoga', 'mon', 20, { ...cash, paymentMethod: 'stripe' }), /no such payment/],
+    ['with a code that is none', book('advice', 'talk', 30, { activeDiscountCode: [1] }), /No code found/],
     ['of what is not offered', book('yoga', 'sun', 0), /can't be booked/],
   ];
   for (const [name, record, sentence] of refused) {
@@ -377,7 +380,8 @@ test('nobody gets more than they have paid for, in whatever order and form they 
     }),
   ]);
   const fixed = newDiscountCode({ code: 'FIVE', type: 'fixed', fixedDiscount: 5, percentage: 5 });
-  await settings(business, { discountCodes: [fixed] });
+  const first = newDiscountCode({ code: 'FIRST', type: 'fixed', fixedDiscount: 3, firstPurchase: true });
+  await settings(business, { discountCodes: [fixed, first] });
   const staff = await business.member('staff');
   const { business: asStaff } = business.connect(staff);
   const send = (...records: [kind: Sold, record: Data][]) => {
@@ -452,6 +456,20 @@ test('nobody gets more than they have paid for, in whatever order and form they 
         await updateCopies(database, 'bookings', booking, { cancelledBy: 'user' });
       },
       /has been cancelled/,
+    ],
+    [
+      'two first purchases',
+      async () => {
+        await documents.settled();
+        await documents.write([set(`users/${uid}`, { lastPurchase: null })]);
+        await put({ ...mat, options: [{ id: 'xl' }] });
+        const orders = (await cart.get()).map(async (line): Promise<[Sold, Data]> => {
+          const more = { cart: [line], price: line['price'] - 3, discountCode: first };
+          return ['orders', { ...(await order(more)), id: line['id'] }];
+        });
+        await send(...(await Promise.all(orders))).commit();
+      },
+      /only for first purchases/,
     ],
     ['an appointment at no time', async () => send(['bookings', await booked('never', { startTime: null })]).commit(), /choose a time/],
   ];
