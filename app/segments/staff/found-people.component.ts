@@ -8,6 +8,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { firstValueFrom } from 'rxjs';
 import type { Data } from '#domain/documents';
 import type { UserRecord } from '#domain/user-records';
+import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -64,6 +65,7 @@ const nameOf = ({ firstName, lastName }: UserRecord) => `${firstName || 'fnu'} $
   `,
 })
 export class FoundPeopleComponent {
+  private readonly auth = inject(AuthService);
   private readonly cloud = inject(PaymentService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
@@ -120,8 +122,13 @@ export class FoundPeopleComponent {
 
   /** Goes on with the others when it fails for one, and says why and for whom it did. */
   private async forEach(failed: string, work: (user: UserRecord) => Promise<unknown>): Promise<UserRecord[]> {
-    const people = this.people();
-    const outcomes = await this.overlays.busy(() => Promise.allSettled(people.map(work)));
+    // Whoever deletes the own account can't do anything afterwards
+    const [own, others] = [true, false].map((isOwn) => this.people().filter(({ uid }) => (uid === this.auth.uid()) === isOwn));
+    const people = [...others!, ...own!];
+    const outcomes = await this.overlays.busy(async () => [
+      ...(await Promise.allSettled(others!.map(work))),
+      ...(await Promise.allSettled(own!.map(work))),
+    ]);
     const left = people.filter((_, place) => outcomes[place]!.status === 'rejected');
     const reason = outcomes.find((outcome) => outcome.status === 'rejected')?.reason as Error | undefined;
     if (left.length) {
