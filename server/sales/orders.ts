@@ -6,6 +6,7 @@ import { type CartLineRecord, type OrderRecord, lineTax, linePrice, orderTotals 
 import type { Claim } from '#domain/rewards';
 import { type ShippingMethodRecord, offeredShipping, shippingMethodsPath } from '#domain/shipping';
 import { firstStatus } from '#domain/status-steps';
+import { textOf } from '#domain/values';
 import type { Documents, Guarded } from '../business.ts';
 import { buyer, checkoutSettings } from '../checkout/buyers.ts';
 import { find } from '../documents/find.ts';
@@ -60,6 +61,9 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge) {
       if (!stored) refuse('Your cart has changed meanwhile. Please look at it again.');
       const { product, quantity } = stored;
       const problem = problemOf(line.discountActive, product.id);
+      // nobody typed a code that came with the line
+      const hasEnded = problem && textOf(line.discountActive) === textOf(stored.discountActive);
+      if (hasEnded) refuse(`The discount on "${product.title}" has ended. Please change its quantity, or put it into your cart again.`);
       if (problem) refuse(problem);
       const { discountActive = null, rewardActive = null } = line;
       if (discountActive && rewardActive) refuse('A reward takes no other discount beside it.');

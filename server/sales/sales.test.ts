@@ -95,6 +95,16 @@ test('what is in a cart costs what staff have set when it went in', async () => 
   assert.equal((await cart.doc(cheap['id']).get())?.['price'], 75, 'they keep their price');
   assert.equal((await put(mat))['price'], 90);
 
+  for (const { id } of await cart.get()) await cart.doc(id).delete();
+  const vip = newDiscountCode({ percentage: 50, onlyProduct: 'mat', onlyUid: context.anna.uid, autoApply: true });
+  await settings(context.business, { discountCodes: [vip], allowedUnpaidOrderingGroups: ['all'] });
+  const half = await put(mat, { discountActive: vip });
+  assert.equal(half['price'], 45);
+  await settings(context.business, { discountCodes: [] });
+  await assert.rejects(store(context.database, 'orders', await context.order({ price: 45 })), /discount on "mat" has ended/);
+  await cart.doc(half['id']).update({ quantity: 2 });
+  await store(context.database, 'orders', await context.order({ price: 180 }));
+
   for (const product of [{ id: 'gone' }, { id: 'gold' }]) await assert.rejects(put(product), /not for sale/);
   await assert.rejects(put(mat, { quantity: -1 }), /How many/);
 });
