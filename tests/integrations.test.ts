@@ -95,8 +95,10 @@ journey('staff connect their card service once, and hear of what it charges', as
   await staff.fill('Stripe Publishable', 'sk_test_good');
   await staff.fill('Stripe Secret', 'pk_test_good');
   assert.ok(await staff.page.getByRole('button', { name: 'Save' }).isDisabled());
-  await staff.fill('Stripe Publishable', ' pk_test_good ');
+  await staff.fill('Stripe Publishable', 'pk_test_good sk_test_good');
   await staff.fill('Stripe Secret', ' sk_test_good ');
+  assert.ok(await staff.page.getByRole('button', { name: 'Save' }).isDisabled(), 'everybody can read the publishable key');
+  await staff.fill('Stripe Publishable', ' pk_test_good ');
   await staff.tap('Save');
   await staff.see('Keys Added');
   await staff.tap('OK');

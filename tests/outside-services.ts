@@ -22,7 +22,10 @@ export function playCardService(secretKey: string) {
   return asked;
 }
 
-/** Plays the mail and the SMS service, which take one key each: "SG.good", and "token" for the account "AC1". Gives what they were sent. */
+/**
+ * Plays the mail and the SMS service, which take one key each: "SG.good", and "token" for the account "AC1". With "SG.offline" the
+ * mail service isn't reached. Gives what they were sent.
+ */
 export function playMessageServices() {
   const { fetch } = globalThis;
   const sent: string[] = [];
@@ -30,6 +33,7 @@ export function playMessageServices() {
     const { host } = new URL(url);
     if (!['api.sendgrid.com', 'api.twilio.com'].includes(host)) return fetch(url, request);
     const login = new Headers(request.headers).get('authorization')!;
+    if (login === 'Bearer SG.offline') throw new TypeError('fetch failed');
     if (!['Bearer SG.good', `Basic ${btoa('AC1:token')}`].includes(login)) {
       const message = 'The key is not valid.';
       return Response.json(host === 'api.sendgrid.com' ? { errors: [{ message }] } : { message }, { status: 401 });

@@ -73,6 +73,9 @@ interface Keys {
             </ion-item>
           }
         </div>
+        @if (!activeHooks.loading() && !webhooksAvailable.every(checkIfHookEngaged)) {
+          <p class="muted">Enable each with +. From then on, your app lists every payment that Stripe takes for a subscription.</p>
+        }
       } @else {
         <app-field-rows [rows]="rows" [form]="form" />
         @if (payments.rehearsing()) {
@@ -120,7 +123,10 @@ export class SetupStripePage {
   private readonly saving = signal(false);
   protected readonly submitable = computed(() => {
     const { publishableKey, secretKey } = this.keys();
-    return !this.saving() && /pk_(test|live)_/.test(publishableKey ?? '') && /sk_(test|live)_/.test(secretKey ?? '');
+    const secret = /sk_(test|live)_/;
+    // Everybody can read the publishable one, so a secret one pasted along with it must not get there
+    const publishable = /pk_(test|live)_/.test(publishableKey ?? '') && !secret.test(publishableKey ?? '');
+    return !this.saving() && publishable && secret.test(secretKey ?? '');
   });
 
   protected readonly webhooksAvailable = stripeHooks;

@@ -28,6 +28,8 @@ test('a test message goes to whoever asks, with the settings that are stored, an
   assert.deepEqual([await ask('email'), await ask('text')], Array(2).fill([502, 'The key is not valid.']));
   await settings.doc(emailPath).merge({ apiKey: 'SG.\nbad' });
   assert.match((await ask('email'))[1], /characters in it that no key has/);
+  await settings.doc(emailPath).merge({ apiKey: 'SG.offline' });
+  assert.match((await ask('email'))[1], /can't be reached/);
 
   await settings.doc(emailPath).merge({ apiKey: ' SG.good\n' });
   await settings.doc(twilioPath).merge({ authToken: ' token ' });

@@ -23,7 +23,8 @@ export function addIntegrations(business: Business) {
     async run({ caller, body: { type, templateId } }) {
       const message = testMessage(caller!.uid, type, templateId);
       const sent = await outbox.deliver(message).catch((error: Error) => {
-        throw new CallError(502, error.message);
+        const unreached = error.name === 'TimeoutError' || error.message === 'fetch failed';
+        throw new CallError(502, unreached ? "The service can't be reached right now. Please try again later." : error.message);
       });
       if (!sent) throw new CallError(503, `There is no ${message.kind === 'sms' ? 'SMS' : 'mail'} service yet that could send this.`);
       return { success: true, to: message.to };
