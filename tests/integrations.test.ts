@@ -95,9 +95,11 @@ journey('staff connect their card service once, and hear of what it charges', as
   await staff.fill('Stripe Publishable', 'sk_test_good');
   await staff.fill('Stripe Secret', 'pk_test_good');
   assert.ok(await staff.page.getByRole('button', { name: 'Save' }).isDisabled());
-  await staff.fill('Stripe Publishable', 'pk_test_good sk_test_good');
   await staff.fill('Stripe Secret', ' sk_test_good ');
-  assert.ok(await staff.page.getByRole('button', { name: 'Save' }).isDisabled(), 'everybody can read the publishable key');
+  for (const pasted of ['pk_test_goodsk_test_good', 'Key: pk_test_good']) {
+    await staff.fill('Stripe Publishable', pasted);
+    assert.ok(await staff.page.getByRole('button', { name: 'Save' }).isDisabled(), pasted);
+  }
   await staff.fill('Stripe Publishable', ' pk_test_good ');
   await staff.tap('Save');
   await staff.see('Keys Added');

@@ -122,11 +122,12 @@ export class SetupStripePage {
   protected readonly form = form(this.keys);
   private readonly saving = signal(false);
   protected readonly submitable = computed(() => {
-    const { publishableKey, secretKey } = this.keys();
-    const secret = /sk_(test|live)_/;
+    const [publishable, secret] = [this.keys().publishableKey ?? '', this.keys().secretKey ?? ''];
+    // Keys are taken only once, and one with a blank inside is never usable
+    const whole = [publishable, secret].every((key) => /^\S+$/.test(key.trim()));
     // Everybody can read the publishable one, so a secret one pasted along with it must not get there
-    const publishable = /pk_(test|live)_/.test(publishableKey ?? '') && !secret.test(publishableKey ?? '');
-    return !this.saving() && publishable && secret.test(secretKey ?? '');
+    const isPublic = !/sk_(test|live)_/.test(publishable);
+    return !this.saving() && whole && isPublic && /pk_(test|live)_/.test(publishable) && /sk_(test|live)_/.test(secret);
   });
 
   protected readonly webhooksAvailable = stripeHooks;
