@@ -50,6 +50,9 @@ journey('a member has a note written every Monday, and a guest signs in first', 
   await anna.see('recurring: weekly');
   await anna.tap('Note: Weight');
   await anna.see('weekly: 1 - 8:30');
+  await anna.fill('Title', '');
+  // The notes have to have a name
+  await anna.page.getByRole('button', { name: 'Save', disabled: true }).waitFor();
   await anna.tap('Delete');
   await anna.see('None');
   assert.deepEqual(business.documents.query({ collection: 'reminders', group: true, where: [], order: [] }), []);

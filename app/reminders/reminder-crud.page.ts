@@ -9,7 +9,7 @@ import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { NavController } from '@ionic/angular/nav-controller';
 import { dayjs } from '#domain/dates';
-import { type CustomerNoteRecord, type NoteCollectionRecord, newNote, notebooksPath, notesPath } from '#domain/notes';
+import { type CustomerNoteRecord, newNote, notesPath } from '#domain/notes';
 import { type Channel, type ReminderRecord, channels, newReminder, ownTextsADay, remindersPath } from '#domain/reminders';
 import { type Picked, scheduleOf } from '#domain/schedule';
 import { deviceZone } from '#domain/time-zones';
@@ -24,6 +24,7 @@ import { FieldRowsComponent, RowDirective } from '../kit/field-rows.component';
 import { MemberPageComponent } from '../kit/page/member-page.component';
 import { OpensDirective } from '../kit/page/menu-navigation';
 import { PressedDirective } from '../kit/pressed.directive';
+import { NoteCollectionsService } from '../notes/note-collections.service';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
 
@@ -70,6 +71,7 @@ export class ReminderCrudPage {
   private readonly feedback = inject(UiFeedbackService);
   private readonly locations = inject(LocationService);
   private readonly navigation = inject(NavController);
+  private readonly notebooks = inject(NoteCollectionsService);
   private readonly overlays = inject(Overlays);
   private readonly route = inject(ActivatedRoute).snapshot;
 
@@ -95,10 +97,6 @@ export class ReminderCrudPage {
     },
   });
 
-  protected readonly noteCollections = live(
-    () => (this.showNote ? this.database.collection<NoteCollectionRecord>(notebooksPath).where('staff', '==', false) : null),
-    [],
-  );
   protected readonly twilioConfig = live(() => this.database.doc<{ accountSid?: string }>('config/twilio/config/config'));
   protected readonly sendgridConfig = live(() => this.database.doc<{ apiKey?: string }>('config/email/sender/sender'));
   protected readonly webhooks = live(() => this.database.collection<WebhookName>(webhooksPath).where('asset', '==', 'reminder'), []);
@@ -124,7 +122,7 @@ export class ReminderCrudPage {
             label: 'Note Collection',
             key: 'noteTemplate.collection',
             control: 'choice',
-            choices: () => named(this.noteCollections()),
+            choices: () => named(this.notebooks.notebooksOf('customer')),
             placeholder: 'select',
           },
         ] as const)

@@ -1,5 +1,5 @@
 import { Component, computed, inject, input, linkedSignal } from '@angular/core';
-import { form } from '@angular/forms/signals';
+import { form, required } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -29,7 +29,9 @@ const fields = { title: 'title', message: 'message', noteTitle: 'noteTemplate.ti
       <ion-button end color="danger" aria-label="Delete" (click)="delete()">
         <ion-icon slot="icon-only" name="trash" aria-hidden="true" />
       </ion-button>
-      <ion-button end aria-label="Save" (click)="edit()"><ion-icon slot="icon-only" name="save" aria-hidden="true" /></ion-button>
+      <ion-button end aria-label="Save" [disabled]="form().invalid()" (click)="edit()">
+        <ion-icon slot="icon-only" name="save" aria-hidden="true" />
+      </ion-button>
     </app-modal-header>
     <ion-content>
       <div class="page form"><app-field-rows [rows]="rows()" [form]="form" /></div>
@@ -49,7 +51,9 @@ export class ReminderDisplayPage {
     return { title, message, noteTitle: noteTemplate?.title ?? null, note: noteTemplate?.note ?? null };
   });
   private readonly texts = linkedSignal(() => copy(this.read()));
-  protected readonly form = form(this.texts);
+  protected readonly form = form(this.texts, ({ noteTitle }) => {
+    required(noteTitle, { when: () => !!this.reminder().noteTemplate, message: 'Title is missing' });
+  });
 
   protected readonly rows = computed<FieldRow<Texts>[]>(() => {
     const { type, push, noteTemplate } = this.reminder();
