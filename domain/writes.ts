@@ -24,14 +24,14 @@ export function applyWrite(before: Data | null, write: Write, effort: Effort = {
     case 'delete':
       return null;
     case 'edit':
-      return edited(known(before, write), write, effort);
+      return edited(known(before), write, effort);
     case 'update':
-      return updated(known(before, write), write.changes, effort);
+      return updated(known(before), write.changes, effort);
   }
 }
 
-function known(before: Data | null, { path }: Write): Data {
-  if (!before) throw new DocumentError('missing', `There is no record at "${path}" any more.`);
+function known(before: Data | null): Data {
+  if (!before) throw new DocumentError('missing', 'This has been deleted meanwhile.');
   return before;
 }
 
