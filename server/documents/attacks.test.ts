@@ -98,6 +98,8 @@ test('refused writes leave nothing behind, and are not taken for made when they 
       0,
     );
   };
+  // What follows from a new account is written a moment later
+  await business.documents.settled();
   const before = rows();
   const first = await attacker(business, anna);
   const set = (path: string) => write([{ type: 'set', path, data: { n: 1 } }]);
