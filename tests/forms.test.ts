@@ -111,7 +111,7 @@ journey(
       Seat: 'f r',
       Certificate: 'download',
       Doctor: 'called .. visits 5 friend called nobody yet visits ... friend ..',
-      Children: '1 called ben visits ... friend called nobody yet visits ... friend ..',
+      Children: '1 called ben visits 0 friend called nobody yet visits ... friend ..',
     };
     for (const [name, text] of Object.entries(expected)) assert.equal(await read(name), `${name.toLowerCase()} ${text}`);
     for (const name of ['Photo', 'Signature']) assert.ok(await field(name).getByRole('img').isVisible());

@@ -107,7 +107,7 @@ journey(
     await anna.page.getByRole('switch', { name: 'Image' }).click();
     await anna.page.locator('link-options').getByRole('button', { name: 'Close' }).click();
     await anna.tap('Add');
-    const picked = JSON.parse(await anna.page.locator('pre').innerText()) as Data[];
+    const picked = JSON.parse(await anna.page.locator('pre').filter({ hasText: 'Start' }).innerText()) as Data[];
     assert.deepEqual(
       picked.map(({ title, route, icon, image, availableAt }) => [title, route, icon, image, availableAt]),
       [

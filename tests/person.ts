@@ -151,8 +151,15 @@ export class Person {
     const tab = tabNamed(name);
     // While a page appears, a tab may be found by what is in it.
     const text = this.page.getByText(name, { exact: true }).and(this.page.locator(':not(ion-segment-button *)'));
-    const found = await this.find(name, tab, named(name), select, tabNamed(asWords(name)), named(asWords(name)), text);
-    await ((await tab.count()) ? tab.first() : found).click();
+    for (const end = Date.now() + patience; ;) {
+      const found = await this.find(name, tab, named(name), select, tabNamed(asWords(name)), named(asWords(name)), text);
+      try {
+        return await ((await tab.count()) ? tab.first() : found).click({ timeout: 2000 });
+      } catch (error) {
+        // A sheet that was just opening covers what was found, and may have what was meant
+        if (Date.now() > end) throw error;
+      }
+    }
   }
 
   /** Types into the field with this label. */
