@@ -15,9 +15,11 @@ export function playCardService(secretKey: string) {
     if (pathname.startsWith('/v1/customers/')) return Response.json({ metadata: {}, invoice_settings: {} });
     if (request.method === 'GET') return Response.json({ object: 'list', data: [], has_more: false });
     const path = pathname.replace('/v1/', '');
-    asked.push({ path, body: Object.fromEntries(new URLSearchParams(String(request.body))) });
+    const body: Data = Object.fromEntries(new URLSearchParams(String(request.body)));
+    asked.push({ path, body });
     const id = `${path}_${asked.length}`;
-    return Response.json({ id, ...(path === 'webhook_endpoints' && { secret: `whsec_${id}` }) });
+    const own = { webhook_endpoints: { secret: `whsec_${id}` }, subscriptions: { status: 'active', customer: body['customer'] } };
+    return Response.json({ id, ...own[path as keyof typeof own] });
   });
   return asked;
 }

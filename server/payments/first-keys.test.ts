@@ -109,6 +109,10 @@ test('the first real keys end the rehearsal, and signed events become payments, 
   clock.move({ minutes: 10 });
   assert.equal(await send(signature), 400, 'nobody sends a recorded event again');
 
+  const wanted = { uid: anna.uid, paymentMethodId: 'pm_1', planId: 'plans_2' };
+  assert.equal((await business.call('stripe/subscribe', wanted, anna)).status, 200);
+  assert.equal(asked.at(-1)!.body['items[0][price]'], 'plans_2', 'what was made in the rehearsal can be subscribed to');
+
   const read = [await asSam.doc(stripeSecretPath).get(), ...(await asSam.collection(stripeHooksPath).get())];
   assert.deepEqual(
     read.map((one) => one!['secretKey'] ?? one!['secret']),
