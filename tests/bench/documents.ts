@@ -11,7 +11,9 @@ import { figure, median } from './figure.ts';
 
 /** Documents: the backend in this process, and everybody who uses it in another one. */
 
-const bookings = 1_000_000;
+const records = 1_000_000;
+/** Holds what looks like bookings, but no feature reacts to it: nobody makes a million of them at once. */
+const collection = 'news';
 const followers = 1000;
 const day = 24 * 60 * 60 * 1000;
 
@@ -30,9 +32,9 @@ async function serve() {
   const dataDir = mkdtempSync(join(tmpdir(), 'bench-'));
   {
     await using business = await testBusiness({ dataDir }, systemClock);
-    for (let start = 0; start < bookings; start += 1000) {
+    for (let start = 0; start < records; start += 1000) {
       await business.documents.write(
-        Array.from({ length: 1000 }, (_, n) => ({ type: 'set', path: `bookings/b${start + n}`, data: booking(start + n) })),
+        Array.from({ length: 1000 }, (_, n) => ({ type: 'set', path: `${collection}/b${start + n}`, data: booking(start + n) })),
       );
     }
     const owner = await business.owner();
@@ -61,7 +63,7 @@ async function use(url: string, token: string) {
   const one = connect();
   const someBookings = (n: number) =>
     one.business
-      .collection('bookings')
+      .collection(collection)
       .where('location', '==', `location${n % 3}`)
       .where('startTime', '>=', new Date(Date.UTC(2026, 0, 1 + n)))
       .orderBy('startTime')
@@ -78,7 +80,7 @@ async function use(url: string, token: string) {
   let isReading = true;
   const reading = (async () => {
     while (isReading) {
-      reads.push(await timed(() => other.business.doc(`bookings/b${Math.floor(Math.random() * bookings)}`).get()));
+      reads.push(await timed(() => other.business.doc(`${collection}/b${Math.floor(Math.random() * records)}`).get()));
       await new Promise((resolve) => setTimeout(resolve, 2));
     }
   })();
@@ -88,7 +90,7 @@ async function use(url: string, token: string) {
   isReading = false;
   await reading;
   reads.sort((a, b) => a - b);
-  figure(`A question that nobody has asked before, over ${bookings.toLocaleString('en')} bookings`, first, 'ms');
+  figure(`A question that nobody has asked before, over ${records.toLocaleString('en')} records`, first, 'ms');
   figure('… 999 of 1000 reads by others, until it has its index', reads[Math.floor(reads.length * 0.999)]!, 'ms');
   figure('… the longest one', reads.at(-1)!, 'ms');
   const times: number[] = [];
