@@ -1,8 +1,9 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import type { ContentContainerRecord, ContentPageRecord } from '#domain/content';
+import type { ContentPageRecord } from '#domain/content';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
+import { collectionName } from '../../kit/page/collection-name';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
@@ -27,15 +28,7 @@ export class ContentIndexPage {
   private readonly ccid = this.parameters.get('ccid');
   private readonly pid = this.parameters.get('pid');
 
-  private readonly container = live(() => {
-    const id = this.ccid ?? this.pid;
-    return id ? this.database.doc<ContentContainerRecord>(`contentContainers/${id}`) : null;
-  });
-  protected readonly name = computed(() => {
-    if (!this.ccid && !this.pid) return { name: 'Content', icon: 'list-circle' };
-    const container = this.container();
-    return container ? { ...container, name: container.title ?? '', image: container.coverImage } : null;
-  });
+  protected readonly name = collectionName('pages', this.ccid ?? this.pid, { name: 'Content', icon: 'list-circle' });
 
   protected readonly pages = live(() => {
     const pages = this.database.collection<ContentPageRecord>('content').orderBy('index');

@@ -1,8 +1,9 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { type FormCollectionRecord, type FormRecord, formsPath } from '#domain/forms/form';
+import { type FormRecord, formsPath } from '#domain/forms/form';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
+import { collectionName } from '../../kit/page/collection-name';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
@@ -28,14 +29,7 @@ export class FormsIndex {
   private readonly collectionId = this.route.paramMap.get('fcid');
   private readonly ofRecords = this.route.url[0]?.path === 'objects';
 
-  private readonly collection = live(() =>
-    this.collectionId ? this.database.doc<FormCollectionRecord>(`formCollections/${this.collectionId}`) : null,
-  );
-  protected readonly name = computed(() => {
-    if (!this.collectionId) return { name: this.ofRecords ? 'Records' : 'Forms', icon: 'list-circle' };
-    const collection = this.collection();
-    return collection ? { ...collection, name: collection.name ?? '', image: collection.photo } : null;
-  });
+  protected readonly name = collectionName('forms', this.collectionId, { name: this.ofRecords ? 'Records' : 'Forms', icon: 'list-circle' });
 
   protected readonly forms = live(() => {
     const forms = this.database.collection<FormRecord>(formsPath).orderBy('index');

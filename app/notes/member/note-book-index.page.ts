@@ -1,12 +1,10 @@
 import { Component, computed, inject } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { features } from '#domain/collections';
-import type { NoteCollectionGroupRecord, NoteCollectionRecord } from '#domain/notes';
-import { live } from '../../core/live';
+import type { NoteCollectionRecord } from '#domain/notes';
+import { collectionName } from '../../kit/page/collection-name';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
-import { DATABASE } from '../../platform/hosts';
 import { NoteCollectionsService } from '../note-collections.service';
 
 /** The notebooks in which members write, or those in which staff write about them; of one collection or all. */
@@ -21,20 +19,12 @@ import { NoteCollectionsService } from '../note-collections.service';
   `,
 })
 export class NoteBookIndex {
-  private readonly database = inject(DATABASE);
   private readonly service = inject(NoteCollectionsService);
   private readonly address = inject(ActivatedRoute).snapshot;
   private readonly staff = this.address.url[0]!.path === 'notecollections';
   private readonly ncgid = this.address.paramMap.get('ncgid');
 
-  private readonly collection = live(() =>
-    this.ncgid ? this.database.doc<NoteCollectionGroupRecord>(`${features.notebooks.collections.path}/${this.ncgid}`) : null,
-  );
-  protected readonly name = computed(() => {
-    if (!this.ncgid) return { name: 'Collections', icon: 'list' };
-    const its = this.collection();
-    return its ? { name: its.name ?? '', description: its.description, icon: its.icon, image: its.photo } : null;
-  });
+  protected readonly name = collectionName('notebooks', this.ncgid, { name: 'Collections', icon: 'list' });
 
   protected readonly notebooks = Object.assign(
     computed(() =>

@@ -1,12 +1,10 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { features } from '#domain/collections';
-import type { RewardProgramGroupRecord, RewardProgramRecord } from '#domain/rewards';
-import { live } from '../../core/live';
+import type { RewardProgramRecord } from '#domain/rewards';
+import { collectionName } from '../../kit/page/collection-name';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
-import { DATABASE } from '../../platform/hosts';
 import { RewardProgramsService } from '../reward-programs.service';
 
 /** The counters of a collection, or all of them, with what the person has in each. */
@@ -21,18 +19,10 @@ import { RewardProgramsService } from '../reward-programs.service';
   `,
 })
 export class CounterIndex {
-  private readonly database = inject(DATABASE);
   private readonly rewards = inject(RewardProgramsService);
   private readonly filterGroupId = inject(ActivatedRoute).snapshot.paramMap.get('gid');
 
-  private readonly group = live(() =>
-    this.filterGroupId ? this.database.doc<RewardProgramGroupRecord>(`${features.counters.collections.path}/${this.filterGroupId}`) : null,
-  );
-  protected readonly name = computed(() => {
-    if (!this.filterGroupId) return { name: 'Rewards', icon: 'star' };
-    const group = this.group();
-    return group ? { ...group, name: group.name ?? '', image: group.photo } : null;
-  });
+  protected readonly name = collectionName('counters', this.filterGroupId, { name: 'Rewards', icon: 'star' });
 
   protected readonly programs = Object.assign(
     () => this.rewards.programs().filter(({ groupId }) => !this.filterGroupId || groupId === this.filterGroupId),

@@ -1,10 +1,10 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { features } from '#domain/collections';
-import { type SegmentCollectionRecord, type SegmentRecord, segmentsPath } from '#domain/segments';
+import { type SegmentRecord, segmentsPath } from '#domain/segments';
 import { AuthService } from '../../core/auth.service';
 import { GroupsService } from '../../core/groups.service';
 import { live } from '../../core/live';
+import { collectionName } from '../../kit/page/collection-name';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { DATABASE } from '../../platform/hosts';
@@ -25,14 +25,7 @@ export class SegmentIndex {
   private readonly memberships = inject(GroupsService);
   private readonly cid = inject(ActivatedRoute).snapshot.paramMap.get('cid');
 
-  private readonly collection = live(() =>
-    this.cid ? this.database.doc<SegmentCollectionRecord>(`${features.segments.collections.path}/${this.cid}`) : null,
-  );
-  protected readonly name = computed(() => {
-    if (!this.cid) return { name: 'Groups' };
-    const collection = this.collection();
-    return collection ? { name: collection.name ?? '', icon: 'people' } : null;
-  });
+  protected readonly name = collectionName('segments', this.cid, { name: 'Groups' });
 
   protected readonly groups = live(() => {
     const all = this.database.collection<SegmentRecord>(segmentsPath).orderBy('index');
