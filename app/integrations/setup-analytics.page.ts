@@ -25,8 +25,6 @@ const { collection, id } = splitPath(analyticsPath);
       [help]="help"
       [texts]="{ added: '', saved: '' }"
       [tabs]="tabs"
-      [history]="false"
-      [deletable]="false"
       [afterSave]="leave"
     />
   `,

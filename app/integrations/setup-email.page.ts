@@ -27,8 +27,6 @@ const { collection, id } = splitPath(emailPath);
       [help]="help"
       [texts]="{ added: '', saved: '' }"
       [tabs]="tabs"
-      [history]="false"
-      [deletable]="false"
       [afterSave]="thank"
     >
       <ng-template appRow="templates"><app-email-templates [formField]="form.templates" /></ng-template>

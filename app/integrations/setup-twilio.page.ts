@@ -41,8 +41,6 @@ const tabs: readonly EditorTab<TwilioSettings>[] = [
       [help]="help"
       [texts]="{ added: '', saved: '' }"
       [tabs]="tabs"
-      [history]="false"
-      [deletable]="false"
       [afterSave]="thank"
     >
       <app-test-row type="text" [text]="testText()" />

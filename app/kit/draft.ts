@@ -41,6 +41,8 @@ export interface DraftOptions<T extends Data> {
 export type DraftState = 'loading' | 'new' | 'ready' | 'missing' | 'deleted' | 'failed';
 
 export interface Draft<T extends Data = Data> {
+  /** Nobody deletes it, and its history is that of the whole document. */
+  readonly settings?: boolean;
   /** The working copy. Forms are made over it: `form(draft.record)`. */
   readonly record: WritableSignal<T>;
   /** What is stored by now, as it is; null for a new record. */
@@ -142,6 +144,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
   };
 
   return {
+    settings: options.settings,
     record,
     stored: stored.asReadonly(),
     id: id.asReadonly(),

@@ -36,7 +36,7 @@ const historyTab: EditorTab = { value: 'history', label: 'History' };
         [form]="form()"
         [texts]="texts()"
         [listRoute]="listRoute()"
-        [deletable]="deletable()"
+        [deletable]="deletable() && !draft().settings"
         [asksToDelete]="asksToDelete()"
         [discardable]="discardable()"
         [beforeSave]="beforeSave()"
@@ -116,7 +116,7 @@ export class EditorPageComponent {
     const tabs = this.tabs()
       .filter(({ when }) => !when || when(record))
       .map((tab) => ({ ...tab, incomplete: isRead && (!!tab.lacks?.(record) || problemsOf([tab], this.form() as never).length > 0) }));
-    return this.draft().id() && this.history() ? [...tabs, historyTab] : tabs;
+    return this.draft().id() && this.history() && !this.draft().settings ? [...tabs, historyTab] : tabs;
   });
   protected readonly shown = computed(() => this.allTabs().find(({ value }) => value === this.tab()) ?? this.allTabs()[0]);
 

@@ -56,8 +56,6 @@ const rows: readonly FieldRow<Settings>[] = [
       [form]="form"
       [help]="help"
       [texts]="{ added: '', saved: 'Saved shipping address config.' }"
-      [history]="false"
-      [deletable]="false"
     >
       <app-field-rows [rows]="rows" [form]="form">
         <ng-template appRow="shippingAddressConfig.locationDefault" let-field>

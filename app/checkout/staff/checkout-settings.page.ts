@@ -27,8 +27,6 @@ const help: Help = { paragraphs: [], lessons: 'checkout' };
       [form]="form"
       [help]="help"
       [texts]="{ added: '', saved: 'Saved checkout settings.' }"
-      [history]="false"
-      [deletable]="false"
     >
       <app-field-rows [rows]="rows()" [form]="form">
         <ng-template appRow="instorePaymentMethods">

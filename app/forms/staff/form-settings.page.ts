@@ -33,8 +33,6 @@ const tabs: readonly EditorTab<Settings>[] = [
       [help]="help"
       [texts]="{ added: '', saved: 'Saved' }"
       [tabs]="tabs"
-      [history]="false"
-      [deletable]="false"
     />
   `,
 })

@@ -34,8 +34,6 @@ const help: Help = {
       [help]="help"
       [texts]="{ added: 'Saved', saved: 'Saved' }"
       [tabs]="tabs"
-      [deletable]="false"
-      [history]="false"
       [beforeSave]="keepsControls"
     />
   `,

@@ -85,8 +85,6 @@ function homeRows(): FieldRow<HomeSettings>[] {
       [help]="its.help"
       [texts]="{ added: 'Saved', saved: 'Saved' }"
       [tabs]="its.tabs"
-      [deletable]="false"
-      [history]="false"
       [discardable]="true"
       [beforeSave]="keepsControls"
       [afterSave]="markDone"

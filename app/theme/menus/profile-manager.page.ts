@@ -24,8 +24,6 @@ type Settings = ReturnType<typeof newProfileSettings>;
       [help]="help"
       [texts]="{ added: 'Saved', saved: 'Saved' }"
       [tabs]="tabs"
-      [deletable]="false"
-      [history]="false"
       [beforeSave]="keepsControls"
     >
       <app-upload-list

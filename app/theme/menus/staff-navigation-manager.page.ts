@@ -36,8 +36,6 @@ const devices = [
       [help]="help"
       [texts]="{ added: 'Saved', saved: 'Saved' }"
       [tabs]="tabs"
-      [deletable]="false"
-      [history]="false"
     >
       @if (isEmpty()) {
         @if (isScreenshots) {
