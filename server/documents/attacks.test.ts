@@ -91,8 +91,10 @@ test('refused writes leave nothing behind, and are not taken for made when they 
   await using business = await testBusiness();
   const anna = await business.member();
   const rows = () => {
-    // Indexes are still being made meanwhile
-    const tables = business.db.prepare("SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE '%_indexes'").all();
+    // Indexes, and the entries that they look things up in, are still being made meanwhile
+    const tables = business.db
+      .prepare("SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE '%_indexes' AND name NOT LIKE '%_entries'")
+      .all();
     return tables.reduce(
       (sum, { name }) => sum + Number(business.db.prepare(`SELECT count(*) AS n FROM "${String(name)}"`).get()!['n']),
       0,
