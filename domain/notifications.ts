@@ -1,0 +1,120 @@
+import { utcTime } from './schedule.ts';
+
+export const newsPath = 'news';
+
+export type AudienceKind = 'all' | 'location' | 'userGroup' | 'lastPurchase' | 'lastActive' | 'cart' | 'reward' | 'content';
+
+/** `news/{id}`: one message from staff to members. It keeps what was entered for other audiences than its own. */
+export interface NotificationRecord {
+  id: string | null;
+  title: string | null;
+  description: string | null;
+  push: boolean;
+  email: boolean;
+  sms: boolean;
+  /** When it was made. */
+  date: Date;
+  imageUrl: string | null;
+  /** What a tap on it opens. */
+  route: string | null;
+  status: 'sent' | 'scheduled' | null;
+  /** When it is due, and the same hour and minute in UTC, as "7:0". Null if it went out at once. */
+  scheduledTime: Date | null;
+  hhmmutc: string | null;
+  type: AudienceKind;
+  /** The id of a location, or "all". */
+  topic: string;
+  groupId: string | null;
+  contentId: string | null;
+  contentAfterDate: Date | null;
+  /** In seconds. */
+  contentTime: number | null;
+  rewardId: string | null;
+  rewardLowerLimit: number | null;
+  rewardUpperLimit: number | null;
+  days: number | null;
+}
+
+export const newNotification = (own: Partial<NotificationRecord> = {}): NotificationRecord => ({
+  id: null,
+  title: null,
+  description: null,
+  push: true,
+  email: false,
+  sms: false,
+  date: new Date(),
+  imageUrl: null,
+  route: null,
+  status: null,
+  scheduledTime: null,
+  hhmmutc: null,
+  type: 'all',
+  topic: 'all',
+  groupId: null,
+  contentId: null,
+  contentAfterDate: null,
+  contentTime: 60,
+  rewardId: null,
+  rewardLowerLimit: 0,
+  rewardUpperLimit: 10,
+  days: null,
+  ...own,
+});
+
+interface Audience {
+  label: string;
+  /** The field without which nobody could say whom it reaches, and what to say then. */
+  choice?: 'topic' | 'groupId' | 'contentId' | 'rewardId' | 'days';
+  missing?: string;
+}
+
+/** In the order in which staff are offered them. */
+export const audiences: Readonly<Record<AudienceKind, Audience>> = {
+  all: { label: 'All Users' },
+  location: { label: 'Store Location', choice: 'topic', missing: 'Choose a location.' },
+  userGroup: { label: 'Segment', choice: 'groupId', missing: 'Choose a segment.' },
+  lastPurchase: { label: 'Last Purchase', choice: 'days', missing: 'Enter the number of days.' },
+  lastActive: { label: 'Last Active', choice: 'days', missing: 'Enter the number of days.' },
+  cart: { label: 'Abandoned Cart' },
+  reward: { label: 'Reward Program', choice: 'rewardId', missing: 'Choose a reward program.' },
+  content: { label: 'Content Engagement', choice: 'contentId', missing: 'Choose a content item.' },
+};
+
+/** What is missing in its audience before it can be sent. */
+export function missingChoice(notification: NotificationRecord): string | null {
+  const { choice, missing = null } = audiences[notification.type] ?? { choice: 'topic', missing: 'Choose an audience.' };
+  if (!choice) return null;
+  const chosen = notification[choice];
+  return chosen === null || chosen === undefined || chosen === '' || (choice === 'topic' && chosen === 'all') ? missing : null;
+}
+
+const isBlank = (text: string | null) => !text?.trim();
+
+/** What is missing before it can be sent. */
+export function missingIn(notification: NotificationRecord): string | null {
+  if (isBlank(notification.title)) return 'Enter a title.';
+  return isBlank(notification.description) ? 'Enter a body.' : missingChoice(notification);
+}
+
+/** As it is stored. Members' lists go by these two fields, so they never name a choice that doesn't count. */
+export const addressed = (notification: NotificationRecord): Pick<NotificationRecord, 'topic' | 'groupId'> => ({
+  topic: notification.type === 'location' ? notification.topic : 'all',
+  groupId: notification.type === 'userGroup' ? notification.groupId : null,
+});
+
+/** What makes it go out at once, or at this time. */
+export const timed = (time: Date | null): Pick<NotificationRecord, 'status' | 'scheduledTime' | 'hhmmutc'> =>
+  time ? { status: 'scheduled', scheduledTime: time, hhmmutc: utcTime(time) } : { status: 'sent', scheduledTime: null, hhmmutc: null };
+
+/** Somebody who looks at their notifications. Guests have no location, and belong to no group. */
+export interface Reader {
+  activeLocation: string | null | undefined;
+  groups: readonly string[];
+}
+
+/** Whether it is in somebody's list, and theirs to read. What went to people for what they did isn't in anybody's. */
+export function isShownTo({ status, type, topic, groupId }: NotificationRecord, { activeLocation, groups }: Reader): boolean {
+  if (status !== 'sent') return false;
+  if (type === 'all' && topic === 'all') return true;
+  return (!!activeLocation && topic === activeLocation) || (!!groupId && (groupId === 'all' || groups.includes(groupId)));
+}
