@@ -52,9 +52,13 @@ export abstract class CloudOperations {
   getInvoice = (invoiceId: string) => this.post<StripeInvoice>('invoice', { invoiceId });
 
   // sales
-  /** Before a card is charged: why these records couldn't be stored once so much is paid for them, or null. */
+  /**
+   * Before a card is charged: why these records couldn't be stored once so much is paid for them, or null. Then the things and places are
+   * kept for this person, ten minutes at most.
+   */
   checkSale = (kind: 'orders' | 'bookings', records: readonly Data[], amount: number) =>
     firstValueFrom(this.post<{ message: string | null }>('sales/check', { kind, amount, records: encode(records) }));
+  leaveSale = () => firstValueFrom(this.post('sales/left'));
 
   // discount codes
   claimDiscountCode = (code: string, place: DiscountPlace) => this.post<DiscountAnswer>('discounts/claim', { code, ...place });

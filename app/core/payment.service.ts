@@ -1,6 +1,7 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import { isLocalCardKey } from '#domain/cards';
+import type { Data } from '#domain/documents';
 import type { StripeCustomer } from '#domain/payments';
 import { environment } from '../environment';
 import { LocationService } from './location.service';
@@ -70,6 +71,26 @@ export class PaymentService extends CloudOperations {
     if (status !== 'completed') return { status };
     await this.overlays.busy(() => this.tellPaid(id));
     return { status, paymentIntentId: id };
+  }
+
+  /** Takes the payment for records that are stored right afterwards, unless they couldn't be. What they sell is kept for the payer meanwhile. */
+  async payForSale(
+    uid: string,
+    kind: 'orders' | 'bookings',
+    records: readonly Data[],
+    cents: number,
+  ): Promise<PaymentSheetResult | { status: 'refused'; message: string }> {
+    const { message } = await this.overlays.busy(() => this.checkSale(kind, records, cents));
+    if (message) return { status: 'refused', message };
+    let paid = false;
+    try {
+      const result = await this.launchStripeIntent(uid, cents);
+      paid = result.status === 'completed';
+      return result;
+    } finally {
+      // what is paid for is kept until it is stored
+      if (!paid) this.leaveSale().catch((error: unknown) => console.error(error));
+    }
   }
 
   /** If the backend can't be told, it finds out by itself, and gives the payment back. */

@@ -3,6 +3,7 @@ import type { Data } from '#domain/documents';
 import { exact, sum } from '#domain/money';
 import { type CartLineRecord, type SoldProduct, linePrice } from '#domain/orders';
 import { isMap } from '#domain/values';
+import { productOptionsPath } from '#domain/products';
 import { isOpenToGroups } from '#domain/visibility';
 import type { Documents } from '../business.ts';
 import { buyer } from '../checkout/buyers.ts';
@@ -10,7 +11,6 @@ import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import type { CodeJudge } from './codes.ts';
 
-const optionsPath = 'productOptions/productOptions/productOptions';
 const numberIn = (value: unknown) => parseFloat(String(value)) || 0;
 
 /** What members put into their cart costs what staff have set. It keeps that price when they change the product afterwards. */
@@ -53,7 +53,7 @@ function sold(documents: Documents, copy: SoldProduct, groups: readonly string[]
   }
   const wanted = new Set(chosen(copy).map((option) => option['id']));
   const options = ((product['options'] ?? []) as string[]).flatMap((option) => {
-    const stored = wanted.has(option) && documents.read(`${optionsPath}/${option}`);
+    const stored = wanted.has(option) && documents.read(`${productOptionsPath}/${option}`);
     return stored ? [{ ...stored, active: true, price: numberIn(stored['price']) }] : [];
   });
   const base = numberIn(product['basePrice'] ?? product['price']);

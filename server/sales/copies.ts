@@ -23,8 +23,9 @@ export function guardOwnCopies(documents: Documents, kind: Sold) {
 }
 
 /** Puts both copies right. */
-export function settle(documents: Documents, { correct, write, params }: Guarded, kind: Sold, uid: string, fields: Data) {
+export function settle(documents: Documents, { correct, write, params }: Guarded, kind: Sold, uid: string | null, fields: Data) {
   correct(fields);
-  const own = copiesOf(kind, { id: params['id']!, uid }).member!;
-  if (documents.read(own)) write({ type: 'update', path: own, changes: Object.entries(fields).map(([field, value]) => [[field], value]) });
+  const own = copiesOf(kind, { id: params['id']!, uid }).member;
+  if (own && documents.read(own))
+    write({ type: 'update', path: own, changes: Object.entries(fields).map(([field, value]) => [[field], value]) });
 }

@@ -16,11 +16,13 @@ import { noteUse, paymentOf, usePayment } from '../payments/used.ts';
 import { claimsOf, takeClaims } from './claims.ts';
 import type { CodeJudge } from './codes.ts';
 import { settle } from './copies.ts';
+import type { Paying } from './paying.ts';
+import { seller, takeStock } from './stock.ts';
 
-const mostLines = 500;
+export const mostLines = 500;
 
 /** Members order what is in their cart, for what it costs. The order empties it. */
-export function guardOrders(documents: Documents, judgeCode: CodeJudge) {
+export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: Paying) {
   documents.guard('orders/{id}', (change) => {
     const { before, after, trusted, write } = change;
     if (!after) return;
@@ -28,7 +30,7 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge) {
     const { paymentIntentId: paymentId } = order;
     if (trusted) {
       if (paymentId !== before?.['paymentIntentId']) noteUse(documents, change, { paymentId, type: 'product', price: order.price });
-      if (!before && change.caller && order.uid) soldByStaff(documents, change, order);
+      if (!before && change.caller) soldByStaff(documents, change, order);
       return;
     }
     if (before) refuse('This order has been sent. Please ask staff if you want to change it.');
@@ -75,6 +77,10 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge) {
       return { ...priced, ...price, tax: lineTax({ product, price: price.price }, taxRate) };
     });
 
+    const sell = seller(documents, location, person.groups, paying.others(uid, 'orders'));
+    const gone = cart.find((line) => !sell(line));
+    if (gone) refuse(`Someone beat you to it! "${gone.product.title}" has sold out.`);
+
     const discountCode = order.discountCode ?? null;
     const problem = problemOf(discountCode);
     if (problem) refuse(problem);
@@ -97,11 +103,13 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge) {
       refuse('This order has to be paid before it is sent.');
 
     takeClaims(documents, { ...change, after: { ...after, claimsTaken: null } }, 'orders', uid, claims);
+    takeStock(documents, change, location, cart);
+    paying.end(uid);
     settle(documents, change, 'orders', uid, {
       ...{ cart, price, location, discountCode, shippingMethod, status: firstStatus(settings.orderStatus), time: change.time },
       ...{ shippingRequired: settings.requireShippingSelection, shippingPrice: totals.shipping, taxIncluded: totals.tax },
       ...{ paidAt: byCard ? change.time : null, inappFeesApplied: fees, tipIncluded: 0, refundedAmount: 0, chargeId: null },
-      ...{ shipped: false, archived: false },
+      ...{ shipped: false, archived: false, stockTaken: true },
     });
     write(...cart.map(({ id }) => ({ type: 'delete' as const, path: `users/${uid}/cart/${id}` })));
     // at once, since the next order may come with the same code for a first purchase
@@ -109,13 +117,20 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge) {
   });
 }
 
-/** Staff set the price, but they have a cart and claims, too, as have those whom they serve. */
-function soldByStaff(documents: Documents, change: Guarded, { uid, cart }: OrderRecord) {
+/** Staff set the price and sell what nobody has counted, but they have a cart and claims, too, as have those whom they serve. */
+function soldByStaff(documents: Documents, change: Guarded, order: OrderRecord) {
+  const { uid, cart } = order;
   const lines = Array.isArray(cart) ? cart : [];
+  // what comes back from the archive was taken when it was sold
+  if (order['stockTaken'] !== true) {
+    takeStock(documents, change, locationOf(documents, order), lines);
+    settle(documents, change, 'orders', uid, { stockTaken: true });
+  }
+  if (!uid) return;
   const claims = lines.flatMap(({ rewardActive, product, quantity }) =>
     rewardActive ? [{ programId: rewardActive, cost: (product.rewardCost ?? 0) * quantity }] : [],
   );
-  takeClaims(documents, change, 'orders', uid!, claims);
+  takeClaims(documents, change, 'orders', uid, claims);
   const stored = lines.filter(({ id }) => typeof id === 'string' && id && !id.includes('/') && documents.read(`users/${uid}/cart/${id}`));
   change.write(...stored.map(({ id }) => ({ type: 'delete' as const, path: `users/${uid}/cart/${id}` })));
 }

@@ -6,6 +6,7 @@ import { newDiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { toCents } from '#domain/money';
+import { newTracker } from '#domain/products';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
 import { newShippingMethod, shippingMethodsPath } from '#domain/shipping';
 import { encode } from '#domain/values';
@@ -257,6 +258,55 @@ test('who buys has bought, and hears when it is shipped', async () => {
   for (const change of [{ shipped: true }, { archived: true }]) await updateCopies(staff, 'orders', { id: id!, uid: anna.uid }, change);
   await documents.settled();
   assert.equal(sent(), 1);
+});
+
+test('the last one is sold once, and to who pays for it first', async () => {
+  await using context = await shop();
+  const { business, documents, anna, database, cart, put, order } = context;
+  const trackers = [
+    { ...newTracker('all', firstLocation), number: 3 },
+    { ...newTracker('large', firstLocation), type: 'option', options: ['xl'], number: 9 },
+  ];
+  await documents.write([set('products/mat', { inventoryTrackers: trackers })]);
+  const left = () => documents.read('products/mat')!['inventoryTrackers'].map(({ number }: Data) => number);
+  const ben = await business.member();
+  const { business: asBen } = business.connect(ben);
+  const mat = { id: 'mat', title: 'mat', price: 20, options: [] };
+  const line = { id: 'two', product: mat, quantity: 2, price: 40, discountActive: null, rewardActive: null, discount: 0 };
+  await put(mat, { quantity: 2 });
+  await asBen.doc(`users/${ben.uid}/cart/two`).set(line);
+  const his = { uid: ben.uid, cart: [line], location: firstLocation, price: 41.3, paymentType: 'stripe', paid: true };
+  const hers = { ...(await order({ price: 41.3, paid: true, paymentType: 'stripe' })) };
+  const check = async (person: Person, record: Data) => {
+    const body = { kind: 'orders', amount: 4130, records: encode([record]) };
+    return (await business.call('stripeExpressApp/sales/check', body, person)).body.message;
+  };
+  const inventory = async (person: Person, lines: Data[]) => {
+    const { body } = await business.call('stripeExpressApp/product/inventory', { cart: lines, activeLocation: firstLocation }, person);
+    return body.map(({ valid }: Data) => valid);
+  };
+
+  const answers = await Promise.all([check(anna, hers), check(ben, his)]);
+  assert.deepEqual(answers, [null, 'Someone beat you to it! "mat" has sold out.']);
+  assert.deepEqual(await inventory(ben, [line, { ...line, quantity: 1 }, { product: { id: 'gold' }, quantity: 1 }]), [false, true, false]);
+  assert.deepEqual(await inventory(anna, [line]), [true], 'her own are hers');
+  assert.deepEqual(left(), [3, 9], 'nothing is sold yet');
+
+  await business.call('stripeExpressApp/sales/left', {}, anna);
+  assert.equal(await check(ben, his), null, 'she has closed the sheet');
+  business.clock.move({ minutes: 10 });
+  assert.equal(await check(anna, hers), null, 'he has waited too long');
+  const paymentIntentId = await pay(business, anna, 41.3);
+  const [id] = await store(database, 'orders', { ...hers, cart: await cart.get(), paymentIntentId });
+  assert.deepEqual(left(), [1, 9]);
+  await assert.rejects(store(asBen, 'orders', { ...his, paymentIntentId: await pay(business, ben, 41.3) }), /sold out/);
+
+  const { business: asStaff } = business.connect(await business.member('staff'));
+  await store(asStaff, 'orders', { cart: [{ ...line, product: { ...mat, options: [{ id: 'xl' }] } }], uid: null, location: firstLocation });
+  assert.deepEqual(left(), [-1, 7], 'staff sell what they have in their hands');
+  await archiveCopies(asStaff, 'orders', { id: id!, uid: anna.uid });
+  await restoreCopies(asStaff, 'orders', { id: id!, uid: anna.uid });
+  assert.deepEqual(left(), [-1, 7], 'what comes back from the archive was sold before');
 });
 
 test('members book for what it costs, and change what the terms allow', async () => {

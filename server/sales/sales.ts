@@ -1,14 +1,18 @@
 import { copiesOf } from '#domain/copies';
 import { type Data, DocumentError, type Write, newId } from '#domain/documents';
-import { decode } from '#domain/values';
+import { decode, isMap } from '#domain/values';
 import { type Business, CallError } from '../business.ts';
+import { buyer } from '../checkout/buyers.ts';
+import { locationOf } from '../locations/location-of.ts';
 import { newPayment, pathOf } from '../payments/used.ts';
 import { followSales } from './after-sale.ts';
 import { guardBookings } from './bookings.ts';
 import { guardCarts } from './cart.ts';
 import { codeJudge } from './codes.ts';
 import { type Sold, guardOwnCopies } from './copies.ts';
-import { guardOrders } from './orders.ts';
+import { guardOrders, mostLines } from './orders.ts';
+import { Paying } from './paying.ts';
+import { type SoldLine, seller } from './stock.ts';
 
 /** Ends a write that was only tried. */
 const passed = new Error('This would be stored.');
@@ -19,7 +23,8 @@ export function addSales(business: Business) {
   followSales(business);
   const judgeCode = codeJudge(business);
   guardCarts(documents, judgeCode);
-  guardOrders(documents, judgeCode);
+  const paying = new Paying(clock);
+  guardOrders(documents, judgeCode, paying);
   guardBookings(documents, judgeCode);
   guardOwnCopies(documents, 'orders');
   guardOwnCopies(documents, 'bookings');
@@ -27,7 +32,10 @@ export function addSales(business: Business) {
   functions.add({
     path: 'stripeExpressApp/sales/check',
     who: 'member',
-    /** Whether these records could be stored once so much is paid for them. Every guard is asked, and nothing stays. */
+    /**
+     * Whether these records could be stored once so much is paid for them. Every guard is asked, and nothing stays but for the things,
+     * which wait for their buyer.
+     */
     async run({ caller, body }): Promise<{ message: string | null }> {
       const { kind, amount, records } = body;
       const sold = (['orders', 'bookings'] as const).find((one): one is Sold => one === kind);
@@ -52,6 +60,11 @@ export function addSales(business: Business) {
         return [business, member!].map((path) => ({ type: 'set', path, data }));
       });
       const stop = () => {
+        paying.begin(
+          uid,
+          sold,
+          writes.flatMap(({ path }) => (path.startsWith(`${sold}/`) ? (documents.read(path) ?? []) : [])),
+        );
         throw passed;
       };
       try {
@@ -61,6 +74,27 @@ export function addSales(business: Business) {
         if (error !== passed) throw error;
       }
       return { message: null };
+    },
+  });
+
+  functions.add({
+    path: 'stripeExpressApp/sales/left',
+    who: 'member',
+    /** Somebody has closed the payment sheet. */
+    run: ({ caller }) => void paying.end(caller!.uid),
+  });
+
+  functions.add({
+    path: 'stripeExpressApp/product/inventory',
+    who: 'member',
+    /** Which lines of a cart could be sold now. */
+    run({ caller, body }) {
+      const { cart, activeLocation } = body;
+      if (!Array.isArray(cart) || cart.length > mostLines) throw new CallError(400, 'Which cart is it?');
+      const { uid } = caller!;
+      const location = locationOf(documents, { location: activeLocation, uid });
+      const sell = seller(documents, location, buyer(documents, uid).groups, paying.others(uid, 'orders'));
+      return cart.map((line) => ({ id: line?.id ?? null, valid: isMap(line?.product) && sell(line as SoldLine) }));
     },
   });
 }

@@ -1,0 +1,57 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { Stock, isForSale, newProduct, newTracker } from './products.ts';
+
+test('a product is for sale where and to whom staff offer it', () => {
+  const viewer = { platforms: ['ios'], signedIn: true, locationId: 'north', groups: ['vip'] };
+  const cases: [offered: object, expected: boolean][] = [
+    [{}, true],
+    [{ type: 'display' }, false],
+    [{ currentlyUnavailable: ['north'] }, false],
+    [{ currentlyUnavailable: ['south'] }, true],
+    [{ availableAt: ['south'] }, false],
+    [{ requiredGroups: ['staff', 'vip'] }, true],
+    [{ restrictedGroups: ['all'] }, false],
+  ];
+  for (const [offered, expected] of cases) {
+    assert.equal(isForSale({ ...newProduct(), ...offered }, viewer), expected, JSON.stringify(offered));
+  }
+});
+
+test('what is counted runs out, for all that one sale takes together', () => {
+  const tracker = (id: string, number: number, more = {}) => ({ ...newTracker(id, 'north'), number, ...more });
+  const option = (id: string, number: number, ...options: string[]) => tracker(id, number, { type: 'option', options });
+  const all = {
+    ...{ id: 'shirt', inventoryTrackers: [tracker('all', 3), tracker('second', 0), tracker('south', 0, { location: 'south' })] },
+  };
+  const sizes = { id: 'shirt', inventoryTrackers: [option('xl red', 1, 'xl', 'red'), { ...option('s', 0, 's'), allowNegative: true }] };
+  const cases: [product: typeof all, lines: [options: string[], quantity: number][], short: boolean][] = [
+    [{ id: 'shirt', inventoryTrackers: [] }, [[[], 99]], false],
+    [all, [[[], 3]], false],
+    [all, [[['xl'], 4]], true],
+    [all, [[['xl'], 2], [['s'], 2]], true], // prettier-ignore
+    [{ ...all, inventoryTrackers: [tracker('all', 0, { allowNegative: true })] }, [[[], 1]], true],
+    [sizes, [[['red', 'xl'], 1]], false],
+    [sizes, [[['red', 'xl'], 2]], true],
+    [sizes, [[['xl'], 9]], false],
+    [sizes, [[['red', 'xl', 's'], 9]], false],
+    [sizes, [[['s'], 9]], false],
+  ];
+  for (const [product, lines, short] of cases) {
+    const stock = new Stock('north');
+    const found = lines.map(([options, quantity]) => {
+      const isShort = stock.isShort(product, options, quantity);
+      stock.take(product, options, quantity);
+      return isShort;
+    });
+    assert.equal(found.at(-1), short, JSON.stringify([product, lines]));
+  }
+
+  const stock = new Stock('north');
+  stock.take(all, [], 2);
+  stock.take(all, ['xl'], 2);
+  assert.deepEqual(
+    stock.trackers(all).map(({ number }) => number),
+    [-1, 0, 0],
+  );
+});

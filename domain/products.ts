@@ -1,0 +1,186 @@
+import type { CodeBlock } from './code-blocks.ts';
+import type { Data } from './documents.ts';
+import type { AdaptiveShippingRow } from './shipping.ts';
+import { type Viewer, type VisibilityRule, isVisible } from './visibility.ts';
+
+export const productsPath = 'products';
+export const productOptionsPath = 'productOptions/productOptions/productOptions';
+
+/** One band of counts of a tracker. */
+export interface InventoryLevel {
+  lowerLimit: number | null;
+  upperLimit: number | null;
+  title: string | null;
+  description: string | null;
+}
+
+/** Counts what a location has of a product, or of it with exactly these options. */
+export interface InventoryTracker {
+  id: string;
+  name: string;
+  type: 'product' | 'option';
+  options: string[];
+  /** Changes by intakes and sales alone. */
+  number: number;
+  location: string;
+  allowNegative: boolean;
+  displayInventoryLevel: boolean;
+  inventoryLevels: InventoryLevel[];
+}
+
+export const newTracker = (id: string, location: string): InventoryTracker => ({
+  id,
+  name: '',
+  type: 'product',
+  options: [],
+  number: 0,
+  location,
+  allowNegative: false,
+  displayInventoryLevel: false,
+  inventoryLevels: [],
+});
+
+/** `products/{id}/inventory/{id}`: one intake, or one correction. */
+export interface StockLogRecord extends Data {
+  type: 'stock' | 'adjustment';
+  number: number | null;
+  trackerIds: string[];
+  date: Date;
+  name: string;
+  uid: string;
+}
+
+/** Lists and numbers are in every stored product: old apps and staff's scripts count on them. */
+export const newProduct = () => ({
+  id: '',
+  collectionName: null as string | null,
+  collection: null as string | null,
+  title: '',
+  /** What is only on display can't be bought. */
+  type: 'physical' as 'physical' | 'display',
+  description: '',
+  options: [] as string[],
+  filteringTags: [] as string[],
+  imageUrls: [] as string[],
+  gst: 'inclusive' as 'inclusive' | 'notApplicable',
+  /** The same as `basePrice`, but for a copy in a cart: there it holds the options that were chosen. */
+  price: 0 as number | null,
+  basePrice: 0 as number | null,
+  preMarkdownPrice: null as number | null,
+  showMarkdownAsPercentage: false,
+  requireOptionChoice: false,
+  rewardPrograms: [] as string[],
+  rewardStamps: 0 as number | null,
+  rewardCost: null as number | null,
+  rewardPercentageDiscount: 100 as number | null,
+  /** At these locations. */
+  currentlyUnavailable: [] as string[],
+  adaptiveShipping: [] as AdaptiveShippingRow[],
+  inventoryTrackers: [] as InventoryTracker[],
+  /** Who buys it joins these. */
+  addToGroup: [] as string[],
+  icon: null as string | null,
+  index: 100,
+  activeDiscountCode: null,
+  discountApplied: 0,
+  eligibleRewardRedemption: null,
+  rewardRedemptionActive: false,
+  rewardClaimable: false,
+  mandatoryCategorySelect: false,
+  disallowMultiInCategorySelect: false,
+  allowQuantitySelect: true,
+  detailMarkdown: [] as CodeBlock[],
+  onPurchaseRoute: null as string | null,
+  onAddToCartRoute: null as string | null,
+  addToOrderCta: null as string | null,
+  onPurchaseAlertHeading: null,
+  onPurchaseAlertMessage: null,
+  availableAt: [] as string[],
+  requiredGroups: [] as string[],
+  restrictedGroups: [] as string[],
+  platforms: [] as string[],
+  authStates: [] as string[],
+  restrictedMessage: null as string | null,
+  restrictedRoute: null as string | null,
+  iapIdAppstore: null,
+  iapIdPlaystore: null,
+  iapType: '',
+  instantPurchase: false,
+  /** In the copy of a cart line: what the member wants to say about it. */
+  orderNotes: null as string | null,
+});
+
+export type ProductRecord = ReturnType<typeof newProduct>;
+
+/** `productOptions/productOptions/productOptions/{id}`: one choice, which many products may offer. */
+export const newProductOption = () => ({
+  id: '',
+  name: '',
+  /** True in the copy of a cart line. */
+  active: false,
+  price: 0 as number | null,
+  category: '',
+  categoryGroup: '',
+  filterable: false,
+});
+
+export type ProductOptionRecord = ReturnType<typeof newProductOption>;
+
+type Offered = VisibilityRule & { type?: unknown; currentlyUnavailable?: unknown };
+
+export const isSwitchedOff = ({ currentlyUnavailable }: Offered, locationId: string | null): boolean =>
+  Array.isArray(currentlyUnavailable) && currentlyUnavailable.includes(locationId);
+
+/** Whether these people may buy it there. Whether any is left, a `Stock` tells. */
+export const isForSale = (product: Offered, viewer: Viewer): boolean =>
+  product.type !== 'display' && !isSwitchedOff(product, viewer.locationId) && isVisible(product, viewer, { allIsEveryone: true });
+
+interface Tracked {
+  id: string;
+  inventoryTrackers?: unknown;
+}
+
+const textOfChoice = (options: readonly string[]) => [...options].sort().join();
+
+/** What a location has. All that one sale takes shares it. */
+export class Stock {
+  private readonly taken = new Map<string, number>();
+  private readonly locationId: string | null;
+
+  constructor(locationId: string | null) {
+    this.locationId = locationId;
+  }
+
+  isShort(product: Tracked, options: readonly string[], quantity: number): boolean {
+    return this.counting(product, options).some(
+      // a product as a whole is never oversold
+      (tracker) => !(tracker.type === 'option' && tracker.allowNegative) && this.left(product, tracker) < quantity,
+    );
+  }
+
+  take(product: Tracked, options: readonly string[], quantity: number): void {
+    for (const { id } of this.counting(product, options)) {
+      const key = `${product.id}/${id}`;
+      this.taken.set(key, (this.taken.get(key) ?? 0) + quantity);
+    }
+  }
+
+  /** The product's trackers, less what was taken. */
+  trackers(product: Tracked): InventoryTracker[] {
+    return trackersOf(product).map((tracker) => ({ ...tracker, number: this.left(product, tracker) }));
+  }
+
+  /** The first tracker of the whole product, and those of exactly this choice. */
+  private counting(product: Tracked, options: readonly string[]): InventoryTracker[] {
+    const here = trackersOf(product).filter(({ location }) => location === this.locationId);
+    const choice = textOfChoice(options);
+    return [
+      ...here.filter(({ type }) => type === 'product').slice(0, 1),
+      ...here.filter((tracker) => tracker.type === 'option' && textOfChoice(tracker.options ?? []) === choice),
+    ];
+  }
+
+  private left = (product: Tracked, { id, number }: InventoryTracker) => (number ?? 0) - (this.taken.get(`${product.id}/${id}`) ?? 0);
+}
+
+const trackersOf = ({ inventoryTrackers }: Tracked) => (Array.isArray(inventoryTrackers) ? (inventoryTrackers as InventoryTracker[]) : []);
