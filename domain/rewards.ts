@@ -228,6 +228,19 @@ export function claimFor(programs: Programs, thing: Rewarded, its: Claimable, ba
   return program ? { programId: program.id, cost: claimCost(program, cost), discount: discount || program.discountOnClaim, rule } : null;
 }
 
+/** The same by one program: by the way that is offered, or by what this program alone would offer. */
+export const claimBy = (
+  programs: Programs,
+  programId: unknown,
+  thing: Rewarded,
+  its: Claimable,
+  balances: RewardTalliesRecord,
+  quantity = 1,
+): Claim | null =>
+  [programs, programs.filter(({ id }) => id === programId)]
+    .map((some) => claimFor(some, thing, its, balances, quantity))
+    .find((claim) => claim?.programId === programId) ?? null;
+
 export const holds = ({ lowerNumber, upperNumber }: RewardLevel, balance: number): boolean =>
   (lowerNumber ?? 0) <= balance && balance <= (upperNumber ?? 0);
 

@@ -25,26 +25,20 @@ test('what a guest did belongs to the account, and no longer to the device', asy
     unauthFormSubmissions: signal<Data[]>([form('reviewed', { items: phoneItems }), form('private', { noReview: true })]),
   };
   const author = (uid: string) => ({ uid, email: anna.email, name: 'anna smith', profileImage: 'person.svg', location: firstLocation });
-  const signUp = async ({ uid, token }: typeof anna, cart: Data[]) => {
+  const signUp = async ({ uid, token }: typeof anna) => {
     const connection = createDatabase({ url: business.url, token: () => token });
     const guest = new GuestWork(connection.business, files, holds);
-    await guest.addCartToSignin(uid, cart);
     await guest.addSequenceCompletionToSignin(uid);
     await guest.addFormSubmissionToSignin(author(uid));
     connection.close();
   };
-  await business.documents.write([{ type: 'set', path: 'products/mat', data: { title: 'mat', basePrice: 20 } }]);
-  await signUp(anna, [
-    { id: null, quantity: 1, product: { id: 'mat' } },
-    { id: null, quantity: 2, product: { id: 'mat' } },
-  ]);
-  await signUp(next, []);
+  await signUp(anna);
+  await signUp(next);
 
   const stored = (collection: string) =>
     business.documents.query({ collection, where: [], order: [{ field: 'formId', direction: 'desc' }] });
   const below = (uid: string, collection: string) =>
     business.documents.below(`users/${uid}`).filter((path) => path.includes(`/${collection}/`));
-  assert.equal(below(anna.uid, 'cart').length, 2);
   assert.equal(below(anna.uid, 'sequenceCompletions').length, 1);
   const [reviewed, own] = stored(`users/${anna.uid}/forms`);
   assert.deepEqual([reviewed?.['formId'], own?.['formId']], ['reviewed', 'private']);

@@ -33,10 +33,6 @@ export class GuestWork {
     this.holds = holds;
   }
 
-  async addCartToSignin(uid: string, cart: Data[]): Promise<void> {
-    await Promise.all(cart.map((line) => this.database.collection(`users/${uid}/cart`).add(line)));
-  }
-
   addSequenceCompletionToSignin(uid: string): Promise<void> {
     const completions = this.database.collection(`users/${uid}/sequenceCompletions`);
     return this.handOver(this.holds.unauthSequenceCompletions, (run) => completions.add(run));

@@ -15,7 +15,6 @@ import { ThemeService } from '../core/theme.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { environment } from '../environment';
 import { LocationService } from '../core/location.service';
-import { OrderService } from '../orders/order.service';
 import { TuvoService } from '../core/tuvo.service';
 import type { Account } from '../platform/accounts/accounts';
 import { ACCOUNTS, DATABASE, FILES } from '../platform/hosts';
@@ -38,7 +37,6 @@ export class SignService {
   private readonly feedback = inject(UiFeedbackService);
   private readonly locations = inject(LocationService);
   private readonly menus = inject(MenuController);
-  private readonly orders = inject(OrderService);
   private readonly overlays = inject(Overlays);
   private readonly payments = inject(PaymentService);
   private readonly router = inject(Router);
@@ -139,11 +137,9 @@ export class SignService {
   async signup(): Promise<Account> {
     this.firstName.update(storedName);
     this.lastName.update(storedName);
-    const cart = this.guestCart();
     const create = () => this.accounts.create(this.email(), this.password());
     return this.enter(create, async (account) => {
       this.analytics.sendEvent('sign_up', 'email');
-      this.guest.addCartToSignin(account.uid, cart).catch(report);
       this.guest.addSequenceCompletionToSignin(account.uid).catch(report);
       this.failsafeSaveSignupDetails(account.uid);
       const problem = await this.saveSignupDetails(account.uid).catch((error: unknown) => error);
@@ -196,11 +192,9 @@ export class SignService {
   }
 
   async emailSignin(): Promise<Account> {
-    const cart = this.guestCart();
     const signIn = () => this.accounts.signIn(this.email(), this.password());
     return this.enter(signIn, async ({ uid }) => {
       this.analytics.sendEvent('sign_in', 'email');
-      this.guest.addCartToSignin(uid, cart).catch(report);
       if (this.auth.unauthFormSubmissions().length) {
         this.recordOf(uid)
           .then((user) => this.carryForms(user))
@@ -214,9 +208,6 @@ export class SignService {
       throw error;
     });
   }
-
-  /** To be asked before there is an account, since the account's own cart then takes this one's place. */
-  private guestCart = () => (this.auth.uid() ? [] : this.orders.cart());
 
   private carryForms({ uid, email, firstName, lastName, photo, activeLocation }: Omit<UserRecord, 'id'>): Promise<void> {
     return this.guest.addFormSubmissionToSignin({

@@ -1,8 +1,9 @@
-import { Injectable, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
+import { Injectable, computed, effect, inject, untracked } from '@angular/core';
 import { byIndex } from '#domain/collections';
 import { type ShippingAddressRecord, type ShippingMethodRecord, shippingMethodsPath } from '#domain/shipping';
 import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
+import { ofPerson } from '../core/of-person';
 import { DATABASE } from '../platform/hosts';
 
 /** The ways of shipping, the person's addresses, and what they have chosen for the purchase they are at. */
@@ -19,12 +20,9 @@ export class ShippingService {
     return uid ? this.database.collection<ShippingAddressRecord>(`users/${uid}/shippingAddresses`) : null;
   }, []);
 
-  readonly selectedShippingMethod = linkedSignal<unknown, ShippingMethodRecord | null>({ source: this.auth.uid, computation: () => null });
+  readonly selectedShippingMethod = ofPerson<ShippingMethodRecord>();
   /** For a method that needs no address, the one of the location. */
-  readonly selectedShippingAddress = linkedSignal<unknown, ShippingAddressRecord | null>({
-    source: this.auth.uid,
-    computation: () => null,
-  });
+  readonly selectedShippingAddress = ofPerson<ShippingAddressRecord>();
 
   constructor() {
     effect(() => {

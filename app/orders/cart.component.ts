@@ -1,40 +1,23 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonNote } from '@ionic/angular/ion-note';
-import { IonThumbnail } from '@ionic/angular/ion-thumbnail';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { Overlays } from '../platform/overlays/overlays.service';
+import { chosenOptions } from '#domain/cart';
 import { ThemeService } from '../core/theme.service';
 import { EmptyComponent } from '../kit/empty.component';
+import { ListRowComponent } from '../kit/list-row.component';
 import { ModalHeaderComponent } from '../kit/modal-header.component';
+import { Overlays } from '../platform/overlays/overlays.service';
 import { OrderService } from './order.service';
 
 /** The cart, over whichever page the person is on. */
 @Component({
   selector: 'app-cart',
-  imports: [
-    EmptyComponent,
-    IonButton,
-    IonContent,
-    IonFooter,
-    IonIcon,
-    IonItem,
-    IonLabel,
-    IonList,
-    IonNote,
-    IonThumbnail,
-    IonToolbar,
-    ModalHeaderComponent,
-    TitleCasePipe,
-  ],
+  imports: [EmptyComponent, IonButton, IonContent, IonFooter, IonIcon, IonList, IonToolbar, ListRowComponent, ModalHeaderComponent],
   template: `
     <app-modal-header heading="Cart" />
     <ion-content>
@@ -42,27 +25,38 @@ import { OrderService } from './order.service';
         <div class="page">
           <ion-list>
             @for (line of orders.cart(); track line.id ?? line) {
-              <ion-item>
-                <ion-thumbnail slot="start"
-                  ><img [src]="line.product['imageUrls']?.[0] || theme.images().inappicon || 'assets/icon.svg'" alt=""
-                /></ion-thumbnail>
-                <ion-label>
-                  <h2>{{ line.product['title'] | titlecase }}</h2>
-                  <p>Quantity: {{ line.quantity }}</p>
-                </ion-label>
-                <ion-note slot="end">\${{ line.price }}</ion-note>
-              </ion-item>
-            }
-            <ion-item>
-              <ion-label><strong>Total</strong></ion-label>
-              <ion-note slot="end" color="dark"
-                ><strong>\${{ orders.total() }}</strong></ion-note
+              <app-list-row
+                class="capitalize"
+                [heading]="line.product.title"
+                [line]="'Quantity: ' + line.quantity"
+                [note]="'$' + line.price"
+                [image]="line.product['imageUrls']?.[0] || appIcon()"
               >
-            </ion-item>
+                @if (chosenOptions(line.product); as options) {
+                  <p>
+                    @for (option of options; track option['id']) {
+                      {{ option['name'] }},
+                    }
+                  </p>
+                }
+                <ion-button
+                  actions
+                  fill="clear"
+                  color="danger"
+                  [attr.aria-label]="'Remove ' + line.product.title"
+                  (click)="orders.removeFromOrder(line)"
+                >
+                  <ion-icon slot="icon-only" name="trash" aria-hidden="true" />
+                </ion-button>
+              </app-list-row>
+            }
+            <app-list-row heading="Checkout" [line]="'Inc. $' + orders.gst() + ' GST'" [image]="appIcon()">
+              <strong slot="end">\${{ orders.total() }}</strong>
+            </app-list-row>
           </ion-list>
         </div>
       } @else {
-        <app-empty icon="cart-outline" heading="Nothing in Cart" line="What you add in the shop waits for you here." />
+        <app-empty [of]="orders" icon="cart-outline" heading="Nothing in Cart" line="What you add in the shop waits for you here." />
       }
     </ion-content>
     @if (orders.cart().length) {
@@ -78,9 +72,12 @@ import { OrderService } from './order.service';
 })
 export class CartComponent {
   protected readonly orders = inject(OrderService);
-  protected readonly theme = inject(ThemeService);
+  private readonly theme = inject(ThemeService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
+
+  protected readonly appIcon = () => this.theme.images().inappicon || 'assets/icon.svg';
+  protected readonly chosenOptions = chosenOptions;
 
   protected async toCheckout(): Promise<void> {
     await this.overlays.closeModal();

@@ -1,49 +1,190 @@
-import { Injectable, computed, effect, inject, signal } from '@angular/core';
+import { Injectable, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
+import { type LineChoice, cartPath, choiceOf, chosenCart, newLine, withMore } from '#domain/cart';
+import { type CheckoutSettings, checkoutSettingsPath, mayOrder } from '#domain/checkout';
+import type { DiscountCode } from '#domain/discounts';
 import { round } from '#domain/money';
-import { type CartLineRecord, orderTotals } from '#domain/orders';
+import { type CartLineRecord, type SoldProduct, linePrice, orderTotals } from '#domain/orders';
+import { DiscountCodesService } from '../checkout/discount-codes.service';
+import { ShippingService } from '../checkout/shipping.service';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
-import { Overlays } from '../platform/overlays/overlays.service';
+import { LocationService } from '../core/location.service';
+import { ofPerson } from '../core/of-person';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import type { Batch } from '../platform/documents/database';
 import { DATABASE } from '../platform/hosts';
+import { Overlays } from '../platform/overlays/overlays.service';
+import { RewardProgramsService } from '../rewards/reward-programs.service';
+import { CartStore } from './cart-store';
 
-/** The person's cart. */
+/** The person's cart, and what it costs. Members keep theirs; a guest's waits in memory for an account. */
 @Injectable({ providedIn: 'root' })
 export class OrderService {
-  private readonly database = inject(DATABASE);
-  private readonly auth = inject(AuthService);
   private readonly analytics = inject(AnalyticsService);
+  private readonly auth = inject(AuthService);
+  private readonly codes = inject(DiscountCodesService);
+  private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
+  private readonly locations = inject(LocationService);
   private readonly overlays = inject(Overlays);
+  private readonly rewards = inject(RewardProgramsService);
+  private readonly shippingChoice = inject(ShippingService);
+  private readonly store = new CartStore(this.database);
+
+  readonly user = this.auth.userObject;
+  /** Null for guests, who can't order. */
+  readonly checkoutSettings = live(() => (this.auth.uid() ? this.database.doc<CheckoutSettings>(checkoutSettingsPath) : null), null);
 
   private readonly stored = live(() => {
-    const user = this.auth.userObject();
-    return user ? this.database.collection<CartLineRecord>(`users/${user.id}/cart`) : null;
+    const uid = this.auth.uid();
+    return uid ? this.database.collection<CartLineRecord>(cartPath(uid)) : null;
   }, null);
   private readonly guestCart = signal<CartLineRecord[]>([]);
+  /** By the ids of the lines, for as long as they are in the cart. */
+  private readonly choices = linkedSignal<CartLineRecord[] | null, Record<string, LineChoice>>({
+    source: this.stored,
+    computation: (lines, before) =>
+      Object.fromEntries(Object.entries(before?.value ?? {}).filter(([id]) => lines?.some((line) => line.id === id))),
+  });
+  readonly cart = computed(() => {
+    const stored = this.stored();
+    return stored ? chosenCart(stored, this.choices(), this.rewards.programs(), this.rewards.myRewards()) : this.guestCart();
+  });
+  private readonly adding = signal(0);
+  /** While lines are on their way, an empty cart says nothing. */
+  readonly loading = computed(() => !this.auth.checkedLoginStatus() || this.stored.loading() || this.adding() > 0);
+  readonly error = this.stored.error;
 
-  /** A guest's lines stay here until the member's own have arrived, so that signing in can take them along. */
-  readonly cart = computed(() => this.stored() ?? this.guestCart());
-  readonly total = computed(() => orderTotals(this.cart()).total);
+  /** For the whole order. */
+  readonly activeDiscountCode = ofPerson<DiscountCode>();
+  readonly orderNotes = ofPerson<string>();
+
+  private readonly totals = computed(() =>
+    orderTotals(this.cart(), {
+      discountCode: this.activeDiscountCode(),
+      shippingMethod: this.shippingChoice.selectedShippingMethod(),
+      taxRate: this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid())?.taxRate,
+    }),
+  );
+  readonly total = computed(() => this.totals().total);
+  /** The tax in the total. */
+  readonly gst = computed(() => this.totals().tax);
+  readonly shipping = computed(() => this.totals().shipping);
+  /** What the code for the whole order takes off. */
+  readonly returnOrderDiscountValue = computed(() => this.totals().discount);
+  readonly checkIfAnyProductDiscountCodesInOrder = computed(() => this.cart().some(({ discount }) => discount > 0));
+
+  readonly showPay = computed(() => this.mayOrder('allowedPaidOrderingGroups'));
+  readonly showSend = computed(() => this.mayOrder('allowedUnpaidOrderingGroups'));
+  /** True when nothing is missing, whatever the name says. */
+  readonly sendPayDisabled = computed(() => {
+    const { selectedShippingAddress, selectedShippingMethod } = this.shippingChoice;
+    return !this.checkoutSettings()?.requireShippingSelection || !!(selectedShippingAddress() && selectedShippingMethod());
+  });
 
   readonly round = round;
 
   constructor() {
     effect(() => {
-      if (this.stored()) this.guestCart.set([]);
+      if (this.auth.uid()) untracked(() => this.takeAlong());
     });
+  }
+
+  private mayOrder(list: 'allowedPaidOrderingGroups' | 'allowedUnpaidOrderingGroups'): boolean {
+    return !!this.user() && mayOrder(this.checkoutSettings()?.[list], this.auth.mygroups());
+  }
+
+  /** Of the product's options, those that are `active` come along. */
+  async addToOrder(product: SoldProduct, quantity = 1, showCart = true): Promise<void> {
+    const line = newLine(product, quantity);
+    if (this.activeDiscountCode()) {
+      this.activeDiscountCode.set(null);
+      void this.feedback.presentToastWithOptions(
+        'Removed activate order discount code. You can re-add if your discount code is compatible with this product.',
+      );
+    }
+    if (!(await this.keep(line))) return;
+    if (showCart) this.feedback.utilityMode.set('cart');
+    this.tell('add_to_cart', line);
+  }
+
+  private async keep(line: CartLineRecord): Promise<boolean> {
+    const uid = this.auth.uid();
+    if (uid) return this.storing(this.addForMember(uid, line));
+    const same = this.guestCart().find(({ product }) => choiceOf(product) === choiceOf(line.product));
+    if (!same) this.guestCart.update((lines) => [...lines, line]);
+    else this.guestCart.update((lines) => lines.map((one) => (one === same ? { ...one, ...withMore(one, line) } : one)));
+    return true;
+  }
+
+  private async addForMember(uid: string, line: CartLineRecord): Promise<void> {
+    const code = await this.codes.automatic({ kind: 'product', id: line.product.id }).catch((error: unknown) => {
+      console.error(error);
+      return null;
+    });
+    const priced = { ...line, discountActive: code };
+    await this.store.add(uid, { ...priced, ...linePrice(priced) }, this.stored());
+    if (code) void this.feedback.presentToastWithOptions(`discount code ${(code.name ?? '').toLowerCase()} auto applied.`);
+  }
+
+  private async storing(write: Promise<unknown>): Promise<boolean> {
+    this.adding.update((count) => count + 1);
+    try {
+      return await this.feedback.saved(write);
+    } finally {
+      this.adding.update((count) => count - 1);
+    }
+  }
+
+  /** Whoever signs in finds what they have put into the cart before. */
+  private takeAlong(): void {
+    const lines = this.guestCart();
+    this.guestCart.set([]);
+    for (const line of lines) void this.keep(line);
+  }
+
+  /** The price follows. */
+  async setQuantity(line: CartLineRecord, quantity: number): Promise<boolean> {
+    return this.feedback.saved(this.store.setQuantity(this.auth.uid()!, line, quantity));
+  }
+
+  async removeFromOrder(line: CartLineRecord): Promise<void> {
+    const uid = this.auth.uid();
+    if (!uid) this.guestCart.update((lines) => lines.filter((one) => one !== line));
+    else if (!(await this.feedback.saved(this.database.doc(`${cartPath(uid)}/${line.id}`).delete()))) return;
+    this.removed([line]);
   }
 
   /** Empties the cart as a part of another change, which says whether it was made. */
   async emptyWith(change: (empty: (batch: Batch) => void) => Promise<boolean>): Promise<void> {
     const lines = this.cart();
-    const path = `users/${this.auth.uid()}/cart`;
-    if (!(await change((batch) => lines.forEach(({ id }) => batch.delete(`${path}/${id}`))))) return;
-    for (const { product } of lines) this.analytics.sendEvent('remove_from_cart', product['id'], product['title']);
+    const path = cartPath(this.auth.uid()!);
+    if (await change((batch) => lines.forEach(({ id }) => batch.delete(`${path}/${id}`)))) this.removed(lines);
+  }
+
+  /** Says that lines have gone, as when they were ordered. */
+  removed(lines: readonly CartLineRecord[]): void {
+    for (const line of lines) this.tell('remove_from_cart', line);
     this.feedback.utilityMode.set('utility');
   }
+
+  private tell(event: string, { product: { id, title } }: CartLineRecord): void {
+    this.analytics.sendEvent(event, id, title, null, { item_id: id, item_name: title });
+  }
+
+  /** A line has one discount: a code, or a reward. Without a choice it has the code that it came with. */
+  private choose({ id }: CartLineRecord, choice: Partial<LineChoice> | null): void {
+    this.choices.update(({ [id!]: _, ...others }) => ({
+      ...others,
+      ...(choice && { [id!]: { discountActive: null, rewardActive: null, ...choice } }),
+    }));
+  }
+
+  addProductDiscountCode = (line: CartLineRecord, code: DiscountCode) => this.choose(line, { discountActive: code });
+  removeProductDiscountCode = (line: CartLineRecord) => this.choose(line, {});
+  applyRewardToCartItem = (line: CartLineRecord) => this.choose(line, { rewardActive: line.rewardEligible });
+  removeRewardClaimFromCartItem = (line: CartLineRecord) => this.choose(line, null);
 
   displayCart(): void {
     void this.overlays.openNamed('cart');

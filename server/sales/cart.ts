@@ -1,8 +1,7 @@
+import { choiceOf, chosenOptions } from '#domain/cart';
 import { features } from '#domain/collections';
-import type { Data } from '#domain/documents';
 import { exact, sum } from '#domain/money';
 import { type CartLineRecord, type SoldProduct, linePrice } from '#domain/orders';
-import { isMap } from '#domain/values';
 import { productOptionsPath } from '#domain/products';
 import { isOpenToGroups } from '#domain/visibility';
 import type { Documents } from '../business.ts';
@@ -20,7 +19,7 @@ export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
     const [line, last] = [after as CartLineRecord, before as CartLineRecord | null];
     if (typeof line.quantity !== 'number' || !(line.quantity > 0 && line.quantity < 1e6)) refuse('How many do you want?');
     const person = buyer(documents, params['uid']!);
-    const isSame = last && textOfChoice(last.product) === textOfChoice(line.product);
+    const isSame = last && choiceOf(last.product) === choiceOf(line.product);
     const product = isSame
       ? { ...last.product, orderNotes: line.product['orderNotes'] ?? null }
       : sold(documents, line.product, person.groups);
@@ -34,16 +33,6 @@ export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
   });
 }
 
-const chosen = (product: Data | null): Data[] => (Array.isArray(product?.['options']) ? product['options'].filter(isMap) : []);
-
-const textOfChoice = (product: SoldProduct) =>
-  [
-    product?.id,
-    ...chosen(product)
-      .map(({ id }) => String(id))
-      .sort(),
-  ].join();
-
 /** The product as it is sold now, with the options that somebody has chosen. */
 function sold(documents: Documents, copy: SoldProduct, groups: readonly string[]): SoldProduct {
   const id = String(copy?.id);
@@ -51,7 +40,7 @@ function sold(documents: Documents, copy: SoldProduct, groups: readonly string[]
   if (!product || product['type'] === 'display' || !isOpenToGroups(product, groups, { allIsEveryone: true })) {
     refuse('This product is not for sale any more.');
   }
-  const wanted = new Set(chosen(copy).map((option) => option['id']));
+  const wanted = new Set(chosenOptions(copy).map((option) => option['id']));
   const options = ((product['options'] ?? []) as string[]).flatMap((option) => {
     const stored = wanted.has(option) && documents.read(`${productOptionsPath}/${option}`);
     return stored ? [{ ...stored, active: true, price: numberIn(stored['price']) }] : [];

@@ -1,4 +1,4 @@
-import { type Claim, type Claimable, type RewardTalliesRecord, type Rewarded, balancesPath, claimFor } from '#domain/rewards';
+import { type Claim, type Claimable, type RewardTalliesRecord, type Rewarded, balancesPath, claimBy } from '#domain/rewards';
 import type { Documents, Guarded } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import { clearStamps, programsOf } from '../rewards/stamps.ts';
@@ -8,12 +8,8 @@ import { type Sold, settle } from './copies.ts';
 export function claimsOf(documents: Documents, uid: string) {
   const programs = programsOf(documents);
   const balances = (documents.read(balancesPath(uid)) ?? {}) as RewardTalliesRecord;
-  return (thing: Rewarded, its: Claimable, programId: unknown, quantity = 1): Claim => {
-    // the one that the app offers, or what this program alone would offer
-    const offers = [programs, programs.filter(({ id }) => id === programId)];
-    const claim = offers.map((some) => claimFor(some, thing, its, balances, quantity)).find((one) => one?.programId === programId);
-    return claim ?? refuse("You can't pay for this with what you have collected.");
-  };
+  return (thing: Rewarded, its: Claimable, programId: unknown, quantity = 1): Claim =>
+    claimBy(programs, programId, thing, its, balances, quantity) ?? refuse("You can't pay for this with what you have collected.");
 }
 
 /** Takes what the claims of a sale cost, whoever sells. A record that comes back from the archive has paid for them already. */

@@ -1,0 +1,51 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { newLine } from '#domain/cart';
+import { checkoutSettingsPath } from '#domain/checkout';
+import { newDiscountCode } from '#domain/discounts';
+import type { CartLineRecord } from '#domain/orders';
+import { type Person, testBusiness } from '../../tests/business.ts';
+import { CartStore } from './cart-store.ts';
+
+const options = ['red', 'xl'].map((id) => ({ id, name: id, price: 5, active: false }));
+const mat = (...chosen: string[]) => ({
+  ...{ id: 'mat', title: 'mat', price: 20 + 5 * chosen.length },
+  options: options.filter(({ id }) => chosen.includes(id)).map((option) => ({ ...option, active: true })),
+});
+
+test('whoever adds the same again in a hurry has one line, at the price of all of them', async () => {
+  await using business = await testBusiness();
+  const anna = await business.member();
+  const half = newDiscountCode({ type: 'fixed', fixedDiscount: 30, onlyProduct: 'mat', onlyGroup: 'all', autoApply: true });
+  await business.documents.write([
+    { type: 'set', path: 'products/mat', data: { title: 'mat', basePrice: 20, options: ['red', 'xl'] } },
+    ...options.map((data) => ({ type: 'set' as const, path: `productOptions/productOptions/productOptions/${data.id}`, data })),
+    { type: 'merge', path: checkoutSettingsPath, data: { discountCodes: [half] } },
+  ]);
+
+  const addAll = async (person: Person, more: Partial<CartLineRecord>) => {
+    const { business: database } = business.connect(person);
+    const cart = database.collection<CartLineRecord>(`users/${person.uid}/cart`);
+    const store = new CartStore(database);
+    const add = (known: CartLineRecord[] | null, ...chosen: string[]) =>
+      store.add(person.uid, { ...newLine(mat(...chosen), 1), ...more }, known);
+    await Promise.all([add([]), add([]), add(null), add([], 'xl', 'red')]);
+    // another device doesn't know what this one is about to add
+    await new CartStore(database).add(person.uid, newLine({ ...mat('red', 'xl'), orderNotes: 'as a gift' }, 2));
+    const lines = (await cart.get()).sort((a, b) => a.product.price - b.product.price);
+    await store.setQuantity(person.uid, lines[0]!, 4);
+    return [...lines, (await cart.doc(lines[0]!.id!).get())!].map(({ quantity, price, discount, product }) => [
+      quantity,
+      price,
+      discount,
+      product['orderNotes'],
+    ]);
+  };
+  // nobody puts right what staff write
+  for (const person of [anna, await business.member('staff')]) {
+    const [plain, chosen, four] = await addAll(person, { discountActive: half });
+    assert.deepEqual(plain, [3, 30, 30, null]);
+    assert.deepEqual(chosen, [3, 60, 30, 'as a gift']);
+    assert.deepEqual(four, [4, 50, 30, null]);
+  }
+});

@@ -1,0 +1,79 @@
+import type { DiscountCode } from './discounts.ts';
+import type { Data } from './documents.ts';
+import { type CartLineRecord, type SoldProduct, linePrice } from './orders.ts';
+import { type RewardProgramRecord, type RewardTalliesRecord, claimBy, claimFor } from './rewards.ts';
+import { copy, isMap } from './values.ts';
+
+export const cartPath = (uid: string) => `users/${uid}/cart`;
+
+export const chosenOptions = (product: Data | null | undefined): Data[] =>
+  Array.isArray(product?.['options']) ? product['options'].filter(isMap) : [];
+
+/** The same for every line of the same thing. */
+export const choiceOf = (product: Data | null | undefined): string =>
+  [
+    product?.['id'],
+    ...chosenOptions(product)
+      .map(({ id }) => String(id))
+      .sort(),
+  ].join();
+
+/** A product with those of its options that are `active`. It has a copy of its own from here on. */
+export function newLine(product: SoldProduct, quantity: number): CartLineRecord {
+  const options = chosenOptions(product).filter(({ active }) => active);
+  const own = { rewardEligible: null, rewardActive: null, discountActive: null, tax: 0, done: false };
+  const line = { id: null, product: copy({ ...product, options }), quantity, ...own };
+  return { ...line, ...linePrice(line) };
+}
+
+/** What changes in a line that holds the same already. Its code is worked out again, or makes room for the one that applies now. */
+export function withMore(line: CartLineRecord, { product, quantity, discountActive }: CartLineRecord) {
+  const now = {
+    product: { ...line.product, orderNotes: product['orderNotes'] ?? line.product['orderNotes'] ?? null },
+    quantity: line.quantity + quantity,
+    discountActive: discountActive ?? line.discountActive,
+  };
+  return { ...now, ...linePrice({ ...line, ...now }) };
+}
+
+/** What a member chooses for a line at the checkout. It is stored with the order, and judged there. */
+export interface LineChoice {
+  discountActive: DiscountCode | null;
+  rewardActive: string | null;
+}
+
+/**
+ * A stored cart as its member sees it: with what they have chosen for its lines, by their ids, and with the rewards that could pay
+ * for the others. What one line takes from a balance is gone for the next.
+ */
+export function chosenCart(
+  stored: readonly CartLineRecord[],
+  choices: Readonly<Record<string, LineChoice>>,
+  programs: readonly RewardProgramRecord[],
+  balances: RewardTalliesRecord,
+): CartLineRecord[] {
+  const left: Record<string, number> = { ...balances };
+  const offered = new Set<string>();
+  const shown = new Map<string | null, CartLineRecord>();
+  const rewardOf = ({ id }: CartLineRecord) => choices[id!]?.rewardActive ?? null;
+  for (const line of stored.toSorted((a, b) => Number(!rewardOf(a)) - Number(!rewardOf(b)))) {
+    const { id, product, quantity } = line;
+    const active = rewardOf(line);
+    const thing = { assetType: 'product', assetId: product.id };
+    const others = { ...product, rewardPrograms: (product['rewardPrograms'] as string[] | null)?.filter((one) => !offered.has(one)) };
+    const claim = active
+      ? claimBy(programs, active, thing, product, balances, quantity)
+      : claimFor(programs, thing, others, balances, quantity);
+    const pays = claim && claim.cost <= (left[claim.programId] ?? 0) ? claim : null;
+    if (pays) offered.add(pays.programId);
+    if (pays && active) left[active]! -= pays.cost;
+    const chosen = {
+      ...line,
+      ...(active && !pays ? null : choices[id!]),
+      rewardEligible: pays?.programId ?? null,
+      product: { ...product, ...(pays && { rewardCost: pays.cost / quantity, rewardPercentageDiscount: pays.discount }) },
+    };
+    shown.set(id, { ...chosen, ...linePrice(chosen) });
+  }
+  return stored.map(({ id }) => shown.get(id)!);
+}
