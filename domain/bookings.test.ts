@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type BookableItem, type BookableRecord, bookingPrice, cancelRefund, changeProblem } from './bookings.ts';
+import type { BookableItem, BookableRecord } from './bookables.ts';
+import { bookingPrice, cancelRefund, changeProblem } from './bookings.ts';
 import { type DiscountCode, newDiscountCode } from './discounts.ts';
 
 test('what a booking costs', () => {

@@ -1,33 +1,7 @@
+import type { BookableItem, BookableRecord } from './bookables.ts';
 import { type DiscountCode, discountOn } from './discounts.ts';
 import type { Data } from './documents.ts';
 import { exact, percentOf, toCents } from './money.ts';
-
-/** An appointment type of a calendar, a ticket type of an event, or one date of a class. */
-export interface BookableItem extends Data {
-  id: string;
-  name: string;
-  price: number | null;
-  /** Of an appointment: how many of the calendar's intervals it takes. */
-  bookingLength?: number | null;
-  /** Of a class. */
-  startTime?: Date | null;
-  endTime?: Date | null;
-}
-
-/** `bookables/bookables/bookables/{id}`, as far as bookings go by it. */
-export interface BookableRecord extends Data {
-  id: string;
-  name: string;
-  type: keyof typeof optionsOf | null;
-  inappPayment: 'required' | 'unavailable' | 'optional';
-  allowUserMarkPaid: boolean;
-  allowUserInputNumber: boolean;
-  reservationMaxNumber: number | null;
-  allowUserCancel: boolean;
-  /** Neither can they move an appointment then. */
-  userCantCancelWithinXDaysPrior: number | null;
-  allowUserRedeem: boolean;
-}
 
 /** `bookings/{id}` and the member's own copy. */
 export interface BookingRecord extends Data {
@@ -57,12 +31,6 @@ export interface BookingRecord extends Data {
   rewardProgramActive: boolean;
 }
 
-/** Each kind of bookable keeps its items, and more, in a place of its own. */
-const optionsOf = { ongoing: 'ongoingOptions', event: 'eventOptions', recurring: 'recurringOptions' } as const;
-
-export const itemsOf = (bookable: BookableRecord): BookableItem[] =>
-  (bookable.type && bookable[optionsOf[bookable.type]]?.bookableItems) || [];
-
 export const mostPlaces = ({ allowUserInputNumber, reservationMaxNumber }: BookableRecord): number =>
   allowUserInputNumber ? reservationMaxNumber || 1000 : 1;
 
@@ -83,6 +51,34 @@ export function bookingPrice({ price }: Pick<BookableItem, 'price'>, { number = 
 
 const minute = 60_000;
 const day = 24 * 60 * minute;
+
+/** What people read whose place or time somebody else has taken meanwhile. */
+export const gone = {
+  place: 'The time you selected is no longer available.',
+  appointment: 'The time you selected is no longer available. Please select another time.',
+};
+
+/** Whether members can still book what begins then. Staff close some things earlier, and let people come late to others. */
+export function isStillOffered(
+  bookable: Pick<BookableRecord, 'type' | 'allowBookingXMinsAfter' | 'prohibitBookingXMinsPrior'>,
+  start: Date,
+  now: Date,
+): boolean {
+  const late = (bookable.type !== 'ongoing' && bookable.allowBookingXMinsAfter) || -(bookable.prohibitBookingXMinsPrior ?? 0);
+  return start.getTime() >= now.getTime() - late * minute;
+}
+
+/** The bookable as its bookings keep it. Its free times alone would make each of them huge. */
+export function copyForBooking<T extends Partial<BookableRecord>>(bookable: T): T {
+  const { ongoingOptions } = bookable;
+  return ongoingOptions
+    ? { ...bookable, ongoingOptions: { ...ongoingOptions, bookableItems: (ongoingOptions.bookableItems ?? []).map(copyOfItem) } }
+    : bookable;
+}
+
+export function copyOfItem({ availableTimes: _, ...item }: BookableItem): BookableItem {
+  return item;
+}
 
 /** An appointment takes place when people choose. */
 export function bookedTime(bookable: BookableRecord, item: BookableItem, chosen: Date | null) {

@@ -1,5 +1,5 @@
 import { minutesOf, splitTime } from './opening-hours.ts';
-import { isZone, zoneOffset } from './time-zones.ts';
+import { isZone, momentOf, shownAt } from './time-zones.ts';
 
 /** What comes again at a time of day: every day, on a weekday (0 is Sunday), or on a day of the month. */
 export interface ReminderRecurrence {
@@ -38,21 +38,10 @@ export interface Picked {
   recurranceTime: string | null;
 }
 
-const day = 24 * 60 * 60_000;
 const never: ReminderRecurrence = { daily: false, weekly: null, monthly: null, time: null };
 
 /** A moment's hour and minute in UTC, as "23:5". */
 export const utcTime = (moment: Date) => splitTime(moment.getUTCHours(), moment.getUTCMinutes());
-
-// What a zone's clocks show is worked with as if it were UTC: days and months add up there.
-const shownAt = (moment: Date, zone: string) => new Date(moment.getTime() + zoneOffset(moment, zone));
-
-/** When a zone's clocks show this. An hour that comes twice counts the first time, and one that is left out as the next one. */
-function momentOf(shown: number, zone: string): Date {
-  const [before, after] = [-day, day].map((away) => new Date(shown - zoneOffset(new Date(shown + away), zone))) as [Date, Date];
-  const isRight = (moment: Date) => shownAt(moment, zone).getTime() === shown;
-  return !isRight(before) && isRight(after) ? after : before;
-}
 
 /** The time in the day, week or month of a moment, or so many days, weeks or months later. */
 function timeIn({ daily, weekly, monthly, time, zone }: LocalRecurrence, moment: Date, later = 0): Date | null {

@@ -22,6 +22,18 @@ export function zoneOffset(moment: Date, zone: string): number {
   return sign ? (sign === '-' ? -1 : 1) * (Number(hours) * 60 + Number(minutes)) * 60_000 : 0;
 }
 
+const day = 24 * 60 * 60_000;
+
+/** What a zone's clocks show, to be worked with as if it were UTC: days and months add up there. */
+export const shownAt = (moment: Date, zone: string) => new Date(moment.getTime() + zoneOffset(moment, zone));
+
+/** When a zone's clocks show this. An hour that comes twice counts the first time, and one that is left out as the next one. */
+export function momentOf(shown: number, zone: string): Date {
+  const [before, after] = [-day, day].map((away) => new Date(shown - zoneOffset(new Date(shown + away), zone))) as [Date, Date];
+  const isRight = (moment: Date) => shownAt(moment, zone).getTime() === shown;
+  return !isRight(before) && isRight(after) ? after : before;
+}
+
 // Places' names of today, which browsers understand but don't list: they keep to the old spellings.
 const renamedZones = [
   'Africa/Asmara',

@@ -20,6 +20,10 @@ export const expected: QuerySpec[] = [
   ask('subscriptions', ['uid']),
   ask('subscriptionPayments', ['uid']),
   ask('formSubmissions', ['uid']),
+  // What is taken of a class, and of a calendar.
+  ask('bookings', ['bookableId', 'bookableItemId', 'status']),
+  ask('bookings', ['bookableId', 'status'], 'startTime'),
+  ask('bookingPlaceholders', ['bookable'], 'end'),
   ask('interactions', ['interactorId']),
   // Whose payment the card service tells of.
   ask('subscriptions', ['subscriptionId']),

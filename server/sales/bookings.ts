@@ -1,41 +1,47 @@
+import { type BookableItem, type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
 import {
-  type BookableItem,
-  type BookableRecord,
   type BookingRecord,
   bookedTime,
   bookingPrice,
   cancelRefund,
   changeProblem,
-  itemsOf,
+  copyForBooking,
+  copyOfItem,
+  gone,
+  isStillOffered,
   mostPlaces,
 } from '#domain/bookings';
 import { cardFees } from '#domain/checkout';
-import { features } from '#domain/collections';
 import type { Buyer } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { fromCents, round, sum, toCents } from '#domain/money';
+import { bookableUntil } from '#domain/free-times';
+import { bookingStatus } from '#domain/places';
 import { isOpenToGroups } from '#domain/visibility';
+import { type Taken, isFree, peopleIn, placeOf } from '../bookings/room.ts';
 import type { Documents, Guarded } from '../business.ts';
 import { buyer, checkoutSettings } from '../checkout/buyers.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
-import { locationOf } from '../locations/location-of.ts';
 import { giveBack, noteUse, paymentOf, usePayment } from '../payments/used.ts';
 import { claimsOf, takeClaims } from './claims.ts';
 import type { CodeJudge } from './codes.ts';
+import type { Paying } from './paying.ts';
 import { changedFields, settle } from './copies.ts';
 
 const hour = 60 * 60 * 1000;
 
-/** Members book for what it costs. Places and free times are another guard's matter. */
-export function guardBookings(documents: Documents, judgeCode: CodeJudge) {
+/** Members book what is free, for what it costs. */
+export function guardBookings(documents: Documents, judgeCode: CodeJudge, paying: Paying) {
   documents.guard('bookings/{id}', (change) => {
     const { before, after, trusted } = change;
     if (!after) return;
     const booking = after as BookingRecord;
     const { paymentIntentId: paymentId } = booking;
     if (!trusted)
-      return before ? judgeChange(documents, change, before as BookingRecord, booking) : judge(documents, change, booking, judgeCode);
+      return before
+        ? judgeChange(documents, change, before as BookingRecord, booking, paying)
+        : judge(documents, change, booking, judgeCode, paying);
     if (paymentId !== before?.['paymentIntentId']) {
       noteUse(documents, change, { paymentId, type: 'booking', price: booking.bookableItem?.price ?? 0 });
     }
@@ -46,7 +52,7 @@ export function guardBookings(documents: Documents, judgeCode: CodeJudge) {
   });
 }
 
-function judge(documents: Documents, change: Guarded, booking: BookingRecord, judgeCode: CodeJudge) {
+function judge(documents: Documents, change: Guarded, booking: BookingRecord, judgeCode: CodeJudge, paying: Paying) {
   const { uid, paymentIntentId: paymentId, paymentMethod, activeDiscountCode: discountCode = null } = booking;
   const settings = checkoutSettings(documents);
   const person = buyer(documents, uid!);
@@ -54,7 +60,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   const number = booking.number;
   if (!Number.isInteger(number) || number < 1) refuse('How many are coming?');
   if (number > mostPlaces(bookable)) refuse(`you cannot exceed ${mostPlaces(bookable)} for this bookable`);
-  if (bookable.type === 'ongoing' && !(booking.startTime instanceof Date)) refuse('Please choose a time to come.');
+  const status = judgePlace(documents, change, { ...booking, number, uid }, bookable, item, paying);
 
   const byCard = booking.paid && paymentMethod === 'stripe';
   // a code that has expired while its owner was paying still counts
@@ -82,14 +88,16 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   else if (price > 0 && bookable.inappPayment === 'required') refuse('This has to be paid when it is booked.');
 
   takeClaims(documents, { ...change, after: { ...booking, claimsTaken: null } }, 'bookings', uid!, claim ? [claim] : []);
+  paying.end(uid!);
   const terms = claim && { rewardCost: claim.cost, rewardPercentageDiscount: claim.discount };
 
+  const location = placeOf(documents, bookable);
   const { sentAt } = booking;
   const age = sentAt instanceof Date ? change.time.getTime() - sentAt.getTime() : -1;
   settle(documents, change, 'bookings', uid!, {
-    ...{ bookable: { ...bookable, ...terms }, bookableId: bookable.id, bookableName: bookable.name },
-    ...{ bookableItem: { ...item, price }, ...bookedTime(bookable, item, booking.startTime) },
-    ...{ location: locationOf(documents, booking), mode: 'user', status: booking.status === 'confirmed' ? 'confirmed' : 'request' },
+    ...{ bookable: copyForBooking({ ...bookable, ...terms }), bookableId: bookable.id, bookableName: bookable.name },
+    ...{ bookableItem: { ...copyOfItem(item), price }, ...bookedTime(bookable, item, booking.startTime) },
+    ...{ location: location.id, locationTimezone: location.openingHoursTz, mode: 'user', status },
     ...{ paidAt: booking.paid ? change.time : null, inappFeesApplied: fees, refundedAmount: 0, refundedPoints: 0 },
     paymentAmount: !booking.paid ? 0 : byCard && booking.paymentAmount === null ? null : sum([price, fees]),
     // the waiting list goes by it
@@ -98,10 +106,43 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   });
 }
 
+/** What becomes of the booking by the places and times that are left now. Nobody gets anything else than what they have seen. */
+function judgePlace(
+  documents: Documents,
+  { params, time: now }: Guarded,
+  booking: BookingRecord,
+  bookable: BookableRecord,
+  item: BookableItem,
+  paying: Paying,
+): BookingRecord['status'] {
+  const { uid, number } = booking;
+  const taken = { others: paying.others(uid, 'bookings'), except: params['id']! };
+  const { startTime } = bookedTime(bookable, item, booking.startTime);
+  if (bookable.type === 'ongoing') {
+    if (!(startTime instanceof Date)) refuse('Please choose a time to come.');
+    judgeTime(documents, bookable, item, startTime, now, taken);
+  } else if (startTime && !isStillOffered(bookable, startTime, now)) refuse("This can't be booked any more.");
+  if (bookable.type === 'recurring' && !bookable.allowDoubleBook) {
+    const where = Object.entries({ uid, bookableId: bookable.id, bookableItemId: item.id }).map(([field, value]) => ({
+      ...{ field, op: '==' as const, value },
+    }));
+    const own = documents.query({ collection: 'bookings', where, order: [] });
+    if (own.some(({ id, status }) => id !== params['id'] && status !== 'cancelled')) refuse('You have booked this already.');
+  }
+  const status = bookingStatus(bookable, item, number, bookable.type === 'ongoing' ? 0 : peopleIn(documents, bookable.id, item.id, taken));
+  if (booking.status !== status) refuse(gone.place);
+  return status;
+}
+
+function judgeTime(documents: Documents, bookable: BookableRecord, item: BookableItem, time: Date, now: Date, taken: Taken) {
+  const isOffered = isStillOffered(bookable, time, now) && time <= bookableUntil(bookable, now);
+  if (!isOffered || !isFree(documents, bookable, item, time, taken)) refuse(gone.appointment);
+}
+
 /** What is booked, as staff have set it. */
 function offered(documents: Documents, { bookableId, bookableItemId }: BookingRecord, { groups }: Buyer): [BookableRecord, BookableItem] {
   const id = String(bookableId);
-  const bookable = find(documents, features.bookables.items.path, id) as BookableRecord | null;
+  const bookable = find(documents, bookablesPath, id) as BookableRecord | null;
   const item = bookable && itemsOf(bookable).find((one) => one.id === bookableItemId);
   const isOpen = (record: Data) => isOpenToGroups(record, groups, { allIsEveryone: true });
   if (!item || bookable['disabled'] || !isOpen(bookable) || !isOpen(item)) refuse("This can't be booked any more.");
@@ -109,7 +150,7 @@ function offered(documents: Documents, { bookableId, bookableItemId }: BookingRe
 }
 
 /** Members cancel, move and redeem what they have booked, as far as its terms allow. */
-function judgeChange(documents: Documents, change: Guarded, before: BookingRecord, booking: BookingRecord) {
+function judgeChange(documents: Documents, change: Guarded, before: BookingRecord, booking: BookingRecord, paying: Paying) {
   const changed = new Set(changedFields(before, booking));
   if (before.status === 'cancelled' && changed.size) refuse('This booking has been cancelled.');
   const takes = (...fields: string[]) => fields.filter((field) => changed.delete(field)).length > 0;
@@ -126,6 +167,9 @@ function judgeChange(documents: Documents, change: Guarded, before: BookingRecor
     const problem = changeProblem(before, 'change', change.time);
     if (problem) refuse(problem);
     if (!(booking.startTime instanceof Date && booking.startTime > change.time)) refuse('Please choose a time to come.');
+    const bookable = (find(documents, bookablesPath, before.bookableId) as BookableRecord | null) ?? before.bookable;
+    const taken = { others: paying.others(booking.uid, 'bookings'), except: change.params['id']! };
+    judgeTime(documents, bookable, before.bookableItem, booking.startTime, change.time, taken);
     settle(documents, change, 'bookings', booking.uid!, bookedTime(before.bookable, before.bookableItem, booking.startTime));
   }
   if (takes('redeemed') && !(booking.redeemed && before.bookable?.allowUserRedeem)) {

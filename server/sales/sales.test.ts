@@ -6,6 +6,7 @@ import { newDiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { toCents } from '#domain/money';
+import { weekOf } from '#domain/opening-hours';
 import { newTracker } from '#domain/products';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
 import { newShippingMethod, shippingMethodsPath } from '#domain/shipping';
@@ -49,7 +50,10 @@ async function shop() {
   const { documents } = business;
   const anna = await business.member();
   await documents.write([
-    set(`${locationsPath}/${firstLocation}`, { taxRate: 10 }),
+    set(`${locationsPath}/${firstLocation}`, {
+      ...{ taxRate: 10, openingHoursTz: 'UTC' },
+      openingHours: weekOf(null).map((day) => ({ ...day, open: '00:01', close: '23:59' })),
+    }),
     set(`users/${anna.uid}`, { activeLocation: firstLocation }),
     set('products/mat', { title: 'mat', type: 'physical', basePrice: 20, price: 20, gst: 'inclusive', options: ['xl'], addToGroup: [] }),
     set('products/gold', { title: 'gold', type: 'physical', basePrice: 5, price: 5, options: [], requiredGroups: ['vip'] }),
@@ -204,7 +208,14 @@ test('a claim pays for an order or a booking, and takes what it costs', async ()
     set(`${programsPath}/visits`, newRewardProgram({ name: 'visits' })),
     set(balancesPath(anna.uid), { visits: 25 }),
     set('products/mat', own),
-    set('bookables/bookables/bookables/yoga', { ...own, name: 'yoga', type: 'recurring', recurringOptions: { bookableItems: [item] } }),
+    set('bookables/bookables/bookables/yoga', {
+      ...own,
+      name: 'yoga',
+      type: 'recurring',
+      autoConfirm: true,
+      allowDoubleBook: true,
+      recurringOptions: { bookableItems: [item] },
+    }),
   ]);
   const balance = () => documents.read(balancesPath(anna.uid))?.['visits'];
   const line = await put({ id: 'mat', title: 'mat', price: 20, options: [] });
@@ -222,7 +233,7 @@ test('a claim pays for an order or a booking, and takes what it costs', async ()
 
   const booking = {
     ...{ uid: anna.uid, bookableId: 'yoga', bookableItemId: 'mon', bookableItem: { price: 0 }, number: 1, paid: false },
-    ...{ rewardProgramActive: true, claimableRewardProgram: 'visits' },
+    ...{ status: 'confirmed', rewardProgramActive: true, claimableRewardProgram: 'visits' },
   };
   await store(database, 'bookings', booking);
   assert.equal(balance(), 5);
@@ -317,9 +328,16 @@ test('members book for what it costs, and change what the terms allow', async ()
   const from = business.clock.now();
   const inDays = (days: number) => new Date(from.getTime() + days * 24 * 60 * 60 * 1000);
   const dates = (id: string) => ({ id, name: id, price: 20, startTime: inDays(3), endTime: inDays(3.1) });
-  const yoga = { name: 'yoga', type: 'recurring', inappPayment: 'required', allowUserInputNumber: true, reservationMaxNumber: 3 };
+  const yoga = {
+    ...{ name: 'yoga', type: 'recurring', inappPayment: 'required', allowUserInputNumber: true, reservationMaxNumber: 3 },
+    ...{ autoConfirm: true, allowDoubleBook: true },
+  };
   const talk = { id: 'talk', name: 'talk', price: 30, bookingLength: 2 };
-  const advice = { name: 'advice', type: 'ongoing', inappPayment: 'optional', allowUserMarkPaid: true, allowUserCancel: true };
+  const advice = {
+    ...{ name: 'advice', type: 'ongoing', inappPayment: 'optional', allowUserMarkPaid: true, allowUserCancel: true, autoConfirm: true },
+  };
+  let booked = 0;
+  const halfHour = () => 30 * 60_000 * booked++;
   await documents.write([
     set('bookables/bookables/bookables/yoga', {
       ...yoga,
@@ -339,7 +357,7 @@ test('members book for what it costs, and change what the terms allow', async ()
       bookableItem: { id: bookableItemId, price },
     },
     ...{ number: 1, status: 'confirmed', paid: false, paymentMethod: null, paymentIntentId: '', paymentAmount: 0, sentAt: from },
-    ...{ activeDiscountCode: null, rewardProgramActive: false, startTime: inDays(5), endTime: inDays(6), ...more },
+    ...{ activeDiscountCode: null, rewardProgramActive: false, startTime: new Date(inDays(5).getTime() + halfHour()), ...more },
   });
   const byCard = async (paid: number, paymentAmount: number | null = paid) => ({
     ...{ paid: true, paymentMethod: 'stripe', paymentIntentId: await pay(business, anna, paid), paymentAmount },
@@ -371,7 +389,11 @@ test('members book for what it costs, and change what the terms allow', async ()
     ['by card', book('yoga', 'mon', 20, await byCard(20.9)), { paymentAmount: 20.9, inappFeesApplied: 0.9 }],
     ['with a code', book('yoga', 'mon', 36, { number: 2, activeDiscountCode: ten, ...(await byCard(37.22)) }), { paymentAmount: 37.22 }],
     ['in cash', book('advice', 'talk', 30, cash), { paid: true, paymentMethod: 'cash', paymentAmount: 30 }],
-    ['to be paid', book('advice', 'talk', 30), { paid: false, startTime: inDays(5), endTime: new Date(inDays(5).getTime() + 30 * 60_000) }],
+    [
+      'to be paid',
+      book('advice', 'talk', 30, { startTime: inDays(7) }),
+      { paid: false, endTime: new Date(inDays(7).getTime() + 30 * 60_000) },
+    ],
   ];
   const placesOf = (id: string) => [`bookings/${id}`, `users/${anna.uid}/bookings/${id}`];
   for (const [name, record, stored] of accepted) {
@@ -409,7 +431,7 @@ test('members book for what it costs, and change what the terms allow', async ()
     ['make it cheaper', ['advice', 'talk', 30], 5, { 'bookableItem.price': 1 }, /ask staff/],
   ];
   for (const [name, item, days, change, sentence] of changes) {
-    const [id] = await store(database, 'bookings', book(...item, { startTime: inDays(days) }));
+    const [id] = await store(database, 'bookings', book(...item, { startTime: new Date(inDays(days).getTime() + halfHour()) }));
     const made = updateCopies(database, 'bookings', { id: id!, uid: anna.uid }, change);
     if (sentence) await assert.rejects(made, sentence, name);
     else await made;
@@ -426,17 +448,14 @@ test('nobody gets more than they have paid for, in whatever order and form they 
   const { uid } = anna;
   const mat = { id: 'mat', title: 'mat', price: 20, options: [] };
   const advice = {
-    name: 'advice',
-    type: 'ongoing',
-    inappPayment: 'optional',
-    allowUserCancel: true,
+    ...{ name: 'advice', type: 'ongoing', inappPayment: 'optional', autoConfirm: true, allowUserCancel: true },
     autoRefundOnUserCancelPercentage: 100,
   };
   await documents.write([
     set(`users/${uid}/groups/vip`, {}),
     set('bookables/bookables/bookables/advice', {
       ...advice,
-      ongoingOptions: { bookableItems: [{ id: 'talk', name: 'talk', price: 30 }] },
+      ongoingOptions: { bookableItems: [{ id: 'talk', name: 'talk', price: 30, bookingLength: 2 }] },
     }),
   ]);
   const fixed = newDiscountCode({ code: 'FIVE', type: 'fixed', fixedDiscount: 5, percentage: 5 });
@@ -455,7 +474,12 @@ test('nobody gets more than they have paid for, in whatever order and form they 
   });
   const booked = async (id: string, more: Data = {}) => ({
     ...{ id, uid, bookableId: 'advice', bookableItemId: 'talk', bookableItem: { price: 30 }, number: 1, status: 'confirmed' },
-    ...{ startTime: new Date(business.clock.now().getTime() + 1e9), paid: true, paymentMethod: 'stripe', paymentAmount: 31.1 },
+    ...{
+      startTime: new Date(business.clock.now().getTime() + 12 * 24 * 60 * 60_000),
+      paid: true,
+      paymentMethod: 'stripe',
+      paymentAmount: 31.1,
+    },
     ...{ paymentIntentId: await pay(business, anna, 31.1), ...more },
   });
 

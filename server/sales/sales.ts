@@ -2,6 +2,7 @@ import { copiesOf } from '#domain/copies';
 import { type Data, DocumentError, type Write, newId } from '#domain/documents';
 import { decode, isMap } from '#domain/values';
 import { type Business, CallError } from '../business.ts';
+import { answerChecks } from '../bookings/checks.ts';
 import { buyer } from '../checkout/buyers.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { newPayment, pathOf } from '../payments/used.ts';
@@ -25,7 +26,8 @@ export function addSales(business: Business) {
   guardCarts(documents, judgeCode);
   const paying = new Paying(clock);
   guardOrders(documents, judgeCode, paying);
-  guardBookings(documents, judgeCode);
+  guardBookings(documents, judgeCode, paying);
+  answerChecks(business, paying);
   guardOwnCopies(documents, 'orders');
   guardOwnCopies(documents, 'bookings');
 

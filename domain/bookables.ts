@@ -1,0 +1,198 @@
+import type { OpeningSplit } from './opening-hours.ts';
+
+export const bookablesPath = 'bookables/bookables/bookables';
+export const bookableGroupsPath = 'bookableGroups/bookableGroups/bookableGroups';
+export const placeholdersPath = 'bookingPlaceholders';
+
+/** Staff read "Calendar", "Event" and "Class". */
+export type BookableType = 'ongoing' | 'event' | 'recurring';
+
+/** An appointment type of a calendar, a ticket type of an event, or one date of a class. Lengths count the calendar's intervals. */
+export const newBookableItem = (id: string) => ({
+  id,
+  name: '',
+  description: '' as string | null,
+  price: 0 as number | null,
+  requiredGroups: [] as string[],
+  restrictedGroups: [] as string[],
+  rewardEarner: true,
+  rewardClaimable: true,
+  filterIds: [] as string[],
+});
+
+export interface BookableItem extends Partial<ReturnType<typeof newBookableItem>> {
+  id: string;
+  name: string;
+  price: number | null;
+  // of an appointment
+  bookingLength?: number | null;
+  postBookingPrepLength?: number | null;
+  splitBookingGap?: number | null;
+  splitBookingLength?: number | null;
+  /** When it can begin. The backend keeps it right; without it, nothing has been worked out yet. */
+  availableTimes?: Date[] | null;
+  // of a class or an event
+  /** Without one, there is no limit. */
+  capacity?: number | null;
+  /** The people who come. The backend counts them. */
+  number?: number | null;
+  /** Staff have closed it: who books waits. */
+  full?: boolean | null;
+  // of a class
+  startTime?: Date | null;
+  endTime?: Date | null;
+  /** The rule that made it. */
+  configId?: string | null;
+  /** Known on a member's screen only. */
+  userHasAlreadyBookedStatus?: string | null;
+}
+
+export const newAppointmentItem = (id: string): BookableItem => ({
+  ...newBookableItem(id),
+  bookingLength: 2,
+  postBookingPrepLength: 0,
+  splitBookingGap: 0,
+  splitBookingLength: 0,
+});
+
+export const newTicketItem = (id: string): BookableItem => ({ ...newBookableItem(id), capacity: null, number: 0, full: false });
+
+export const newClassItem = (id: string): BookableItem => ({
+  ...newTicketItem(id),
+  startTime: null,
+  endTime: null,
+  configId: null,
+  userHasAlreadyBookedStatus: null,
+});
+
+export interface BookableItemFilter {
+  id: string;
+  name: string | null;
+  [more: string]: unknown;
+}
+
+/** A weekly stretch in which a calendar takes no appointments. An entry without a day or a start is none. */
+export interface RecurringUnavailability {
+  id: string;
+  name: string;
+  /** "sunday" to "saturday", empty while nobody has chosen. */
+  day: string;
+  /** On the location's clocks, as "9:0". */
+  start: OpeningSplit['start'];
+  duration: number | null;
+}
+
+export type StatusOfNotification = 'request' | 'confirmed' | 'cancelled' | 'paid' | 'refunded' | 'redeemed';
+
+export interface StatusNotification {
+  status: StatusOfNotification | null;
+  message: string | null;
+}
+
+/** The dates of a class: each chosen weekday at a time. */
+export interface BookableRule {
+  id: string | null;
+  name: string | null;
+  description: string | null;
+  /** From Sunday on. */
+  days: { day: string; selected: boolean }[];
+  /** On the clocks of the bookable's location, as "9:5". */
+  startTime: string | null;
+  duration: number;
+  price: number | null;
+  capacity: number | null;
+  rewardEarner: boolean;
+  rewardClaimable: boolean;
+  requiredGroups: string[] | null;
+  restrictedGroups: string[] | null;
+  filterIds: string[];
+}
+
+/** `bookables/bookables/bookables/{id}`. Each type has its items, and more, in options of its own. */
+export const newBookable = () => ({
+  id: '',
+  index: 0,
+  name: '',
+  /** The collection that it is in. */
+  group: null as string | null,
+  groupName: null,
+  description: null as string | null,
+  image: null as string | null,
+  icon: null as string | null,
+  type: null as BookableType | null,
+  inappPayment: 'required' as 'required' | 'unavailable' | 'optional',
+  gst: 'inclusive' as 'inclusive' | 'notApplicable',
+  eventOptions: {
+    startTime: null as Date | null,
+    endTime: null as Date | null,
+    eventMaxCapacity: null,
+    full: false,
+    bookableItems: [] as BookableItem[],
+  },
+  ongoingOptions: {
+    baseIntervalMins: 15,
+    allowFreebooking: false,
+    bookableItems: [] as BookableItem[],
+    recurringUnavailable: [] as RecurringUnavailability[],
+    limitWeeks: null as number | null,
+  },
+  recurringOptions: { eventMaxCapacity: null, bookableItems: [] as BookableItem[] },
+  bookableItemFilters: [] as BookableItemFilter[],
+  disabled: false,
+  prohibitBookingXMinsPrior: 0 as number | null,
+  allowBookingXMinsAfter: 0 as number | null,
+  selectionInstructions: null as string | null,
+  allowUserCancel: false,
+  allowUserRedeem: false,
+  allowUserMarkPaid: false,
+  autoConfirm: true,
+  autoRedeem: false,
+  noteInstructions: null as string | null,
+  /** Neither can they move an appointment then. */
+  userCantCancelWithinXDaysPrior: null as number | null,
+  autoRefundOnUserCancelPercentage: 100 as number | null,
+  reservationMaxNumber: 10 as number | null,
+  allowUserInputNumber: false,
+  rewardPrograms: [] as string[],
+  rewardStamps: 0 as number | null,
+  rewardCost: null as number | null,
+  rewardPercentageDiscount: 100 as number | null,
+  rewardClaimable: false,
+  /** One location. Its clocks count for everything that is booked here. */
+  availableAt: null as string | null,
+  bookingReminderMessage: '',
+  bookingPaymentMessage: '',
+  bookingThanksMessage: '',
+  statusNotifications: [] as StatusNotification[],
+  hideCapacities: false,
+  firstReminder: -60,
+  secondReminder: null,
+  forceAppReminder: false,
+  reqCardOnAccountForSend: false,
+  reqCardOnAccountMessage: 'You must add a card to your account to send bookings.' as string | null,
+  requiredGroups: [] as string[],
+  restrictedGroups: [] as string[],
+  platforms: [] as string[],
+  authStates: [] as string[],
+  restrictedMessage: null as string | null,
+  restrictedRoute: null as string | null,
+  onBookRoute: null as string | null,
+  onBookAddToGroup: null as string | null,
+  recurranceConfigs: [] as BookableRule[],
+  showForSomeoneElse: false,
+  allowDoubleBook: false,
+  hideDayDividers: false,
+  showAllItemsNoShowMore: false,
+  staffCalendarColor: null as string | null,
+});
+
+export type BookableRecord = ReturnType<typeof newBookable>;
+
+const optionsOf = { ongoing: 'ongoingOptions', event: 'eventOptions', recurring: 'recurringOptions' } as const;
+
+export const itemsOf = (bookable: Partial<BookableRecord>): BookableItem[] =>
+  (bookable.type && bookable[optionsOf[bookable.type]]?.bookableItems) || [];
+
+/** The record with its items changed. */
+export const withItems = <T extends Partial<BookableRecord>>(bookable: T, items: BookableItem[]): T =>
+  bookable.type ? { ...bookable, [optionsOf[bookable.type]]: { ...bookable[optionsOf[bookable.type]], bookableItems: items } } : bookable;

@@ -1,0 +1,123 @@
+import type { BookableItem, BookableRecord, RecurringUnavailability } from './bookables.ts';
+import type { BookingRecord } from './bookings.ts';
+import { minutesOf, weekOf } from './opening-hours.ts';
+import type { Hours } from './opening-state.ts';
+import { knownZone, momentOf, shownAt, zoneOffset } from './time-zones.ts';
+
+/** Everything that takes time of a calendar. All its appointment types share it. */
+export interface Calendar {
+  bookable: Pick<BookableRecord, 'ongoingOptions'>;
+  location: Hours;
+  /** What staff have blocked out. */
+  placeholders: readonly { start: Date; end: Date }[];
+  /** The confirmed ones. A request takes no time yet. */
+  bookings: readonly Pick<BookingRecord, 'startTime' | 'endTime' | 'bookableItem'>[];
+}
+
+type Stretch = readonly [from: number, to: number];
+
+const minute = 60_000;
+const day = 24 * 60 * minute;
+const weekdays = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday'];
+const count = (value: unknown) => Math.max(0, Math.floor(Number(value) || 0));
+
+const meet = (a: Stretch, b: Stretch) => a[0] < b[1] && b[0] < a[1];
+
+/** The parts of an appointment at which somebody is there, and with the preparation after it all that it keeps busy. */
+function partsOf(item: BookableItem, interval: number) {
+  const [length, gap, second, after] = [item.bookingLength, item.splitBookingGap, item.splitBookingLength, item.postBookingPrepLength].map(
+    (intervals) => count(intervals) * interval,
+  ) as [number, number, number, number];
+  const there: Stretch[] = second ? [[0, length], [length + gap, length + gap + second]] : [[0, length]]; // prettier-ignore
+  const busy: Stretch[] = after ? [...there, [length, length + after]] : there;
+  return { length, there, busy };
+}
+
+const later = (stretches: readonly Stretch[], by: number): Stretch[] => stretches.map(([from, to]) => [from + by, to + by]);
+const momentsOf = (minutes: readonly Stretch[], start: Date): Stretch[] =>
+  later(
+    minutes.map(([from, to]) => [from * minute, to * minute]),
+    start.getTime(),
+  );
+
+/** For a few stretches in a long time. */
+class ByDay {
+  private readonly days = new Map<number, Stretch[]>();
+
+  add([from, to]: Stretch) {
+    if (!(from < to) || to - from > 3650 * day) return;
+    for (let n = Math.floor(from / day); n * day < to; n++) this.days.set(n, [...(this.days.get(n) ?? []), [from, to]]);
+  }
+
+  meets(stretch: Stretch): boolean {
+    const [from, to] = stretch;
+    for (let n = Math.floor(from / day); n * day < to; n++) if (this.days.get(n)?.some((one) => meet(one, stretch))) return true;
+    return false;
+  }
+}
+
+/** The weekly stretches that touch a weekday, in minutes since its midnight. The night before may reach into it. */
+function pausesOn(weekday: number, unavailable: readonly RecurringUnavailability[]): Stretch[] {
+  return unavailable.flatMap(({ day: name, start, duration }) => {
+    const [at, from] = [weekdays.indexOf(name), minutesOf(start)];
+    if (at < 0 || from === null || !(Number(duration) > 0)) return [];
+    const distance = (at - weekday) * 24 * 60;
+    return [-7, 0, 7].map((days): Stretch => {
+      const begins = distance + days * 24 * 60 + from;
+      return [begins, begins + Number(duration)];
+    });
+  });
+}
+
+/** Every time in between at which an appointment can begin, in steps of the calendar from the opening on. */
+export function freeTimes(item: BookableItem, { bookable, location, placeholders, bookings }: Calendar, from: Date, until: Date): Date[] {
+  const { baseIntervalMins, recurringUnavailable } = bookable.ongoingOptions;
+  const interval = count(baseIntervalMins) || 15;
+  const { length, there, busy } = partsOf(item, interval);
+  if (!length) return [];
+  const zone = knownZone(location.openingHoursTz);
+
+  const [taken, blocked] = [new ByDay(), new ByDay()];
+  for (const { start, end } of placeholders) blocked.add([start.getTime(), end.getTime()]);
+  for (const { startTime, endTime, bookableItem } of bookings) {
+    if (!startTime) continue;
+    for (const part of momentsOf(partsOf(bookableItem, interval).busy, startTime)) taken.add(part);
+    // staff may have made it longer
+    if (endTime) taken.add([startTime.getTime(), endTime.getTime()]);
+  }
+
+  const free: Date[] = [];
+  const week = weekOf(location.openingHours);
+  const midnight = (moment: Date) => Math.floor(shownAt(moment, zone).getTime() / day) * day;
+  for (let date = midnight(from); date <= midnight(until); date += day) {
+    const weekday = new Date(date).getUTCDay();
+    const hours = week[weekday]!;
+    const isAlwaysOpen = hours.open === '00:01' || hours.close === '23:59';
+    const [opens, closes] = isAlwaysOpen ? [0, 24 * 60] : [minutesOf(hours.open), minutesOf(hours.close)];
+    if (opens === null || closes === null || opens >= closes) continue;
+    const pauses = pausesOn(weekday, recurringUnavailable ?? []);
+    const split = location.openingHoursSplits?.[weekday];
+    const [breaks, ends] = [minutesOf(split?.start), minutesOf(split?.end)];
+    if (breaks !== null && ends !== null) pauses.push([breaks, ends]);
+
+    const offset = zoneOffset(new Date(date - day), zone);
+    const clocksChange = offset !== zoneOffset(new Date(date + 2 * day), zone);
+    for (let at = opens; at + length <= closes; at += interval) {
+      const parts = later(there, at);
+      if (parts.some((part) => part[1] > closes || pauses.some((pause) => meet(pause, part)))) continue;
+      const shown = date + at * minute;
+      const start = clocksChange ? momentOf(shown, zone) : new Date(shown - offset);
+      // an hour that is left out
+      if (clocksChange && shownAt(start, zone).getTime() !== shown) continue;
+      if (start < from || start > until) continue;
+      if (momentsOf(there, start).some((part) => blocked.meets(part))) continue;
+      if (momentsOf(busy, start).some((part) => taken.meets(part))) continue;
+      free.push(start);
+    }
+  }
+  return free;
+}
+
+/** How far ahead members book. */
+export const bookableUntil = ({ ongoingOptions }: Pick<BookableRecord, 'ongoingOptions'>, now: Date): Date =>
+  new Date(now.getTime() + (count(ongoingOptions.limitWeeks) || 26) * 7 * day);

@@ -1,0 +1,49 @@
+import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
+import { gone, isStillOffered } from '#domain/bookings';
+import { bookingStatus } from '#domain/places';
+import { type Business, CallError } from '../business.ts';
+import { find } from '../documents/find.ts';
+import type { Paying } from '../sales/paying.ts';
+import { isFree, peopleIn } from './room.ts';
+
+/** What forms ask before they write. The guard on bookings decides by the same rules. */
+export function answerChecks({ clock, documents, functions }: Business, paying: Paying) {
+  const asked = (bookableId: unknown, itemId: unknown) => {
+    const bookable = find(documents, bookablesPath, bookableId) as BookableRecord | null;
+    const item = bookable && itemsOf(bookable).find(({ id }) => id === itemId);
+    if (!item) throw new CallError(404, "This can't be booked any more.");
+    return { bookable, item };
+  };
+
+  functions.add({
+    path: 'stripeExpressApp/bookings/check',
+    who: 'member',
+    run({ caller, body }): { allow: boolean; message: string } {
+      const { bookable, item } = asked(body['bookable']?.id, body['item']?.id);
+      const time = new Date(body['time']);
+      if (bookable.type !== 'ongoing') {
+        const taken = peopleIn(documents, bookable.id, item.id, { others: paying.others(caller!.uid, 'bookings') });
+        const allow = !item.full && (!item.capacity || taken < item.capacity);
+        return { allow, message: allow ? '' : 'All places are taken.' };
+      }
+      const others = paying.others(caller!.uid, 'bookings');
+      const allow =
+        !Number.isNaN(time.getTime()) &&
+        isStillOffered(bookable, time, clock.now()) &&
+        isFree(documents, bookable, item, time, { others, except: body['bookingId'] });
+      return { allow, message: allow ? '' : gone.appointment };
+    },
+  });
+
+  functions.add({
+    path: 'stripeExpressApp/bookings/class/check',
+    who: 'member',
+    /** What would become of a party that books now. */
+    run({ caller, body }): { status: 'confirmed' | 'request'; numberConfirmed: number } {
+      const { bookable, item } = asked(body['bookableId'], body['bookableItemId']);
+      const others = paying.others(caller!.uid, 'bookings');
+      const numberConfirmed = peopleIn(documents, bookable.id, item.id, { others });
+      return { status: bookingStatus(bookable, item, Number(body['number']) || 1, numberConfirmed), numberConfirmed };
+    },
+  });
+}

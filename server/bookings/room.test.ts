@@ -1,0 +1,94 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { newBookable } from '#domain/bookables';
+import { checkoutSettingsPath } from '#domain/checkout';
+import type { Data } from '#domain/documents';
+import type { Owned } from '#domain/copies';
+import { encode } from '#domain/values';
+import { setCopies } from '../../app/core/copies.ts';
+import { type Person, testBusiness } from '../../tests/business.ts';
+
+const later = new Date('2030-01-09T18:00Z');
+const hour = 60 * 60_000;
+
+async function studio() {
+  const business = await testBusiness();
+  const always = Array.from({ length: 7 }, () => ({ day: '', open: '00:01', close: '23:59' }));
+  const [location] = business.documents.query({ collection: 'location/location/locations', where: [], order: [], limit: 1 });
+  const set = (path: string, data: Data) => ({ type: 'merge', path, data }) as const;
+  const yoga = { id: 'mon', name: 'mon', price: 20, capacity: 10, startTime: later, endTime: new Date(later.getTime() + hour) };
+  await business.documents.write([
+    set(`location/location/locations/${location!['id']}`, { openingHours: always, openingHoursTz: 'UTC' }),
+    set(checkoutSettingsPath, { allowedPaidOrderingGroups: ['all'] }),
+    set('bookables/bookables/bookables/yoga', {
+      ...{ ...newBookable(), name: 'yoga', type: 'recurring', allowUserInputNumber: true },
+      recurringOptions: { bookableItems: [yoga] },
+    }),
+    set('bookables/bookables/bookables/advice', {
+      ...{ ...newBookable(), name: 'advice', type: 'ongoing', inappPayment: 'optional', allowUserCancel: true },
+      ongoingOptions: {
+        baseIntervalMins: 30,
+        bookableItems: [{ id: 'talk', name: 'talk', price: 0, bookingLength: 2, availableTimes: [later] }],
+      },
+    }),
+    set('bookings/eight', { bookableId: 'yoga', bookableItemId: 'mon', status: 'confirmed', number: 8 }),
+  ]);
+  const booking = ({ uid }: Person, more: Data = {}) => ({
+    ...{ uid, id: business.connect().business.newId(), bookableId: 'yoga', bookableItemId: 'mon', bookableItem: { price: 20 }, number: 1 },
+    ...{ status: 'confirmed', paid: false, paymentMethod: null, startTime: null, ...more },
+  });
+  const check = async (person: Person, record: Data) => {
+    const body = { kind: 'bookings', amount: record['bookableItem'].price * 100, records: encode([record]) };
+    return (await business.call('stripeExpressApp/sales/check', body, person)).body.message;
+  };
+  const store = async (person: Person, record: Data) => {
+    const batch = business.connect(person).business.batch();
+    setCopies(batch, 'bookings', record as Owned);
+    await batch.commit();
+    return business.documents.read(`bookings/${record['id']}`)!;
+  };
+  return Object.assign(business, { booking, check, store });
+}
+
+test('the last place goes to one, however many press at the same moment', async () => {
+  await using business = await studio();
+  const { booking, check, call } = business;
+  const people = await Promise.all(Array.from({ length: 50 }, () => business.member()));
+  const three = { number: 3, bookableItem: { price: 60 } };
+  assert.equal(await check(people[0]!, booking(people[0]!, three)), 'The time you selected is no longer available.', 'two are left');
+  const two = { number: 2, bookableItem: { price: 40 } };
+  const answers = await Promise.all(people.map((person) => check(person, booking(person, two))));
+  assert.equal(answers.filter((answer) => answer === null).length, 1);
+  assert.equal(answers.filter((answer) => answer === 'The time you selected is no longer available.').length, 49);
+
+  const late = people[answers.indexOf(null) ? 0 : 1]!;
+  const { body } = await call('stripeExpressApp/bookings/class/check', { bookableId: 'yoga', bookableItemId: 'mon', number: 1 }, late);
+  assert.deepEqual(body, { status: 'request', numberConfirmed: 10 });
+  assert.equal(await check(late, booking(late, { status: 'request' })), null, 'there is a waiting list');
+});
+
+test('a time is booked once, and moving an appointment takes a free one', async () => {
+  await using business = await studio();
+  const { booking, store, clock } = business;
+  const [anna, ben] = [await business.member(), await business.member()];
+  const talk = (person: Person, startTime: Date) =>
+    booking(person, { bookableId: 'advice', bookableItemId: 'talk', bookableItem: { price: 0 }, startTime });
+  const first = await store(anna, talk(anna, later));
+  assert.partialDeepStrictEqual(first, { endTime: new Date(later.getTime() + hour), locationTimezone: 'UTC' });
+  assert.equal(first['bookable'].ongoingOptions.bookableItems[0].availableTimes, undefined, 'which would make every booking huge');
+
+  const gone = /no longer available. Please select another time/;
+  const at = (minutes: number) => new Date(later.getTime() + minutes * 60_000);
+  for (const time of [later, at(30), at(-30), at(75), new Date(clock.now().getTime() - hour), at(400 * 24 * 60)]) {
+    await assert.rejects(store(ben, talk(ben, time)), gone, time.toISOString());
+  }
+  const second = await store(ben, talk(ben, at(60)));
+  const move = async (startTime: Date) => {
+    const batch = business.connect(ben).business.batch();
+    for (const path of ['bookings', `users/${ben.uid}/bookings`]) batch.update(`${path}/${second['id']}`, { startTime });
+    await batch.commit();
+  };
+  await assert.rejects(move(at(30)), gone);
+  await move(at(90));
+  assert.deepEqual(business.documents.read(`bookings/${second['id']}`)!['endTime'], at(150), 'it doesn’t stand in its own way');
+});
