@@ -40,6 +40,8 @@ export interface Documents {
   query(spec: QuerySpec): Data[];
   /** Where the documents lie that a query finds. */
   paths(spec: QuerySpec): string[];
+  /** The same for a query that finds many, without holding anybody up. */
+  seek(spec: QuerySpec): Promise<string[]>;
   /** The paths of all documents below this one, at any depth. */
   below(path: string): string[];
   /**
@@ -122,7 +124,7 @@ export type Message =
   /** A `template` is one that staff made at the mail service. It is sent in place of the text, which it may show. */
   | { kind: 'email'; to: string; subject: string; text: string; html?: string; template?: string }
   | { kind: 'sms'; to: string; text: string }
-  | { kind: 'push'; to: string; title: string; text: string; data?: Record<string, string> }
+  | { kind: 'push'; to: string; title: string; text: string; image?: string; data?: Record<string, string> }
   | { kind: 'webhook'; to: string; text: string };
 
 export interface Outbox {
@@ -131,13 +133,18 @@ export interface Outbox {
    * for a webhook it is the id of staff's record, and the text is what is posted there, as JSON without the password.
    */
   send(message: Message): Promise<void>;
+  /** The same for what goes to many. A few leave at a time, and never hold up what one person waits for. */
+  sendInTurn(message: Message): Promise<void>;
   /** Hands it over at once, without keeping it. False when no provider is set up; what that refuses is an error with its reason. */
   deliver(message: Message): Promise<boolean>;
 }
 
 export interface Jobs {
-  /** What a job of this kind does. A job whose time came while the process was down runs once at the next start. */
-  handle(kind: string, run: (data: Data) => void | Promise<void>): void;
+  /**
+   * What a job of this kind does. A job whose time came while the process was down runs once at the next start.
+   * With `atOnce`, no more of them run at the same time, which leaves room for all other kinds.
+   */
+  handle(kind: string, run: (data: Data) => void | Promise<void>, atOnce?: number): void;
   /** The same key again moves the job instead of adding one. Resolves when that is on disk. */
   schedule(job: { kind: string; key: string; at: Date; data?: Data }): Promise<void>;
   cancel(kind: string, key: string): Promise<void>;

@@ -4,7 +4,7 @@ import type { DatabaseName } from '#domain/messages';
 import { lastSegment, splitPath } from '#domain/paths';
 import type { Entry } from '#domain/queries';
 import { worksHere } from '#domain/roles';
-import { encode } from '#domain/values';
+import { decode, encode } from '#domain/values';
 import { applyWrite, checkWrite, spend, type Effort } from '#domain/writes';
 import type { Change, Clock, Documents, Guarded, Writer } from '../business.ts';
 import { Storage } from '../storage.ts';
@@ -12,7 +12,7 @@ import { Commits } from './commits.ts';
 import type { View } from './gate.ts';
 import { expected } from './expected.ts';
 import { Guards } from './guards.ts';
-import { indexTables, Indexes } from './indexes.ts';
+import { indexTables, Indexes, linesOf } from './indexes.ts';
 import { Reactions } from './reactions.ts';
 import { Reader, tables, type Found } from './reader.ts';
 import { Searcher, type Asked, type Finding } from './searcher.ts';
@@ -118,6 +118,14 @@ export class Store implements Documents {
 
   paths(spec: QuerySpec): string[] {
     return this.search(spec).map(({ path }) => path);
+  }
+
+  async seek(spec: QuerySpec): Promise<string[]> {
+    if (!this.searcher) return this.paths(spec);
+    this.commit();
+    const { paths, looked, count } = await this.searcher.search({ db: this.name, caller: null, who: 'backend', what: spec, head: null }).answer;
+    this.indexes.learn(spec, looked, count);
+    return [...linesOf(paths)].map((line) => decode(line) as string);
   }
 
   find(path: string): Stored | null {

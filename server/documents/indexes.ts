@@ -206,7 +206,7 @@ const newIndex = (number: number, place: string, fields: Field[]): Index => ({
   touched: new Set(),
 });
 
-function* linesOf(text: Buffer) {
+export function* linesOf(text: Buffer) {
   for (let at = 0, end = 0; at < text.length; at = end + 1) {
     end = text.indexOf('\n', at);
     if (end < 0) end = text.length;

@@ -5,7 +5,7 @@ import type { DatabaseName } from '#domain/messages';
 import { splitPath } from '#domain/paths';
 import { encode } from '#domain/values';
 import { businessRows, makerRows, secretFields } from './access.ts';
-import { Gate } from './gate.ts';
+import { Gate, type View } from './gate.ts';
 import { Reader, tables, type Entries } from './reader.ts';
 import type { Finding, Listing, Order, Search, Told } from './searcher.ts';
 import { recordList, toBytes } from './stored.ts';
@@ -134,12 +134,12 @@ function* answer(question: Search | Listing): Generator<void, Finding | Entries>
 
 function* search({ db, caller, what, head }: Search, reader: Reader): Generator<void, Finding> {
   const gate = db === 'business' ? new Gate(businessRows, secretFields, reader) : new Gate(makerRows, {}, reader);
-  const view = gate.view(caller, what);
+  const view: Pick<View, 'what' | 'allows' | 'show'> = head === null ? { what } : gate.view(caller, what);
   const spec = view.what as QuerySpec;
   const { records, looked } = yield* reader.search(spec, reader.indexFor(spec), view.allows);
   const edge = records.length === spec.limit ? records.at(spec.fromEnd ? 0 : -1) : undefined;
   return {
-    message: toBytes(`${head}${recordList(records, view)}}`),
+    message: toBytes(head === null ? '' : `${head}${recordList(records, view)}}`),
     count: records.length,
     looked,
     edge: edge ? { ...splitPath(edge.path), version: edge.version, data: edge.text } : null,

@@ -13,8 +13,8 @@ export interface Search {
   who: string;
   /** As the caller asks it: what they may see of it is found out there. */
   what: QuerySpec;
-  /** The answer's message up to its records. */
-  head: string;
+  /** The answer's message up to its records. Without it the backend asks for itself, and only where they lie. */
+  head: string | null;
 }
 
 export interface Finding {

@@ -3,7 +3,7 @@ import type { Data } from '#domain/documents';
 import { decode, encode } from '#domain/values';
 import type { Business, Jobs } from '../business.ts';
 
-const atOnce = 20;
+const mostAtOnce = 20;
 const minute = 60_000;
 
 interface Job {
@@ -13,6 +13,13 @@ interface Job {
   at: number;
   data: string;
   attempts: number;
+}
+
+interface Worker {
+  work(data: Data): void | Promise<void>;
+  atOnce: number;
+  /** The keys of its jobs that run. */
+  busy: Set<string>;
 }
 
 type Parts = Pick<Business, 'db' | 'http' | 'clock' | 'documents'>;
@@ -30,51 +37,64 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
       error TEXT,
       UNIQUE (kind, key)
     );
-    CREATE INDEX IF NOT EXISTS jobs_by_time ON jobs (at);
+    CREATE INDEX IF NOT EXISTS jobs_by_kind ON jobs (kind, at);
+    DROP INDEX IF EXISTS jobs_by_time;
   `);
   const put = db.prepare('INSERT OR REPLACE INTO jobs (kind, key, at, data) VALUES (?, ?, ?, ?)');
   const remove = db.prepare('DELETE FROM jobs WHERE kind = ? AND key = ?');
   const finish = db.prepare('DELETE FROM jobs WHERE id = ?');
   const postpone = db.prepare('UPDATE jobs SET at = ?, attempts = attempts + 1, error = ? WHERE id = ?');
-  // A job whose kind nobody handles waits, and so does one whose predecessor under the same key still runs.
+  // A job waits while its predecessor under the same key still runs.
   const next = db.prepare(`
-    SELECT id, kind, key, at, data, attempts FROM jobs
-    WHERE kind IN (SELECT value FROM json_each(?)) AND kind || '/' || key NOT IN (SELECT value FROM json_each(?))
+    SELECT id, kind, key, at, data, attempts FROM jobs INDEXED BY jobs_by_kind
+    WHERE kind = ? AND key NOT IN (SELECT value FROM json_each(?))
     ORDER BY at, id LIMIT 1
   `);
 
   /** A job is nobody's part, whoever scheduled it: what it writes has nothing to do with a reaction that made it. */
   const byItself = AsyncLocalStorage.snapshot();
-  const handlers = new Map<string, (data: Data) => void | Promise<void>>();
-  const running = new Map<string, Promise<void>>();
+  const workers = new Map<string, Worker>();
+  const running = new Set<Promise<void>>();
   let callOff = () => {};
+  /** Whether jobs begin, and whether those that run can be finished. */
+  let begins = false;
   let open = false;
+
+  /** Of all kinds that somebody handles and that have room for one more. */
+  function nextJob(): Job | undefined {
+    let first: Job | undefined;
+    for (const [kind, { atOnce, busy }] of workers) {
+      const job = busy.size < atOnce ? (next.get(kind, JSON.stringify([...busy])) as Job | undefined) : undefined;
+      if (job && (!first || job.at < first.at || (job.at === first.at && job.id < first.id))) first = job;
+    }
+    return first;
+  }
 
   function look() {
     callOff();
     callOff = () => {};
-    while (open && running.size < atOnce) {
-      const job = next.get(JSON.stringify([...handlers.keys()]), JSON.stringify([...running.keys()])) as Job | undefined;
+    while (begins && running.size < mostAtOnce) {
+      const job = nextJob();
       if (!job) return;
       if (job.at > clock.now().getTime()) {
         callOff = clock.at(new Date(job.at), look);
         return;
       }
-      const name = `${job.kind}/${job.key}`;
-      running.set(
-        name,
-        byItself(run, job).finally(() => {
-          running.delete(name);
-          look();
-        }),
-      );
+      const { busy } = workers.get(job.kind)!;
+      busy.add(job.key);
+      const done = byItself(run, job).finally(() => {
+        running.delete(done);
+        busy.delete(job.key);
+        look();
+      });
+      running.add(done);
     }
   }
 
   async function run({ id, kind, data, attempts }: Job) {
     let note = () => void finish.run(id);
     try {
-      await handlers.get(kind)!(decode(data) as Data);
+      await workers.get(kind)!.work(decode(data) as Data);
     } catch (error) {
       // After 1, 2, 4, 8 … minutes, at the latest after a day.
       const pause = Math.min(2 ** attempts, 24 * 60) * minute;
@@ -94,20 +114,23 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
   // Whoever schedules may be in the middle of a transaction, and at the start the other parts are not there yet.
   const lookSoon = () => void setImmediate(look);
   http.addHook('onReady', async () => {
-    open = true;
+    begins = open = true;
     lookSoon();
   });
-  http.addHook('onClose', async () => {
+  // While everything that they use is still there.
+  http.addHook('preClose', async () => {
+    begins = false;
     callOff();
     // What takes longer is done again at the next start.
-    await Promise.race([Promise.all(running.values()), new Promise((resolve) => setTimeout(resolve, 3000).unref())]);
+    await Promise.race([Promise.all(running), new Promise((resolve) => setTimeout(resolve, 3000).unref())]);
+  });
+  http.addHook('onClose', async () => {
     open = false;
-    callOff();
   });
 
   return {
-    handle(kind, work) {
-      handlers.set(kind, work);
+    handle(kind, work, atOnce = mostAtOnce) {
+      workers.set(kind, { work, atOnce, busy: new Set() });
       lookSoon();
     },
     async schedule({ kind, key, at, data = {} }) {

@@ -1,5 +1,13 @@
 import type { Data, Write } from '#domain/documents';
+import { encode } from '#domain/values';
 import type { Business, Message } from '../business.ts';
+
+interface Occurrence {
+  writes: Write[];
+  messages?: Message[];
+  /** For other tables, and for jobs. */
+  alongside?(): void;
+}
 
 /** Records that have their time: what they are, when they are due, and what happens then. */
 export interface Timed {
@@ -8,7 +16,7 @@ export interface Timed {
   /** When this one is due next, null for never. What is past is due at once. */
   due(record: Data): Date | null;
   /** Everything that one occurrence does. One of the writes has to change the record, so that it is due at another time or never. */
-  happen(record: Data, time: Date, path: string): { writes: Write[]; messages?: Message[] };
+  happen(record: Data, time: Date, path: string): Occurrence | Promise<Occurrence>;
 }
 
 /**
@@ -23,13 +31,18 @@ export function runOnTime({ documents, jobs, outbox, clock }: Pick<Business, 'do
   });
 
   jobs.handle(pattern, async ({ path }) => {
-    const record = documents.read(path);
-    const now = clock.now();
-    const at = record && due(record);
-    if (!at || at > now) return;
-    const { writes, messages = [] } = happen(record, now, path);
-    await documents.write(writes, () => {
-      for (const message of messages) void outbox.send(message);
-    });
+    for (;;) {
+      const record = documents.read(path);
+      const now = clock.now();
+      const at = record && due(record);
+      if (!at || at > now) return;
+      const { writes, messages = [], alongside } = await happen(record, now, path);
+      // It was changed or deleted meanwhile.
+      if (encode(documents.read(path)) !== encode(record)) continue;
+      return documents.write(writes, () => {
+        for (const message of messages) void outbox.send(message);
+        alongside?.();
+      });
+    }
   });
 }

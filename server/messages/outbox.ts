@@ -1,3 +1,4 @@
+import type { Data } from '#domain/documents';
 import { decode, encode } from '#domain/values';
 import type { Business, Message, Outbox } from '../business.ts';
 import { createEmail } from './email.ts';
@@ -9,6 +10,8 @@ import { createWebhook } from './webhook.ts';
 const longestTrial = 24 * 60 * 60 * 1000;
 /** Of what nobody delivered. */
 const mostKept = 1000;
+/** Of what goes to many. The mail server has one connection more, for what one person waits for. */
+const inTurnAtOnce = 4;
 
 /** What is in the outbox now. What a provider took is no longer there. */
 export interface Waiting {
@@ -59,7 +62,7 @@ export function createOutbox(business: Parts): Outbox {
     return { id, time: new Date(time), message: decode(message) as Message, state, error };
   };
 
-  jobs.handle('message', async ({ id }) => {
+  async function deliver({ id }: Data) {
     const row = find.get(id);
     if (!row) return;
     const { message, time } = read(row);
@@ -76,18 +79,23 @@ export function createOutbox(business: Parts): Outbox {
       note.run(tooLate ? 'kept' : 'sending', error instanceof Error ? error.message : String(error), id);
       if (!tooLate) throw error;
     }
-  });
+  }
+  jobs.handle('message', deliver);
+  jobs.handle('message in turn', deliver, inTurnAtOnce);
+
+  const sendAs = (kind: string) => async (message: Message) => {
+    const now = clock.now();
+    await documents.write([], () => {
+      const id = Number(insert.run(now.getTime(), encode(message)).lastInsertRowid);
+      void jobs.schedule({ kind, key: String(id), at: now, data: { id } });
+    });
+  };
 
   showOutbox(business, () => all.all().map(read));
 
   return {
     deliver: hand,
-    async send(message) {
-      const now = clock.now();
-      await documents.write([], () => {
-        const id = Number(insert.run(now.getTime(), encode(message)).lastInsertRowid);
-        void jobs.schedule({ kind: 'message', key: String(id), at: now, data: { id } });
-      });
-    },
+    send: sendAs('message'),
+    sendInTurn: sendAs('message in turn'),
   };
 }

@@ -1,11 +1,8 @@
-import type { Condition, Data } from '#domain/documents';
+import type { Data } from '#domain/documents';
 import { segmentsPath } from '#domain/segments';
 import { type Business, CallError } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
-import { inPortions } from '../portions.ts';
-
-const uidIn = (path: string) => path.split('/')[1]!;
-const day = 24 * 60 * 60 * 1000;
+import { findPeople } from './people.ts';
 
 const numberIn = (value: unknown): number => {
   if (typeof value === 'number' && Number.isFinite(value)) return value;
@@ -24,42 +21,13 @@ export function addSegments({ clock, documents, functions }: Business) {
     refuse('Only staff can add you to this group.');
   });
 
-  /** What members keep in collections of this name. */
-  const kept = (name: string, ...where: Condition[]) =>
-    documents.paths({ collection: name, group: true, where, order: [] }).filter((path) => path.startsWith('users/'));
-
-  const whose = async (paths: readonly string[], fits: (record: Data) => boolean) => {
-    const found: string[] = [];
-    await inPortions(paths, (path) => {
-      const record = documents.read(path);
-      if (record && fits(record)) found.push(uidIn(path));
-    });
-    return found;
-  };
-
-  const queries: Record<string, (asked: Data) => string[] | Promise<string[]>> = {
-    get: ({ gid }) =>
-      kept('groups', { field: 'id', op: '==', value: gid })
-        .filter((path) => path.endsWith(`/${gid}`))
-        .map(uidIn),
-
-    getByLastActive({ days }) {
-      const since = new Date(clock.now().getTime() - numberIn(days) * day);
-      return documents.paths({ collection: 'users', where: [{ field: 'lastActive', op: '<', value: since }], order: [] }).map(uidIn);
-    },
-
-    getByEngagement({ id, time, date }) {
-      const [seconds, after] = [numberIn(time), date ? new Date(date) : null];
-      const visits = kept('contentEngagement', { field: 'id', op: '==', value: id });
-      return whose(visits, (visit) => visit['time'] > seconds && (!after || visit['date'] > after));
-    },
-
-    getByReward({ id, lowerLimit, upperLimit }) {
-      const [lower, upper] = [numberIn(lowerLimit), numberIn(upperLimit)];
-      return whose(kept('rewards'), ({ [id]: balance }) => balance >= lower && balance <= upper);
-    },
-
-    getByCart: () => [...new Set(kept('cart').map(uidIn))],
+  const people = findPeople({ clock, documents });
+  const queries: Record<string, (asked: Data) => Promise<string[]>> = {
+    get: ({ gid }) => people.inGroup(gid),
+    getByLastActive: ({ days }) => people.lastActiveBefore(numberIn(days)),
+    getByEngagement: ({ id, time, date }) => people.engagedWith(id, numberIn(time), date ? new Date(date) : null),
+    getByReward: ({ id, lowerLimit, upperLimit }) => people.withBalance(id, numberIn(lowerLimit), numberIn(upperLimit)),
+    getByCart: () => people.withCart(),
   };
 
   functions.add(

@@ -13,7 +13,7 @@ import { figure, median } from './figure.ts';
 
 const records = 1_000_000;
 /** Holds what looks like bookings, but no feature reacts to it: nobody makes a million of them at once. */
-const collection = 'news';
+const collection = 'staffDisplay';
 const followers = 1000;
 const day = 24 * 60 * 60 * 1000;
 
@@ -120,13 +120,13 @@ async function use(url: string, token: string) {
   const saw = () => {
     if (++seen === wanted) all.resolve();
   };
-  for (const person of people) person.business.collection('news').orderBy('date', 'desc').limit(10).follow(saw);
+  for (const person of people) person.business.collection(collection).orderBy('date', 'desc').limit(10).follow(saw);
   await all.promise;
   const waits: number[] = [];
   for (let n = 0; n < 20; n++) {
     [seen, wanted, all] = [0, followers, Promise.withResolvers<void>()];
     const written = performance.now();
-    void one.business.doc('news/n').merge({ date: new Date(), title: 'Closed on Monday', count: increment(1) });
+    void one.business.doc(`${collection}/n`).merge({ date: new Date(), title: 'Closed on Monday', count: increment(1) });
     await all.promise;
     waits.push(performance.now() - written);
   }

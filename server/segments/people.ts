@@ -1,0 +1,44 @@
+import type { Condition, Data } from '#domain/documents';
+import type { Business } from '../business.ts';
+import { inPortions } from '../portions.ts';
+
+const uidIn = (path: string) => path.split('/')[1]!;
+const day = 24 * 60 * 60 * 1000;
+
+/** People by what they belong to and by what they have done, for reports and for messages. Each way gives their ids. */
+export function findPeople({ clock, documents }: Pick<Business, 'clock' | 'documents'>) {
+  const people = async (...where: Condition[]) => (await documents.seek({ collection: 'users', where, order: [] })).map(uidIn);
+
+  /** What members keep in collections of this name. */
+  const kept = async (name: string, ...where: Condition[]) =>
+    (await documents.seek({ collection: name, group: true, where, order: [] })).filter((path) => path.startsWith('users/'));
+
+  const whose = async (paths: readonly string[], fits: (record: Data) => boolean) => {
+    const found: string[] = [];
+    await inPortions(paths, (path) => {
+      const record = documents.read(path);
+      if (record && fits(record)) found.push(uidIn(path));
+    });
+    return found;
+  };
+
+  const before = (field: string, days: number) => people({ field, op: '<', value: new Date(clock.now().getTime() - days * day) });
+
+  return {
+    everybody: () => people(),
+    at: (location: string) => people({ field: 'activeLocation', op: '==', value: location }),
+    inGroup: async (id: string | null) =>
+      (await kept('groups', { field: 'id', op: '==', value: id })).filter((path) => path.endsWith(`/${id}`)).map(uidIn),
+    lastActiveBefore: (days: number) => before('lastActive', days),
+    /** Who has never bought anything isn't among them. */
+    lastPurchaseBefore: (days: number) => before('lastPurchase', days),
+    engagedWith: async (page: string | null, seconds: number, since: Date | null) =>
+      whose(
+        await kept('contentEngagement', { field: 'id', op: '==', value: page }),
+        ({ time, date }) => time > seconds && (!since || date > since),
+      ),
+    withBalance: async (counter: string | null, lowest: number, highest: number) =>
+      whose(await kept('rewards'), ({ [counter!]: balance }) => balance >= lowest && balance <= highest),
+    withCart: async () => [...new Set((await kept('cart')).map(uidIn))],
+  };
+}
