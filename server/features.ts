@@ -5,6 +5,7 @@ import { addIntegrations } from './integrations/integrations.ts';
 import { addInteractors } from './interactors/interactors.ts';
 import { addLocations } from './locations/locations.ts';
 import { addNotes } from './notes/notes.ts';
+import { addNotifications } from './notifications/notifications.ts';
 import { addCardPayments } from './payments/payments.ts';
 import { addRelators } from './relators/relators.ts';
 import { addReminders } from './reminders/reminders.ts';
@@ -19,6 +20,7 @@ export const features: ((business: Business) => void | Promise<void>)[] = [
   addForms,
   addLocations,
   addNotes,
+  addNotifications,
   addCardPayments,
   addIntegrations,
   addInteractors,

@@ -1,3 +1,4 @@
+import { createServer, type Socket } from 'node:net';
 import { mock } from 'node:test';
 import Stripe from 'stripe';
 import type { Data } from '#domain/documents';
@@ -53,5 +54,46 @@ export function invoiceEvent(id: string, type: 'succeeded' | 'failed', invoice: 
   return {
     payload,
     signedWith: (secret: string) => Stripe.webhooks.generateTestHeaderString({ payload, secret, timestamp: created }),
+  };
+}
+
+/** A mail server that takes one mail after another, each after so many milliseconds, or refuses them all. */
+export async function mailServer({ refuses = false, takes = 0 } = {}) {
+  const mails: string[] = [];
+  const sockets = new Set<Socket>();
+  const server = createServer((socket) => {
+    sockets.add(socket);
+    let text: string | null = null;
+    let rest = '';
+    socket.write('220 ready\r\n');
+    socket.on('data', (chunk) => {
+      const lines = (rest + chunk.toString()).split('\r\n');
+      rest = lines.pop()!;
+      for (const line of lines) {
+        if (text !== null) {
+          if (line !== '.') text += `${line}\n`;
+          else {
+            mails.push(text);
+            text = null;
+            setTimeout(() => socket.write('250 taken\r\n'), takes);
+          }
+        } else if (/^MAIL/.test(line) && refuses) socket.write('451 come back later\r\n');
+        else if (/^DATA/.test(line)) {
+          text = '';
+          socket.write('354 go on\r\n');
+        } else socket.write(/^QUIT/.test(line) ? '221 bye\r\n' : '250 fine\r\n');
+      }
+    });
+    socket.on('error', () => {});
+  });
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  const { port } = server.address() as { port: number };
+  return {
+    url: `smtp://127.0.0.1:${port}`,
+    mails,
+    [Symbol.asyncDispose]: async () => {
+      for (const socket of sockets) socket.destroy();
+      server.close();
+    },
   };
 }

@@ -1,5 +1,6 @@
 import type { Business, Message } from '../business.ts';
-import { brand, escape } from './pages.ts';
+import { letter, linkButton } from '../messages/letter.ts';
+import { escape } from './pages.ts';
 
 interface Reader {
   email: string;
@@ -37,18 +38,16 @@ interface LinkMail {
 function linkMail(business: Business, reader: Reader, mail: LinkMail): Message {
   const link = business.url + mail.path;
   const name = business.settings.appName;
-  const { colour, contrast } = brand(business);
-  const paragraph = (text: string) => `<p style="margin:0 0 20px">${text}</p>`;
   return {
     kind: 'email',
     to: reader.email,
     subject: `${mail.subject} – ${name}`,
     text: ['Hello,', ...mail.lines, link, mail.end, name].join('\n\n'),
-    html: `<div style="font:16px/1.5 system-ui,sans-serif;color:#222;max-width:480px;margin:0 auto;padding:24px">
-${['Hello,', ...mail.lines].map((line) => paragraph(escape(line))).join('\n')}
-${paragraph(`<a href="${escape(link)}" style="display:inline-block;background:${colour};color:${contrast};padding:12px 24px;border-radius:10px;text-decoration:none">${escape(mail.button)}</a>`)}
-${paragraph(`<span style="color:#666;font-size:14px">${escape(mail.end)}</span>`)}
-${paragraph(escape(name))}
-</div>`,
+    html: letter(
+      ...['Hello,', ...mail.lines].map(escape),
+      linkButton(business, mail.button, link),
+      `<span style="color:#666;font-size:14px">${escape(mail.end)}</span>`,
+      escape(name),
+    ),
   };
 }

@@ -1,5 +1,5 @@
 import { newCheckoutSettings } from '#domain/checkout';
-import { everyone, founder, inRoom, joins, leaves, member, nobody, only, owner, posts } from './rights.ts';
+import { addressee, everyone, founder, inRoom, joins, leaves, member, nobody, only, owner, posts } from './rights.ts';
 import { self, selfAsMember, selfUnlessStaffs, sender, staff, type Row } from './rights.ts';
 
 /**
@@ -44,7 +44,8 @@ export const businessRows: Row[] = [
   // path                                                 read                      create            change            delete
   ['features/{id}',                                       everyone,                 nobody,           nobody,           nobody],
   ['checkoutSettings/{id}',                               [staff, only(...termsOfSale)], staff,       staff,            staff],
-  ['news/{id}',                                           member,                   staff,            staff,            staff],
+  ['news/{id}',                                           [staff, addressee],       staff,            staff,            staff],
+  ['newsSent/{id}',                                       nobody,                   nobody,           nobody,           nobody],
   ['trackedChanges/{id}',                                 staff,                    staff,            nobody,           nobody],
   ['osSupportRequests/{id}',                              staff,                    nobody,           nobody,           staff],
 

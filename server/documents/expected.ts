@@ -30,6 +30,8 @@ export const expected: QuerySpec[] = [
   ask('users', ['stripeCustomerId']),
   // Staff have one location's queue before them.
   ask('formSubmissions', ['location'], 'submissionTime'),
+  // What members have been told, newest first.
+  ask('news', ['status'], 'date'),
   // Who hears of what is new at a location.
   { ...ask('groups', ['id']), group: true },
   // Whom staff look for.

@@ -116,7 +116,7 @@ export class Gate {
     if (right.fields) return this.partly(path, right.fields);
     if (!right.byRecord) return { key: '', what: path, ...show };
     const byRecord = rights.filter((other) => other.byRecord);
-    return { key: caller?.uid ?? '', what: path, allows: ({ data }) => byRecord.some(holds([data])), ...show };
+    return { key: caller?.uid ?? 'guest', what: path, allows: ({ data }) => byRecord.some(holds([data])), ...show };
   }
 
   private viewCollection(caller: Caller | null, spec: QuerySpec, asked: string[]): Seen {
@@ -128,6 +128,10 @@ export class Gate {
       (other) => other.holds(situation) && (!other.fields || asked.every((field) => other.fields?.includes(field))),
     );
     if (right) return right.fields ? this.partly(spec, right.fields) : { key: '', what: spec };
+    const picking = rights.find(({ picks }) => picks);
+    if (picking) {
+      return { key: caller?.uid ?? 'guest', what: spec, allows: ({ data }) => picking.holds({ ...situation, records: [data] }) };
+    }
     const narrow = caller && rights.find((other) => other.narrow)?.narrow?.(caller.uid);
     if (!narrow) throw refusal(caller, 'read', spec.collection, rights);
     return { key: '', what: { ...spec, where: [...spec.where, narrow] } };

@@ -1,4 +1,5 @@
 import type { Condition, Data } from '#domain/documents';
+import { type NotificationRecord, isShownTo } from '#domain/notifications';
 import { isOpenTo } from '#domain/rooms';
 import { roleIds, runsTheBusiness, worksHere } from '#domain/roles';
 import type { Caller } from '../business.ts';
@@ -21,6 +22,8 @@ export interface Right {
   byRecord?: boolean;
   /** Makes a query find only what this right covers. */
   narrow?(uid: string): Condition;
+  /** No condition says what this right covers, so each record that a query finds is looked at. */
+  picks?: boolean;
   /** Gives these fields only. */
   fields?: readonly string[];
 }
@@ -99,6 +102,22 @@ export const inRoom: Right = {
 };
 
 export const posts: Right = { ...inRoom, holds: (situation) => sender.holds(situation) && inRoom.holds(situation) };
+
+/** What has gone to everybody, also to guests, or to a location or segment of theirs. */
+export const addressee: Right = {
+  says: 'those whom it was sent to',
+  byRecord: true,
+  picks: true,
+  holds({ caller, records, read }) {
+    const own = caller && `users/${caller.uid}`;
+    const activeLocation = own && read(own)?.['activeLocation'];
+    return records.every((record) => {
+      const group = record['groupId'];
+      const groups = own && group && read(`${own}/groups/${group}`) ? [group] : [];
+      return isShownTo(record as NotificationRecord, { activeLocation, groups });
+    });
+  },
+};
 
 /** Who may begin a shared record is set in its relator. */
 export const founder: Right = {

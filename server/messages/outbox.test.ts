@@ -3,7 +3,6 @@ import { createECDH, randomBytes } from 'node:crypto';
 import { createServer as createWebServer, request } from 'node:http';
 import { mkdtemp, writeFile } from 'node:fs/promises';
 import https from 'node:https';
-import { createServer, type Socket } from 'node:net';
 import { networkInterfaces, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PassThrough, Readable } from 'node:stream';
@@ -12,6 +11,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { JWT } from 'google-auth-library';
 import { openAppToken, tokenOf } from '#domain/push-tokens';
 import { testBusiness } from '../../tests/business.ts';
+import { mailServer } from '../../tests/outside-services.ts';
 import type { Waiting } from './outbox.ts';
 
 const mail = { kind: 'email', to: 'anna@example.com', subject: 'Your class', text: 'See you at http://localhost/#/bookings' } as const;
@@ -35,44 +35,6 @@ async function until<T>(look: () => Promise<T> | T, fits: (found: T) => boolean)
     if (fits(found) || tries > 300) return found;
     await pause(10);
   }
-}
-
-/** A mail server that takes one mail after another, or refuses them all. */
-async function mailServer(refuses = false) {
-  const mails: string[] = [];
-  const sockets = new Set<Socket>();
-  const server = createServer((socket) => {
-    sockets.add(socket);
-    let text: string | null = null;
-    socket.write('220 ready\r\n');
-    socket.on('data', (chunk) => {
-      for (const line of chunk.toString().split('\r\n').slice(0, -1)) {
-        if (text !== null) {
-          if (line !== '.') text += `${line}\n`;
-          else {
-            mails.push(text);
-            text = null;
-            socket.write('250 taken\r\n');
-          }
-        } else if (/^MAIL/.test(line) && refuses) socket.write('451 come back later\r\n');
-        else if (/^DATA/.test(line)) {
-          text = '';
-          socket.write('354 go on\r\n');
-        } else socket.write(/^QUIT/.test(line) ? '221 bye\r\n' : '250 fine\r\n');
-      }
-    });
-    socket.on('error', () => {});
-  });
-  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
-  const { port } = server.address() as { port: number };
-  return {
-    url: `smtp://127.0.0.1:${port}`,
-    mails,
-    [Symbol.asyncDispose]: async () => {
-      for (const socket of sockets) socket.destroy();
-      server.close();
-    },
-  };
 }
 
 test('without a provider messages stay to be read, newest first, with their links', async () => {
@@ -142,7 +104,7 @@ test('a mail server gets the mail as staff set it up, and the outbox forgets it'
 });
 
 test('what could not be sent is tried again, with its error to be read, and given up after a day', async () => {
-  await using server = await mailServer(true);
+  await using server = await mailServer({ refuses: true });
   await using business = await testBusiness({ smtpUrl: server.url });
   await business.outbox.send(mail);
   const read = (fits: (message: Waiting) => boolean) => until(async () => (await waiting(business))[0], fits);

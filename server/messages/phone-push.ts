@@ -29,12 +29,12 @@ function readKey(name: string, file: string): string {
 function toAndroid(key: { client_email: string; private_key: string; project_id: string }): SendToPhone {
   const scopes = ['https://www.googleapis.com/auth/firebase.messaging'];
   const account = import('google-auth-library').then(({ JWT }) => new JWT({ email: key.client_email, key: key.private_key, scopes }));
-  return async (token, { title, text, data = {} }) => {
+  return async (token, { title, text, image, data = {} }) => {
     const { token: access } = await (await account).getAccessToken();
     const answer = await fetch(`https://fcm.googleapis.com/v1/projects/${key.project_id}/messages:send`, {
       method: 'POST',
       headers: { 'content-type': 'application/json', authorization: `Bearer ${access}` },
-      body: JSON.stringify({ message: { token, notification: { title, body: text }, data } }),
+      body: JSON.stringify({ message: { token, notification: { title, body: text, image }, data } }),
       signal: AbortSignal.timeout(10_000),
     });
     if (answer.ok) return true;

@@ -50,10 +50,11 @@ export function createPush(business: Parts) {
     await documents.write([{ type: 'set', path: `${path}/messages/${id}`, data: { id, title, text, data, time: business.clock.now() } }]);
   }
 
-  async function toBrowser(subscription: Subscription, { title, text, data = {} }: Push) {
+  async function toBrowser(subscription: Subscription, { title, text, image, data = {} }: Push) {
     const notification = {
       title,
       body: text.slice(0, 800),
+      image,
       icon: documents.read('theme/images')?.['images']?.['inappicon'] ?? undefined,
       // The open app hears of the click and goes to the route by itself.
       data: { ...data, onActionClick: { default: { operation: 'focusLastFocusedOrOpen', url: data['route'] ? `#${data['route']}` : '' } } },

@@ -6,7 +6,6 @@ import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { setTimeout as pause } from 'node:timers/promises';
 import type { Data } from '#domain/documents';
 import { newNote, notesPath } from '#domain/notes';
 import { type ReminderRecord, mostWaiting, newReminder, remindersPath } from '#domain/reminders';
@@ -14,27 +13,13 @@ import { type Picked, scheduleOf } from '#domain/schedule';
 import { segmentsPath } from '#domain/segments';
 import { webhooksPath } from '#domain/webhooks';
 import { type Person, TestClock, testBusiness } from '../../tests/business.ts';
-import type { Business, Message } from '../business.ts';
+import { sent, settle } from '../../tests/due.ts';
+import type { Business } from '../business.ts';
 
 const zone = 'Europe/Berlin';
 const single = (time: string): Partial<ReminderRecord> => scheduleOf({ type: 'single', time: new Date(time) } as Picked, zone)!;
 const daily = (recurranceTime: string, now: Date) =>
   scheduleOf({ type: 'recurring', time: null, recurranceMode: 'daily', weekday: null, monthday: null, recurranceTime }, zone, now)!;
-
-/** Waits until everything has been done that is due by now, and what comes next waits for the clock. */
-async function settle({ db, clock, documents }: Pick<Business, 'db' | 'clock' | 'documents'>) {
-  const due = db.prepare('SELECT 1 FROM jobs WHERE at <= ?');
-  while (due.get(clock.now().getTime())) await pause(5);
-  // A job that has made its successor still has to be crossed off.
-  for (let commits = 0; commits < 3; commits++) await documents.write([]);
-  await pause(1);
-}
-
-/** What has gone into the outbox, oldest first. */
-const sent = ({ db }: Pick<Business, 'db'>) =>
-  (db.prepare('SELECT message FROM outbox ORDER BY id').all() as { message: string }[]).map(
-    ({ message }) => JSON.parse(message) as Message,
-  );
 
 test('a reminder comes once, at its time, also when the backend has just been restarted or stood still', async (context) => {
   const dataDir = await mkdtemp(join(tmpdir(), 'reminders-test-'));

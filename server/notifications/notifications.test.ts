@@ -1,0 +1,176 @@
+import assert from 'node:assert/strict';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Data, Write } from '#domain/documents';
+import { type NotificationRecord, newNotification, timed } from '#domain/notifications';
+import { TestClock, testBusiness } from '../../tests/business.ts';
+import { sent, settle } from '../../tests/due.ts';
+import { mailServer } from '../../tests/outside-services.ts';
+
+const put = (path: string, data: object): Write => ({ type: 'set', path, data: { ...data } });
+const write = (own: Partial<NotificationRecord>) => newNotification({ title: 'Open day', description: 'On Sunday', ...timed(null), ...own });
+const person = (uid: string, own: Data = {}) => put(`users/${uid}`, { uid, email: `${uid}@example.com`, ...own });
+
+async function folder(context: { after(run: () => Promise<void>): void }) {
+  const dataDir = await mkdtemp(join(tmpdir(), 'notifications-test-'));
+  context.after(() => rm(dataDir, { recursive: true }));
+  return dataDir;
+}
+
+test('each audience reaches its people, each of them once, and nobody else', async () => {
+  await using business = await testBusiness();
+  const { documents, clock } = business;
+  const owner = documents.paths({ collection: 'users', where: [], order: [] })[0]!.split('/')[1]!;
+  const daysAgo = (days: number) => new Date(clock.now().getTime() - days * 24 * 60 * 60 * 1000);
+  await documents.write([
+    person('anna', { activeLocation: 'harbour', lastActive: daysAgo(31), lastPurchase: daysAgo(31) }),
+    person('ben', { activeLocation: 'market', lastActive: daysAgo(29), lastPurchase: daysAgo(29) }),
+    person('cleo', { lastPurchase: null }),
+    put('users/anna/groups/early', { id: 'early' }),
+    put('users/gone/groups/early', { id: 'early' }),
+    put('users/ben/groups/late', { id: 'late' }),
+    put('users/ben/cart/mat', {}),
+    put('users/ben/cart/towel', {}),
+    put('users/anna/rewards/rewards', { visits: 10 }),
+    put('users/ben/rewards/rewards', { visits: 11 }),
+    put('users/cleo/rewards/rewards', { visits: 3, other: 5 }),
+    put('users/anna/contentEngagement/hello', { id: 'hello', time: 61, date: daysAgo(3) }),
+    put('users/ben/contentEngagement/hello', { id: 'hello', time: 60, date: daysAgo(1) }),
+    put('users/cleo/contentEngagement/hello', { id: 'hello', time: 90, date: daysAgo(1) }),
+  ]);
+  const cases: [Partial<NotificationRecord>, string[]][] = [
+    [{ type: 'all', topic: 'harbour', groupId: 'early' }, ['anna', 'ben', 'cleo', owner]],
+    [{ type: 'location', topic: 'harbour' }, ['anna']],
+    [{ type: 'userGroup', groupId: 'early' }, ['anna']],
+    [{ type: 'lastPurchase', days: 30 }, ['anna']],
+    [{ type: 'lastActive', days: 30 }, ['anna']],
+    [{ type: 'cart' }, ['ben']],
+    [{ type: 'reward', rewardId: 'visits' }, ['anna', 'cleo']],
+    [{ type: 'reward', rewardId: 'visits', rewardLowerLimit: 10, rewardUpperLimit: 11 }, ['anna', 'ben']],
+    [{ type: 'content', contentId: 'hello' }, ['anna', 'cleo']],
+    [{ type: 'content', contentId: 'hello', contentTime: null, contentAfterDate: daysAgo(2) }, ['ben', 'cleo']],
+  ];
+  for (const [id, [own, reached]] of cases.entries()) {
+    const before = sent(business).length;
+    await documents.write([put(`news/${id}`, write(own))]);
+    await settle(business);
+    const found = sent(business).slice(before);
+    assert.deepEqual(found.map(({ to }) => to).sort(), reached.toSorted(), JSON.stringify(own));
+  }
+
+  const missing: Partial<NotificationRecord>[] = [
+    { type: 'location' },
+    { type: 'userGroup' },
+    { type: 'lastPurchase' },
+    { type: 'lastActive' },
+    { type: 'reward' },
+    { type: 'content' },
+  ];
+  for (const own of missing) await assert.rejects(documents.write([put('news/x', write(own))]), { code: 'denied' }, own.type);
+});
+
+test('a planned message comes once, at its time, whatever happens to its record before and after', async (context) => {
+  const dataDir = await folder(context);
+  const clock = new TestClock('2030-06-03T06:00:00Z');
+  const later = write({ ...timed(new Date('2030-06-03T07:00:00Z')), route: '/location', imageUrl: 'https://example.com/a.png' });
+  const texts = (business: Parameters<typeof sent>[0]) => sent(business).map((message) => 'text' in message && message.text);
+  {
+    await using business = await testBusiness({ dataDir }, clock);
+    await business.documents.write([person('anna', { activeLocation: 'harbour', phone: '+49170' })]);
+    const target = { type: 'location', topic: 'harbour' } as const;
+    await business.documents.write([put('news/a', { ...later, ...target }), put('news/deleted', { ...later, ...target })]);
+    await business.documents.write([
+      { type: 'merge', path: 'news/a', data: { description: 'On Monday' } },
+      { type: 'delete', path: 'news/deleted' },
+    ]);
+    clock.move({ minutes: 59 });
+    await settle(business);
+    assert.deepEqual(texts(business), []);
+  }
+  await using business = await testBusiness({ dataDir }, clock);
+  const { documents } = business;
+  clock.move({ minutes: 1 });
+  await settle(business);
+  const data = { route: '/location' };
+  const push = { kind: 'push', title: 'Open day', text: 'On Monday', image: 'https://example.com/a.png', data, to: 'anna' };
+  assert.deepEqual(sent(business), [push]);
+  const record = documents.read('news/a')!;
+  assert.equal(record['status'], 'sent');
+
+  await documents.write([{ type: 'merge', path: 'news/a', data: { description: 'On Tuesday', status: 'scheduled' } }]);
+  assert.equal(documents.read('news/a')?.['status'], 'sent');
+  for (const brought of [record, { ...record, status: 'scheduled' }]) {
+    await documents.write([{ type: 'delete', path: 'news/a' }]);
+    await documents.write([put('news/a', brought)]);
+    clock.move({ days: 1 });
+    await settle(business);
+  }
+  assert.equal(sent(business).length, 1);
+
+  const own = { type: 'location', topic: 'harbour', push: false, email: true, sms: true, route: 'shop' } as const;
+  await documents.write([put('news/b', write(own))]);
+  await settle(business);
+  const [mail, sms] = sent(business).slice(1);
+  assert.deepEqual(sms, { kind: 'sms', text: `Open day\nOn Sunday\n${business.url}/#/shop`, to: '+49170' });
+  assert.ok(mail?.kind === 'email' && mail.to === 'anna@example.com' && mail.subject === 'Open day' && mail.html?.includes('/#/shop'));
+});
+
+test('a mail to many reaches each of them once over a restart, and a password link passes it', async (context) => {
+  const many = 400;
+  await using server = await mailServer({ takes: 5 });
+  const settings = { dataDir: await folder(context), smtpUrl: server.url };
+  const taken = async (count: number) => {
+    for (let tries = 0; server.mails.length < count && tries < 2000; tries++) await pause(5);
+  };
+  const clock = new TestClock();
+  {
+    await using business = await testBusiness(settings, clock);
+    await business.documents.write(Array.from({ length: many }, (_, n) => person(`p${n}`, { activeLocation: 'harbour' })));
+    await business.documents.write([put('news/a', write({ type: 'location', topic: 'harbour', push: false, email: true }))]);
+    await taken(50);
+    const before = server.mails.length;
+    await business.accounts.sendPasswordReset('owner@example.com');
+    await taken(before + 40);
+    assert.ok(server.mails.slice(0, before + 40).some((mail) => mail.includes('Set a new password')));
+    await taken(150);
+  }
+  assert.ok(server.mails.length < many, 'the restart comes in the middle');
+  await using _ = await testBusiness(settings, clock);
+  await taken(many + 1);
+  await pause(50);
+  const reached = server.mails.map((mail) => /^To: (.*)$/m.exec(mail)?.[1]);
+  assert.deepEqual([reached.length, new Set(reached).size], [many + 1, many + 1]);
+});
+
+test('people read what was sent to them, guests what was sent to everybody, and nobody but staff what is planned', async () => {
+  await using business = await testBusiness();
+  const [anna, sam] = [await business.member(), await business.member('staff')];
+  const notify = (id: string, own: Partial<NotificationRecord>) => put(`news/${id}`, { ...write(own), id });
+  await business.documents.write([
+    { type: 'merge', path: `users/${anna.uid}`, data: { activeLocation: 'harbour' } },
+    put(`users/${anna.uid}/groups/early`, { id: 'early' }),
+    notify('all', { topic: 'market', groupId: 'late' }),
+    notify('harbour', { type: 'location', topic: 'harbour' }),
+    notify('market', { type: 'location', topic: 'market' }),
+    notify('early', { type: 'userGroup', groupId: 'early' }),
+    notify('late', { type: 'userGroup', groupId: 'late' }),
+    notify('inactive', { type: 'lastActive', days: 3 }),
+    notify('planned', timed(new Date('2031-01-01T00:00:00Z'))),
+  ]);
+  const readers: [Parameters<typeof business.connect>[0], string[]][] = [
+    [anna, ['all', 'early', 'harbour']],
+    [undefined, ['all']],
+    [sam, ['all', 'early', 'harbour', 'inactive', 'late', 'market']],
+  ];
+  for (const [reader, found] of readers) {
+    const news = business.connect(reader).business.collection('news');
+    const list = await news.where('status', '==', 'sent').orderBy('date', 'desc').limit(20).get();
+    assert.deepEqual(list.map(({ id }) => id as string).sort(), found);
+    assert.equal((await news.doc('all').get())?.['title'], 'Open day');
+    if (reader === sam) continue;
+    for (const id of ['market', 'late', 'planned']) await assert.rejects(news.doc(id).get(), { code: 'denied' }, id);
+  }
+});

@@ -1,0 +1,94 @@
+import type { Data } from '#domain/documents';
+import { type NotificationRecord, addressed, missingChoice, newNotification, newsPath } from '#domain/notifications';
+import { cleanEmail } from '../accounts/accounts.ts';
+import type { Business, Message } from '../business.ts';
+import { refuse } from '../documents/guards.ts';
+import { runOnTime } from '../jobs/on-time.ts';
+import { phoneOf } from '../messages/phone-of.ts';
+import { inPortions } from '../portions.ts';
+import { findAudiences } from './audiences.ts';
+import { wordingOf } from './wording.ts';
+
+const pattern = `${newsPath}/{id}`;
+/** So many messages go into the outbox together. */
+const portion = 50;
+const atOnce = new Date(0);
+
+/** What staff write to members goes out once, whatever becomes of the record: it may be edited, or deleted and brought back. */
+export function addNotifications(business: Business) {
+  const { documents, jobs, outbox } = business;
+  const audiences = findAudiences(business);
+  const memoryOf = (id: string) => `newsSent/${id}`;
+  const hasGone = (id: string) => documents.read(memoryOf(id)) !== null;
+
+  documents.guard(pattern, ({ params, after, correct }) => {
+    if (!after) return;
+    const notification = newNotification(after);
+    const address = addressed(notification);
+    correct(address);
+    if (hasGone(params['id']!)) return correct({ status: 'sent' });
+    const missing = notification.status && missingChoice({ ...notification, ...address });
+    if (missing) refuse(missing);
+  });
+
+  const channels: Record<'push' | 'email' | 'sms', (person: Data) => string | null> = {
+    push: ({ id }) => id,
+    email: ({ email }) => email && cleanEmail(email),
+    sms: ({ id }) => phoneOf(business, id),
+  };
+
+  /** Everybody once on each channel, in portions. */
+  async function portionsOf(notification: NotificationRecord) {
+    const people = await audiences[notification.type](notification);
+    const wording = wordingOf(business, notification);
+    const portions: { message: Data; to: string[] }[] = [];
+    for (const channel of ['push', 'email', 'sms'] as const) {
+      if (!notification[channel]) continue;
+      const found = new Set<string>();
+      await inPortions(people, (uid) => {
+        const person = documents.read(`users/${uid}`);
+        const address = person && channels[channel](person);
+        if (address) found.add(address);
+      });
+      const to = [...found];
+      while (to.length > 0) portions.push({ message: wording[channel], to: to.splice(0, portion) });
+    }
+    return portions;
+  }
+
+  runOnTime(business, {
+    pattern,
+    due({ id, status, scheduledTime }) {
+      if (hasGone(id)) return null;
+      return status === 'sent' ? atOnce : status === 'scheduled' ? scheduledTime : null;
+    },
+    async happen(record, time, path) {
+      const id: string = record['id'];
+      const portions = await portionsOf(newNotification(record));
+      return {
+        writes: [
+          { type: 'set', path: memoryOf(id), data: { time } },
+          { type: 'merge', path, data: { status: 'sent' } },
+        ],
+        alongside() {
+          for (const [index, data] of portions.entries()) {
+            const key = `${id}/${index}`;
+            void jobs.schedule({ kind: 'notification', key, at: time, data: { ...data, key } });
+          }
+        },
+      };
+    },
+  });
+
+  // One at a time, so that everybody else has their turn in between.
+  jobs.handle(
+    'notification',
+    ({ key, message, to }) =>
+      documents.write([], () => {
+        for (const address of to) void outbox.sendInTurn({ ...message, to: address } as Message);
+        // Together with what it has done, so that it's never done again.
+        void jobs.cancel('notification', key);
+      }),
+    1,
+  );
+}

@@ -1,0 +1,34 @@
+import type { NotificationRecord } from '#domain/notifications';
+import { escape } from '../accounts/pages.ts';
+import type { Business, Message } from '../business.ts';
+import { letter, linkButton } from '../messages/letter.ts';
+
+type Unaddressed<M = Message> = M extends Message ? Omit<M, 'to'> : never;
+
+/** What a notification says on each channel, once for everybody who gets it. */
+export function wordingOf(business: Business, notification: NotificationRecord): Record<'push' | 'email' | 'sms', Unaddressed> {
+  const { appName } = business.settings;
+  const title = notification.title || appName;
+  const text = notification.description ?? '';
+  const { imageUrl: image, route } = notification;
+  const link = route && (/^https?:/i.test(route) ? route : `${business.url}/#/${route.replace(/^[#/]+/, '')}`);
+  const filled = (...parts: (string | null)[]) => parts.filter((part): part is string => !!part);
+  return {
+    push: { kind: 'push', title, text, ...(image && { image }), ...(route && { data: { route } }) },
+    email: {
+      kind: 'email',
+      subject: title,
+      text: filled(text, link, appName).join('\n\n'),
+      html: letter(
+        ...filled(
+          `<strong style="font-size:20px">${escape(title)}</strong>`,
+          image && `<img src="${escape(image)}" alt="" style="max-width:100%;border-radius:10px">`,
+          escape(text).replaceAll('\n', '<br>'),
+          link && linkButton(business, 'See more', link),
+          escape(appName),
+        ),
+      ),
+    },
+    sms: { kind: 'sms', text: filled(title, text, link).join('\n') },
+  };
+}
