@@ -123,7 +123,8 @@ export class Store implements Documents {
   async seek(spec: QuerySpec): Promise<string[]> {
     if (!this.searcher) return this.paths(spec);
     this.commit();
-    const { paths, looked, count } = await this.searcher.search({ db: this.name, caller: null, who: 'backend', what: spec, head: null }).answer;
+    const { paths, looked, count } = await this.searcher.search({ db: this.name, caller: null, who: 'backend', what: spec, head: null })
+      .answer;
     this.indexes.learn(spec, looked, count);
     return [...linesOf(paths)].map((line) => decode(line) as string);
   }

@@ -11,7 +11,8 @@ import { sent, settle } from '../../tests/due.ts';
 import { mailServer } from '../../tests/outside-services.ts';
 
 const put = (path: string, data: object): Write => ({ type: 'set', path, data: { ...data } });
-const write = (own: Partial<NotificationRecord>) => newNotification({ title: 'Open day', description: 'On Sunday', ...timed(null), ...own });
+const write = (own: Partial<NotificationRecord>) =>
+  newNotification({ title: 'Open day', description: 'On Sunday', ...timed(null), ...own });
 const person = (uid: string, own: Data = {}) => put(`users/${uid}`, { uid, email: `${uid}@example.com`, ...own });
 
 async function folder(context: { after(run: () => Promise<void>): void }) {
