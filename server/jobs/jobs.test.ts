@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
-import { increment } from '#domain/documents';
+import { type Data, increment } from '#domain/documents';
 import { TestClock, testBusiness } from '../../tests/business.ts';
 
 const inMinutes = (clock: TestClock, minutes: number) => new Date(clock.now().getTime() + minutes * 60_000);
@@ -154,3 +154,37 @@ test('a job made inside a reaction is made once and does its own work, however o
   await settle();
   assert.deepEqual([tries, jobsDone, documents.read('counts/sales')?.['n']], [4, 1, 102]);
 });
+
+test(
+  'a business that closes finishes the jobs that run and begins no others, and some kinds leave room for the rest',
+  { timeout: 30_000 },
+  async (context) => {
+    const dataDir = await mkdtemp(join(tmpdir(), 'jobs-test-'));
+    context.after(() => rm(dataDir, { recursive: true }));
+    const clock = new TestClock();
+    const ran: string[] = [];
+    let busy = 0;
+    const open = async () => {
+      const business = await testBusiness({ dataDir }, clock);
+      const work = async ({ key }: Data) => {
+        assert.ok(++busy <= 4);
+        ran.push(key);
+        await pause(ran.length % 4 === 0 ? 40 : 10);
+        busy--;
+      };
+      business.jobs.handle('many', work, 4);
+      business.jobs.handle('one', ({ key }) => void ran.push(key));
+      return business;
+    };
+    {
+      await using business = await open();
+      const add = (kind: string, key: string) => business.jobs.schedule({ kind, key, at: clock.now(), data: { key } });
+      await Promise.all([...Array.from({ length: 60 }, (_, n) => add('many', `${n}`)), add('one', 'urgent')]);
+      while (!ran.includes('urgent')) await pause(1);
+    }
+    assert.ok(ran.length < 61);
+    await using _ = await open();
+    while (new Set(ran).size < 61) await pause(5);
+    assert.equal(ran.length, 61);
+  },
+);

@@ -120,8 +120,8 @@ test('a planned message comes once, at its time, whatever happens to its record 
 });
 
 test('a mail to many reaches each of them once over a restart, and a password link passes it', async (context) => {
-  const many = 400;
-  await using server = await mailServer({ takes: 5 });
+  const many = 240;
+  await using server = await mailServer({ takes: 20 });
   const settings = { dataDir: await folder(context), smtpUrl: server.url };
   const taken = async (count: number) => {
     for (let tries = 0; server.mails.length < count && tries < 2000; tries++) await pause(5);
@@ -131,12 +131,12 @@ test('a mail to many reaches each of them once over a restart, and a password li
     await using business = await testBusiness(settings, clock);
     await business.documents.write(Array.from({ length: many }, (_, n) => person(`p${n}`, { activeLocation: 'harbour' })));
     await business.documents.write([put('news/a', write({ type: 'location', topic: 'harbour', push: false, email: true }))]);
-    await taken(50);
+    await taken(20);
     const before = server.mails.length;
     await business.accounts.sendPasswordReset('owner@example.com');
-    await taken(before + 40);
-    assert.ok(server.mails.slice(0, before + 40).some((mail) => mail.includes('Set a new password')));
-    await taken(150);
+    await taken(before + 20);
+    assert.ok(server.mails.slice(0, before + 20).some((mail) => mail.includes('Set a new password')));
+    await taken(100);
   }
   assert.ok(server.mails.length < many, 'the restart comes in the middle');
   await using _ = await testBusiness(settings, clock);
