@@ -1,5 +1,7 @@
 import { Component, computed, input, linkedSignal, model, output } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { dayjs } from '#domain/dates';
@@ -16,7 +18,7 @@ const kinds = {
 /** Holds a `Date`, or with `asText` what was typed, or for a time of day a text such as "9:0". The device's own control asks for it. */
 @Component({
   selector: 'app-date-field',
-  imports: [IonInput, IonItem],
+  imports: [IonButton, IonIcon, IonInput, IonItem],
   template: `
     <ion-item>
       <ion-input
@@ -31,6 +33,11 @@ const kinds = {
         (ionInput)="type($any($event.detail.value))"
         (ionBlur)="touch.emit()"
       />
+      @if (value() && !required() && !disabled()) {
+        <ion-button slot="end" fill="clear" [attr.aria-label]="'Remove ' + label()" (click)="value.set(null)">
+          <ion-icon slot="icon-only" name="close-circle" aria-hidden="true" />
+        </ion-button>
+      }
     </ion-item>
   `,
 })
@@ -39,6 +46,7 @@ export class DateFieldComponent implements FormValueControl<Value> {
   readonly value = model<Value>(null);
   readonly touch = output();
   readonly disabled = input(false);
+  readonly required = input(false);
   readonly label = input.required<string>();
   readonly kind = input<keyof typeof kinds>('datetime');
   /** On whose clock; without one, on this device's. */

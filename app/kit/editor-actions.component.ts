@@ -69,8 +69,8 @@ export class EditorActionsComponent {
   /** Where people go when the record is gone. */
   readonly listRoute = input.required<string>();
   readonly deletable = input(true);
-  /** Where nothing can be lost, nobody has to be asked. */
-  readonly asksToDelete = input(true);
+  /** Where nothing can be lost, nobody has to be asked. A text is what they are asked. */
+  readonly asksToDelete = input<boolean | string>(true);
   /** Whether people can go back to what is stored, where their edits outlive the page. */
   readonly discardable = input(false);
   /** False keeps everything as it is. */
@@ -116,7 +116,8 @@ export class EditorActionsComponent {
   }
 
   protected async delete() {
-    if (this.asksToDelete() && !(await this.overlays.confirm('Delete', '', 'Delete'))) return;
+    const asks = this.asksToDelete();
+    if (asks && !(await this.overlays.confirm('Delete', asks === true ? '' : asks, 'Delete'))) return;
     const [address, list] = [this.location.path(), this.listRoute()];
     const done = await this.finish(() => this.draft().delete());
     if (done && this.location.path() === address) await this.navigation.navigateBack(list, { replaceUrl: true });

@@ -1,11 +1,11 @@
-import { Component, computed, inject, input } from '@angular/core';
+import { Component, computed, input } from '@angular/core';
 import type { FieldTree } from '@angular/forms/signals';
 import type { Data } from '#domain/documents';
 import type { VisibilityRule } from '#domain/visibility';
-import { LocationService } from '../core/location.service';
 import type { FieldRow } from './field-rows';
 import { FieldRowsComponent } from './field-rows.component';
 import { groupChoices } from './group-choices';
+import { locationChoices } from './record-choices';
 
 export type RestrictLine = keyof VisibilityRule;
 
@@ -32,8 +32,6 @@ const choicesOf = (...values: string[]) => values.map((value) => ({ value, label
   template: `<app-field-rows [rows]="rows()" [form]="form()" />`,
 })
 export class RestrictTab<T extends Data> {
-  private readonly locations = inject(LocationService);
-
   readonly form = input.required<FieldTree<T>>();
   readonly lines = input(restrictLines);
   /** Other names for some of the lines. */
@@ -43,7 +41,7 @@ export class RestrictTab<T extends Data> {
   private readonly choices: Partial<Record<RestrictLine, Extract<FieldRow, { control: 'choice' }>['choices']>> = {
     authStates: choicesOf('authenticated', 'unauthenticated'),
     platforms: choicesOf('android', 'ios', 'desktop', 'mobile', 'tablet', 'ipad'),
-    availableAt: () => (this.locations.loading() ? null : this.locations.locations().map(({ id, name }) => ({ value: id, label: name }))),
+    availableAt: locationChoices(),
     requiredGroups: this.allGroups,
     restrictedGroups: this.allGroups,
   };

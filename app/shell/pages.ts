@@ -65,6 +65,10 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   NoteBooksManagerModule: () => import('../notes/staff/note-collection-manager.page').then((m) => m.NoteCollectionManager),
   NotesCrudPageModule: () => import('../notes/member/notes-crud.page').then((m) => m.NotesCrudPage),
   NotesIndexPageModule: () => import('../notes/member/notes-index.page').then((m) => m.NotesIndexPage),
+  NotificationCrudModule: () => import('../notifications/notification-crud.page').then((m) => m.NotificationCrud),
+  NotificationDetailModule: () => import('../notifications/notification-detail.page').then((m) => m.NotificationDetail),
+  NotificationsIndexModule: () => import('../notifications/notifications-index.page').then((m) => m.NotificationsIndex),
+  NotificationsManagerModule: () => import('../notifications/notifications-manager.page').then((m) => m.NotificationsManager),
   ProfileManagerModule: () => import('../theme/menus/profile-manager.page').then((m) => m.ProfileManager),
   ReminderCrudPageModule: () => import('../reminders/reminder-crud.page').then((m) => m.ReminderCrudPage),
   // Only ever opened as a modal

@@ -10,6 +10,7 @@ import type { Help } from '../../kit/editor-help.modal';
 import { EditorPageComponent } from '../../kit/editor-page.component';
 import { type EditorTab, rulesOf } from '../../kit/field-rows';
 import { groupChoices } from '../../kit/group-choices';
+import { locationChoices } from '../../kit/record-choices';
 
 const help: Help = { paragraphs: [], lessons: 'shipping' };
 
@@ -101,7 +102,7 @@ export class ShippingMethodCrud {
           control: 'choice',
           placeholder: 'select',
           several: true,
-          choices: () => (this.locations.loading() ? null : this.locations.locations().map(({ id, name }) => ({ value: id, label: name }))),
+          choices: locationChoices(),
         },
       ],
     },

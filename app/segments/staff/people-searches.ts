@@ -3,10 +3,10 @@ import { type Observable, firstValueFrom } from 'rxjs';
 import { features } from '#domain/collections';
 import { dayjs } from '#domain/dates';
 import type { UserRecord } from '#domain/user-records';
-import { live } from '../../core/live';
 import { PaymentService } from '../../core/payment.service';
-import type { Choices, FieldRow } from '../../kit/field-rows';
+import type { FieldRow } from '../../kit/field-rows';
 import { groupChoices } from '../../kit/group-choices';
+import { recordChoices } from '../../kit/record-choices';
 import { DATABASE } from '../../platform/hosts';
 
 /** What staff look for. */
@@ -50,10 +50,6 @@ export function peopleSearches(): Record<string, PeopleSearch> {
   const database = inject(DATABASE);
 
   const named = (uids: Observable<string[]>) => peopleBehind(cloud, uids);
-  const recordsOf = ({ path, name }: { path: string; name: string }): Choices => {
-    const records = live(() => database.collection(path), []);
-    return () => (records.loading() ? null : records().map(({ id, [name]: label }) => ({ value: id, label: label || 'unnamed' })));
-  };
 
   return {
     usergroups: {
@@ -86,7 +82,7 @@ export function peopleSearches(): Record<string, PeopleSearch> {
           control: 'choice',
           search: true,
           placeholder: 'select',
-          choices: recordsOf(features.pages.items),
+          choices: recordChoices(features.pages.items),
         },
         { label: 'After Date', key: 'engagementDate', control: 'date' },
         { label: 'Exceeding Time (seconds)', key: 'engagementTime', control: 'number', placeholder: '0' },
@@ -103,7 +99,7 @@ export function peopleSearches(): Record<string, PeopleSearch> {
           control: 'choice',
           search: true,
           placeholder: 'select',
-          choices: recordsOf(features.counters.items),
+          choices: recordChoices(features.counters.items),
         },
         { label: 'Lower Limit (>=)', key: 'lowerNumber', control: 'number', placeholder: '0' },
         { label: 'Upper Limit (=<)', key: 'upperNumber', control: 'number', placeholder: '0' },

@@ -1,0 +1,210 @@
+import { TitleCasePipe } from '@angular/common';
+import { Component, computed, inject } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { form } from '@angular/forms/signals';
+import { ActivatedRoute } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { NavController } from '@ionic/angular/nav-controller';
+import { features } from '#domain/collections';
+import { dayjs } from '#domain/dates';
+import { type AudienceKind, type NotificationRecord, addressed, audiences, missingIn, newNotification } from '#domain/notifications';
+import { newsPath, timed } from '#domain/notifications';
+import { GroupsService } from '../core/groups.service';
+import { LocationService } from '../core/location.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { draft } from '../kit/draft';
+import { EditorActionsComponent } from '../kit/editor-actions.component';
+import { EmptyComponent } from '../kit/empty.component';
+import { type FieldRow, rulesOf } from '../kit/field-rows';
+import { FieldRowsComponent } from '../kit/field-rows.component';
+import { locationChoices, recordChoices } from '../kit/record-choices';
+import { StaffPageComponent } from '../kit/staff-page.component';
+import { Overlays } from '../platform/overlays/overlays.service';
+import { helpOn } from './help';
+
+const channels = ['push', 'email', 'sms'] as const;
+const list = '/notifications/manager';
+/** Messages go out on the quarter hours. */
+const step = 15;
+const isFor =
+  (...kinds: AudienceKind[]) =>
+  ({ type }: NotificationRecord) =>
+    kinds.includes(type);
+
+/** Staff write a push message, an e-mail or an SMS, send it or plan it, and edit or delete it later. */
+@Component({
+  selector: 'notification-crud',
+  host: { class: 'form' },
+  imports: [
+    EditorActionsComponent,
+    EmptyComponent,
+    FieldRowsComponent,
+    IonButton,
+    IonFooter,
+    IonIcon,
+    IonToolbar,
+    StaffPageComponent,
+    TitleCasePipe,
+  ],
+  template: `
+    <app-staff-page badge="Manager" backTo="/controls/marketing" [heading]="heading() | titlecase" [help]="help()">
+      @if (draft.id()) {
+        <app-editor-actions
+          ngProjectAs="[actions]"
+          asksToDelete="Delete notficiation?"
+          [draft]="draft"
+          [form]="form"
+          [listRoute]="list"
+          [texts]="{ added: '', saved: 'Saved notification' }"
+          [beforeSave]="editItem"
+          [afterSave]="toList"
+        />
+      }
+      @if (draft.state() === 'new' || draft.state() === 'ready') {
+        <app-field-rows [rows]="rows" [form]="form" />
+      } @else {
+        <app-empty
+          icon="trash-bin-outline"
+          heading="There is nothing here any more"
+          line="It may have been deleted."
+          [loading]="draft.state() === 'loading'"
+          [failure]="draft.error()"
+        />
+      }
+      @if (draft.state() === 'new') {
+        <ion-footer>
+          <ion-toolbar>
+            <ion-button class="foot" expand="block" [disabled]="!!missing()" (click)="addItem()">
+              @if (draft.record().scheduledTime) {
+                <ion-icon slot="start" name="alarm" aria-hidden="true" />Schedule
+              } @else {
+                <ion-icon slot="start" name="send" aria-hidden="true" />Send
+              }
+            </ion-button>
+          </ion-toolbar>
+        </ion-footer>
+      }
+    </app-staff-page>
+  `,
+})
+export class NotificationCrud {
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly groups = inject(GroupsService);
+  private readonly locations = inject(LocationService);
+  private readonly navigation = inject(NavController);
+  private readonly overlays = inject(Overlays);
+  private readonly route = inject(ActivatedRoute);
+  private readonly query = toSignal(this.route.queryParamMap);
+  protected readonly list = list;
+
+  private readonly type = computed(() => this.query()?.get('mode') ?? null);
+  protected readonly help = computed(() => helpOn(this.type()));
+  protected readonly heading = computed(() => [this.draft.id() && 'edit', this.type()].filter(Boolean).join(' '));
+
+  protected readonly draft = draft<NotificationRecord>({
+    collection: newsPath,
+    id: () => this.route.snapshot.paramMap.get('nid'),
+    fresh: newNotification,
+    changeType: 'notification',
+  });
+
+  private readonly min = dayjs()
+    .startOf('minute')
+    .add((step - (dayjs().minute() % step)) % step, 'minute');
+  /** What was entered for a location or a segment stays while another audience is chosen. */
+  private entered: Partial<Pick<NotificationRecord, 'topic' | 'groupId'>> = {};
+
+  protected readonly rows: readonly FieldRow<NotificationRecord>[] = [
+    { label: 'Title', key: 'title', control: 'text', placeholder: '...', expected: true },
+    { label: 'Body', key: 'description', control: 'textarea', placeholder: '...', expected: true },
+    { label: 'Image', key: 'imageUrl', control: 'image' },
+    { label: 'Link', key: 'route', control: 'link' },
+    {
+      label: 'Audience',
+      key: 'type',
+      control: 'choice',
+      choices: () =>
+        Object.entries(audiences)
+          .filter(([type]) => type !== 'location' || this.locations.locations().length)
+          .filter(([type]) => type !== 'userGroup' || this.groups.groups().length)
+          .map(([value, { label }]) => ({ value, label })),
+      also: (notification) => {
+        const { topic, groupId } = notification;
+        this.entered = { ...this.entered, ...(topic !== 'all' && { topic }), ...(groupId && { groupId }) };
+        return addressed({ ...notification, topic: '', ...this.entered });
+      },
+    },
+    { label: 'Location', key: 'topic', control: 'choice', choices: locationChoices(), required: true, when: isFor('location') },
+    {
+      label: 'Segment',
+      key: 'groupId',
+      control: 'choice',
+      choices: () => (this.groups.loading() ? null : this.groups.groups().map(({ id, name }) => ({ value: id, label: name }))),
+      required: true,
+      when: isFor('userGroup'),
+    },
+    {
+      label: 'Reward Program',
+      key: 'rewardId',
+      control: 'choice',
+      choices: recordChoices(features.counters.items, () => isFor('reward')(this.draft.record())),
+      required: true,
+      when: isFor('reward'),
+    },
+    {
+      label: 'Content Item',
+      key: 'contentId',
+      control: 'choice',
+      search: true,
+      choices: recordChoices(features.pages.items, () => isFor('content')(this.draft.record())),
+      required: true,
+      when: isFor('content'),
+    },
+    { label: 'Engagement Time', key: 'contentTime', control: 'number', placeholder: '0', help: 'In seconds.', when: isFor('content') },
+    { label: 'Engaged After', key: 'contentAfterDate', control: 'datetime', when: isFor('content') },
+    {
+      label: 'Days',
+      key: 'days',
+      control: 'number',
+      placeholder: 'days since',
+      required: true,
+      when: isFor('lastPurchase', 'lastActive'),
+    },
+    { label: 'Lower Limit', key: 'rewardLowerLimit', control: 'number', placeholder: '0', when: isFor('reward') },
+    { label: 'Upper Limit', key: 'rewardUpperLimit', control: 'number', placeholder: '10', when: isFor('reward') },
+    {
+      label: 'Schedule',
+      key: 'scheduledTime',
+      control: 'datetime',
+      from: this.min.toDate(),
+      to: this.min.add(3, 'month').toDate(),
+      step,
+      when: () => !this.draft.id(),
+    },
+  ];
+  protected readonly form = form(this.draft.record, rulesOf(this.rows));
+  protected readonly missing = computed(() => missingIn(this.draft.record()) ?? this.form().errorSummary()[0]?.message);
+
+  protected async addItem() {
+    const time = this.draft.record().scheduledTime;
+    if (time && time < new Date())
+      return this.feedback.presentAlert('This time is over', null, 'Choose a later one, or none to send it now.');
+    if (!(await this.overlays.confirm('Add', 'Add notficiation?', 'Add'))) return;
+    const type = channels.find((channel) => channel === this.type());
+    this.draft.record.update((notification) => ({
+      ...notification,
+      ...(type && Object.fromEntries(channels.map((channel) => [channel, channel === type]))),
+      ...timed(time),
+    }));
+    if (!(await this.feedback.saved(this.overlays.busy(() => this.draft.add())))) return;
+    await this.toList();
+    await this.feedback.presentToastWithOptions(time ? 'Scheduled notification' : 'Sent notification');
+  }
+
+  protected readonly editItem = () => this.overlays.confirm('Edit', 'Edit notficiation?', 'Edit');
+
+  protected readonly toList = () => this.navigation.navigateBack(list, { replaceUrl: true });
+}

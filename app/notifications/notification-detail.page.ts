@@ -1,0 +1,70 @@
+import { Component, computed, inject } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { type NotificationRecord, newsPath } from '#domain/notifications';
+import { live } from '../core/live';
+import { EmptyComponent } from '../kit/empty.component';
+import { MemberPageComponent } from '../kit/page/member-page.component';
+import { NavbarComponent } from '../kit/page/navbar.component';
+import { DATABASE } from '../platform/hosts';
+
+/** One notification with its picture. */
+@Component({
+  selector: 'notification-detail',
+  imports: [EmptyComponent, MemberPageComponent, NavbarComponent],
+  template: `
+    <app-member-page [named]="name()">
+      <app-navbar defaultBack="notifications" />
+      @if (notification(); as its) {
+        <div class="both">
+          <div class="card">
+            <h1>{{ its.title }}</h1>
+            <p>{{ its.description }}</p>
+          </div>
+          @if (its.imageUrl) {
+            <div class="card"><img [src]="its.imageUrl" alt="" /></div>
+          }
+        </div>
+      } @else {
+        <app-empty [of]="notification" icon="notifications-outline" />
+      }
+    </app-member-page>
+  `,
+  styles: `
+    .both {
+      display: grid;
+      gap: var(--space-16);
+      align-items: start;
+    }
+    @media (min-width: 768px) {
+      .both:has(img) {
+        grid-template-columns: 1fr 1fr;
+      }
+    }
+    .card {
+      margin: 0;
+    }
+    h1 {
+      margin: 0;
+    }
+    p {
+      margin: var(--space-8) 0 0;
+      white-space: pre-line;
+      overflow-wrap: anywhere;
+    }
+    img {
+      display: block;
+      width: 100%;
+      border-radius: var(--picture-radius);
+    }
+  `,
+})
+export class NotificationDetail {
+  private readonly database = inject(DATABASE);
+  private readonly nid = inject(ActivatedRoute).snapshot.paramMap.get('nid');
+
+  protected readonly notification = live(() => this.database.doc<NotificationRecord>(`${newsPath}/${this.nid}`));
+  protected readonly name = computed(() => {
+    const its = this.notification();
+    return its ? { name: its.title ?? '', description: its.description, icon: 'notifications', image: its.imageUrl } : null;
+  });
+}

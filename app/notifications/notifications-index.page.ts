@@ -1,0 +1,38 @@
+import { formatDate } from '@angular/common';
+import { Component, inject } from '@angular/core';
+import { type NotificationRecord, isShownTo, newsPath } from '#domain/notifications';
+import { AuthService } from '../core/auth.service';
+import { live } from '../core/live';
+import { MemberListComponent, type MemberRow } from '../kit/page/member-list.component';
+import { MemberPageComponent } from '../kit/page/member-page.component';
+import { DATABASE } from '../platform/hosts';
+
+/** What the business has told everybody, the person's location or a segment of theirs. */
+@Component({
+  selector: 'notifications-index',
+  imports: [MemberListComponent, MemberPageComponent],
+  template: `
+    <app-member-page [named]="{ name: 'Notifications', icon: 'list-circle' }">
+      <app-member-list [of]="notifications" [row]="row" [shows]="isShown" />
+    </app-member-page>
+  `,
+})
+export class NotificationsIndex {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+
+  protected readonly notifications = live(
+    () => this.database.collection<NotificationRecord>(newsPath).where('status', '==', 'sent').orderBy('date', 'desc').limit(20),
+    [],
+  );
+  /** Staff find those of others, too. */
+  protected readonly isShown = (notification: NotificationRecord) =>
+    isShownTo(notification, { activeLocation: this.auth.userObject()?.activeLocation, groups: this.auth.mygroups() });
+
+  protected readonly row = ({ id, title, date, imageUrl }: NotificationRecord): MemberRow => ({
+    heading: title ?? '',
+    line: formatDate(date, 'short', 'en-US'),
+    image: imageUrl,
+    link: `/notifications/${id}`,
+  });
+}

@@ -1,0 +1,88 @@
+import assert from 'node:assert/strict';
+import { type NotificationRecord, newNotification, newsPath } from '#domain/notifications';
+import { journey } from './browser.ts';
+
+const day = 24 * 60 * 60 * 1000;
+
+journey('staff plan a push for nine in the morning, edit it while it goes out, and then send a mail', async ({ business, person }) => {
+  const { documents } = business;
+  const news = () => documents.query({ collection: newsPath, where: [], order: [{ field: 'date', direction: 'asc' }] }) as unknown[];
+  const only = () => news().at(-1) as NotificationRecord;
+  const sam = await person('staff', { at: '#/controls/marketing', zone: 'Africa/Johannesburg' });
+  await sam.tap('PUSH');
+  await sam.fill('Title', 'Summer party');
+  assert.ok(await sam.page.getByRole('button', { name: 'Send' }).isDisabled(), 'it says nothing yet');
+  await sam.fill('Body', 'On Friday at eight');
+  await sam.tap('Audience');
+  await sam.tap('Store Location');
+  await sam.seeNoMore('Last Active');
+  assert.ok(await sam.page.getByRole('button', { name: 'Send' }).isDisabled(), 'nobody could say whom it reaches');
+  await sam.page.getByRole('button', { name: /^Location/ }).click();
+  await sam.tap('Studio');
+  await sam.seeNoMore('Done');
+  await sam.tap('Audience');
+  await sam.tap('All Users');
+  await sam.seeNoMore('Done');
+  const tomorrow = new Date(Date.now() + day).toISOString().slice(0, 10);
+  await sam.fill('Schedule', `${tomorrow}T09:10`);
+  await sam.page.getByRole('img', { name: 'The minutes go by steps of 15' }).waitFor();
+  await sam.fill('Schedule', `${tomorrow}T09:00`);
+  await sam.tap('Schedule');
+  await sam.tap('Add');
+  await sam.see(/Scheduled For: .*, 9:00 AM/);
+  const { id, status, scheduledTime, hhmmutc, push, topic } = only();
+  const due = new Date(`${tomorrow}T07:00Z`);
+  assert.deepEqual([status, scheduledTime, hhmmutc, push, topic], ['scheduled', due, '7:0', true, 'all']);
+
+  await sam.tap('Summer party');
+  await sam.fill('Title', 'Garden party');
+  await documents.write([{ type: 'update', path: `${newsPath}/${id}`, changes: [['status', 'sent']] }]);
+  await sam.tap('Save');
+  await sam.tap('Edit');
+  await sam.see('None');
+  assert.deepEqual([only().title, only().status], ['Garden party', 'sent']);
+
+  await sam.open('#/controls/marketing');
+  await sam.tap('EMAIL');
+  await sam.fill('Title', 'Thank you');
+  await sam.fill('Body', 'It was a pleasure');
+  await sam.tap('Send');
+  await sam.tap('Add');
+  await sam.see('Sent notification');
+  const mail = only();
+  assert.deepEqual([mail.title, mail.status, mail.scheduledTime, mail.push, mail.email], ['Thank you', 'sent', null, false, true]);
+  await sam.open('#/notifications/manager?type=sent');
+  await sam.tap('Thank you');
+  await sam.tap('Delete');
+  await sam.see('Delete notficiation?');
+  await sam.page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
+  await sam.see('Garden party');
+  await sam.seeNoMore('Thank you');
+});
+
+journey('members find what was sent to them, and guests what was sent to everybody', async ({ business, person }) => {
+  const { documents } = business;
+  const put = (id: string, own: Partial<NotificationRecord>) =>
+    ({
+      type: 'set',
+      path: `${newsPath}/${id}`,
+      data: newNotification({ id, status: 'sent', title: id, description: 'Read me', ...own }),
+    }) as const;
+  await documents.write([
+    put('Everybody', {}),
+    put('Gold', { type: 'userGroup', groupId: 'gold' }),
+    put('Planned', { status: 'scheduled' }),
+  ]);
+  const anna = await person('member', { at: '#/notifications' });
+  const guest = await person('guest', { at: '#/notifications' });
+  await anna.see('Everybody');
+  await guest.tap('Everybody');
+  await guest.see('Read me');
+  assert.equal(await anna.page.getByText(/Gold|Planned/).count(), 0);
+
+  const { uid } = await business.signIn({ email: 'member1@example.com', password: 'secret' });
+  await documents.write([{ type: 'set', path: `users/${uid}/groups/gold`, data: { name: 'Gold', type: 'group' } }]);
+  await documents.write([put('Golden hour', { type: 'userGroup', groupId: 'gold' })]);
+  await anna.tap('Golden hour');
+  await anna.see('Read me');
+});
