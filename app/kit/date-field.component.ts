@@ -34,7 +34,7 @@ const kinds = {
         (ionBlur)="touch.emit()"
       />
       @if (value() && !required() && !disabled()) {
-        <ion-button slot="end" fill="clear" [attr.aria-label]="'Remove ' + label()" (click)="value.set(null)">
+        <ion-button slot="end" fill="clear" color="medium" [attr.aria-label]="'Remove ' + label()" (click)="value.set(null)">
           <ion-icon slot="icon-only" name="close-circle" aria-hidden="true" />
         </ion-button>
       }

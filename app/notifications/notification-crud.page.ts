@@ -51,7 +51,7 @@ const isFor =
   ],
   template: `
     <app-staff-page badge="Manager" backTo="/controls/marketing" [heading]="heading() | titlecase" [help]="help()">
-      @if (draft.id()) {
+      @if (!isNew && draft.state() === 'ready') {
         <app-editor-actions
           ngProjectAs="[actions]"
           asksToDelete="Delete notficiation?"
@@ -63,7 +63,7 @@ const isFor =
           [afterSave]="toList"
         />
       }
-      @if (draft.state() === 'new' || draft.state() === 'ready') {
+      @if (isNew || draft.state() === 'ready') {
         <app-field-rows [rows]="rows" [form]="form" />
       } @else {
         <app-empty
@@ -74,7 +74,7 @@ const isFor =
           [failure]="draft.error()"
         />
       }
-      @if (draft.state() === 'new') {
+      @if (isNew) {
         <ion-footer>
           <ion-toolbar>
             <ion-button class="foot" expand="block" [disabled]="!!missing()" (click)="addItem()">
@@ -98,15 +98,17 @@ export class NotificationCrud {
   private readonly overlays = inject(Overlays);
   private readonly route = inject(ActivatedRoute);
   private readonly query = toSignal(this.route.queryParamMap);
+  private readonly nid = this.route.snapshot.paramMap.get('nid');
+  protected readonly isNew = this.nid === 'add';
   protected readonly list = list;
 
   private readonly type = computed(() => this.query()?.get('mode') ?? null);
   protected readonly help = computed(() => helpOn(this.type()));
-  protected readonly heading = computed(() => [this.draft.id() && 'edit', this.type()].filter(Boolean).join(' '));
+  protected readonly heading = computed(() => [!this.isNew && 'edit', this.type()].filter(Boolean).join(' '));
 
   protected readonly draft = draft<NotificationRecord>({
     collection: newsPath,
-    id: () => this.route.snapshot.paramMap.get('nid'),
+    id: () => this.nid,
     fresh: newNotification,
     changeType: 'notification',
   });
@@ -182,7 +184,7 @@ export class NotificationCrud {
       from: this.min.toDate(),
       to: this.min.add(3, 'month').toDate(),
       step,
-      when: () => !this.draft.id(),
+      when: () => this.isNew,
     },
   ];
   protected readonly form = form(this.draft.record, rulesOf(this.rows));
