@@ -102,6 +102,38 @@ export const newShippingAddressConfig = (): ShippingAddressConfig => ({
   locationDefault: null,
 });
 
+export const newShippingAddress = (config?: ShippingAddressConfig | null): ShippingAddressRecord => ({
+  id: '',
+  index: 0,
+  recipientName: '',
+  co: '',
+  streetAddress: '',
+  city: config?.cityDefault ?? '',
+  state: '',
+  postcode: config ? (config.postcodeDefault ?? '') : 0,
+  country: config?.countryDefault ?? '',
+  default: false,
+  location: null,
+});
+
+/** What somebody can fill in, in this order, and the switch of the settings that shows and asks for it. `known` is how devices call it. */
+export const addressFields = [
+  { flag: 'name', key: 'recipientName', label: 'Name', known: 'name' },
+  { flag: 'co', key: 'co', label: 'C/O', known: 'organization' },
+  { flag: 'address', key: 'streetAddress', label: 'Address', known: 'street-address' },
+  { flag: 'city', key: 'city', label: 'City', known: 'address-level2' },
+  { flag: 'postcode', key: 'postcode', label: 'Postcode', known: 'postal-code' },
+  { flag: 'country', key: 'country', label: 'Country', known: 'country-name' },
+  { flag: 'locationLatLng', key: 'location', label: 'Location', known: 'off' },
+] as const;
+
+/** "Address is required. City is required.", or nothing. */
+export const missingInAddress = (address: ShippingAddressRecord, config: ShippingAddressConfig | null | undefined): string =>
+  addressFields
+    .filter(({ flag, key }) => config?.[flag] && !address[key])
+    .map(({ label }) => `${label} is required.`)
+    .join(' ');
+
 interface Shipped {
   product: { adaptiveShipping?: readonly AdaptiveShippingRow[] | null };
 }

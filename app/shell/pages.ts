@@ -26,6 +26,7 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   CheckoutSettingsPageModule: () => import('../checkout/staff/checkout-settings.page').then((m) => m.CheckoutSettingsPage),
   DiscountCodesCrudModule: () => import('../checkout/staff/discount-codes-crud.page').then((m) => m.DiscountCodesCrud),
   DiscountCodesIndexModule: () => import('../checkout/staff/discount-codes-index.page').then((m) => m.DiscountCodesIndex),
+  ShippingAddressesIndexModule: () => import('../checkout/member/shipping-addresses-index.page').then((m) => m.ShippingAddressesIndex),
   ShippingMethodIndexModule: () => import('../checkout/staff/shipping-methods-index.page').then((m) => m.ShippingMethodIndex),
   ShippingMethodCrudModule: () => import('../checkout/staff/shipping-method-crud.page').then((m) => m.ShippingMethodCrud),
   CounterCollectionManagerModule: () => import('../rewards/staff/counter-collection-manager.page').then((m) => m.CounterCollectionManager),
@@ -91,6 +92,8 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   SetupStripePageModule: () => import('../integrations/setup-stripe.page').then((m) => m.SetupStripePage),
   SetupTwilioPageModule: () => import('../integrations/setup-twilio.page').then((m) => m.SetupTwilioPage),
   SubcontrolsModule: () => import('./dashboard/subcontrols.page').then((m) => m.Subcontrols),
+  OrdersIndexModule: () => import('../orders/member/orders-index.page').then((m) => m.OrdersIndex),
+  OrderDetailPageModule: () => import('../orders/member/order-detail.page').then((m) => m.OrderDetailPage),
   ThanksPageModule: () => import('../orders/thanks.page').then((m) => m.ThanksPage),
 };
 

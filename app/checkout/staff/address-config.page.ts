@@ -6,7 +6,7 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
 import { countryList } from '#domain/countries';
-import { type Point, pointOf } from '#domain/locations';
+import { pointOf } from '#domain/locations';
 import { splitPath } from '#domain/paths';
 import { newShippingAddressConfig } from '#domain/shipping';
 import { LocationService } from '../../core/location.service';
@@ -15,6 +15,7 @@ import type { Help } from '../../kit/editor-help.modal';
 import { EditorPageComponent } from '../../kit/editor-page.component';
 import { type FieldRow, rulesOf } from '../../kit/field-rows';
 import { FieldRowsComponent, RowDirective } from '../../kit/field-rows.component';
+import { pickLocation } from '../../kit/pick-location';
 import { Overlays } from '../../platform/overlays/overlays.service';
 
 type Settings = { [K in 'shippingAddressConfig']: NonNullable<CheckoutSettings[K]> };
@@ -94,8 +95,7 @@ export class AddressConfig {
   protected async pick() {
     const { locationDefault } = this.draft.record().shippingAddressConfig;
     const start = (locationDefault ? pointOf(locationDefault) : this.locations.currentLocation()) ?? { lat: 0, lng: 0 };
-    const { ModalLocationPickerModal } = await import('../../kit/location-picker.modal');
-    const { data, role } = await this.overlays.openModal<object, Point>(ModalLocationPickerModal, { lat: start.lat, lng: start.lng });
-    if (role === 'set' && data) this.form.shippingAddressConfig.locationDefault().value.set(`${data.lat},${data.lng}`);
+    const picked = await pickLocation(this.overlays, start);
+    if (picked) this.form.shippingAddressConfig.locationDefault().value.set(picked);
   }
 }

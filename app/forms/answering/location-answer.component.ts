@@ -5,6 +5,7 @@ import { isOn, settingOf } from '#domain/forms/fields';
 import { pointOf } from '#domain/geohash';
 import type { Point } from '#domain/locations';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { pickLocation } from '../../kit/pick-location';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { devicePosition } from '../../platform/phone/position';
 import { Question } from './question';
@@ -57,9 +58,8 @@ export class LocationAnswerComponent {
     return this.pick(pointOf(value) ?? { lat: 0, lng: 0 }, parseInt(settingOf(this.question.item(), 'default_zoom') ?? '5', 10));
   }
 
-  private async pick({ lat, lng }: Point, zoom: number) {
-    const { ModalLocationPickerModal } = await import('../../kit/location-picker.modal');
-    const { data, role } = await this.overlays.openModal<object, Point>(ModalLocationPickerModal, { lat, lng, zoom });
-    if (role === 'set' && data) this.question.answer(`${data.lat},${data.lng}`);
+  private async pick(start: Point, zoom: number) {
+    const picked = await pickLocation(this.overlays, start, zoom);
+    if (picked) this.question.answer(picked);
   }
 }

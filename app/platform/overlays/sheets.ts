@@ -7,6 +7,6 @@ export interface Sheet {
 }
 
 /** Sheets of features that everything below them opens too, by name. The shell says where they lie, as it does for pages. */
-export type SheetName = 'cart' | 'navigationHelper' | 'sessionLogs';
+export type SheetName = 'address' | 'cart' | 'invoice' | 'navigationHelper' | 'sessionLogs';
 
 export const SHEETS = new InjectionToken<Record<SheetName, Sheet>>('sheets');

@@ -1,0 +1,211 @@
+import { DatePipe } from '@angular/common';
+import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import { firstValueFrom } from 'rxjs';
+import type { BookingRecord } from '#domain/bookings';
+import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
+import type { Data } from '#domain/documents';
+import { type Customer, type Invoice, type Taxes, bookingInvoice, orderInvoice, subscriptionInvoice } from '#domain/invoice';
+import type { LocationRecord } from '#domain/locations';
+import type { OrderRecord } from '#domain/orders';
+import type { StripeCharge, StripeInvoice } from '#domain/payments';
+import { AuthService } from '../core/auth.service';
+import { live } from '../core/live';
+import { LocationService } from '../core/location.service';
+import { PaymentService } from '../core/payment.service';
+import { EmptyComponent } from '../kit/empty.component';
+import { ModalHeaderComponent } from '../kit/modal-header.component';
+import { DATABASE } from '../platform/hosts';
+
+/**
+ * The invoice of an order, a booking or one payment of a subscription:
+ *
+ *     this.overlays.openNamed('invoice', { type: 'booking', booking });
+ *     this.overlays.openNamed('invoice', { type: 'subscription', subscriptionCharge: charge, subscribable });
+ */
+@Component({
+  selector: 'app-invoice',
+  imports: [DatePipe, EmptyComponent, IonContent, ModalHeaderComponent],
+  template: `
+    <app-modal-header heading="Invoice" />
+    <ion-content>
+      @if (invoice(); as its) {
+        <div class="page">
+          <div class="heads">
+            <div class="card">
+              <p class="capitalize">Name: {{ its.customer.firstName }} {{ its.customer.lastName }}</p>
+              <p>Phone: {{ its.customer.phone || 'Unknown' }}</p>
+              <p>Email: {{ its.customer.email }}</p>
+            </div>
+            <div class="card">
+              <h2>{{ type() === 'booking' ? 'Booking Time' : 'Invoice Time' }}</h2>
+              <p>{{ its.time | date: 'dd/MM/yyyy, h:mm a' }}</p>
+              @if (its.status) {
+                <p class="capitalize">Status : {{ its.status }}</p>
+              }
+            </div>
+          </div>
+
+          @if (its.rows.length) {
+            <dl class="card">
+              @for (row of its.rows; track $index) {
+                <div>
+                  <dt class="capitalize">{{ row.label }}</dt>
+                  <dd>{{ row.amount < 0 ? '-$' + -row.amount : '$' + row.amount }}</dd>
+                </div>
+              }
+              @if (its.tax > 0) {
+                <div class="muted">
+                  <dt>{{ taxes().taxName }} inc.</dt>
+                  <dd>\${{ its.tax }}</dd>
+                </div>
+              }
+              <div class="total">
+                <dt>
+                  Total
+                  @if (its.paid) {
+                    <span>(Paid: {{ its.paymentMethod }})</span>
+                  }
+                  @if (its.refunded) {
+                    <span>(Refunded: \${{ its.refunded }})</span>
+                  }
+                </dt>
+                <dd>\${{ its.total }}</dd>
+              </div>
+            </dl>
+          }
+
+          @if (settings()?.invoiceTerms || its.note) {
+            <div class="card terms">
+              {{ settings()?.invoiceTerms }}
+              @if (its.note) {
+                {{ its.note }}.
+              }
+            </div>
+          }
+
+          <footer class="muted">
+            @if (its.id) {
+              <p>Invoice Id: "{{ its.id.slice(0, 5) }}"</p>
+            }
+            @if (settings(); as business) {
+              @if (!its.paid && its.total && business.instorePaymentMethods.includes('bank transfer')) {
+                <p>bsb: {{ business.bsb }}. account number: {{ business.accountNumber }}.</p>
+              }
+              <p class="capitalize">
+                abn: {{ business.abn }}. Trading name: {{ business.tradingName }}. Business name: {{ business.businessName }}. Address:
+                {{ address() }}.
+              </p>
+            }
+          </footer>
+        </div>
+      } @else {
+        <app-empty [loading]="!failure()" [failure]="failure()" />
+      }
+    </ion-content>
+  `,
+  styles: `
+    .heads {
+      display: grid;
+      grid-template-columns: repeat(auto-fit, minmax(min(100%, 15rem), 1fr));
+      gap: var(--space-12);
+    }
+    .heads .card {
+      margin: 0;
+      overflow-wrap: anywhere;
+    }
+    p,
+    h2,
+    dd {
+      margin: 0;
+    }
+    h2 {
+      font-size: var(--text-16);
+    }
+    p + p,
+    h2 + p {
+      margin-top: var(--space-4);
+    }
+    dl {
+      padding-block: var(--space-4);
+    }
+    dl div {
+      display: flex;
+      justify-content: space-between;
+      gap: var(--space-16);
+      padding: var(--space-12) 0;
+    }
+    dl div + div {
+      border-top: 1px solid var(--ion-border-color);
+    }
+    dt {
+      min-width: 0;
+      overflow-wrap: anywhere;
+    }
+    dd {
+      font-variant-numeric: tabular-nums;
+    }
+    .total {
+      font-weight: 700;
+    }
+    .total span {
+      font-weight: 400;
+    }
+    .terms {
+      white-space: pre-line;
+    }
+    footer {
+      font-size: var(--text-14);
+    }
+  `,
+})
+export class InvoicePage {
+  private readonly auth = inject(AuthService);
+  private readonly cloud = inject(PaymentService);
+  private readonly database = inject(DATABASE);
+  private readonly locations = inject(LocationService);
+
+  readonly type = input.required<'booking' | 'order' | 'subscription'>();
+  readonly booking = input<BookingRecord>();
+  readonly order = input<OrderRecord>();
+  readonly subscriptionCharge = input<Pick<StripeCharge, 'id' | 'invoice'>>();
+  readonly subscribable = input<Data>();
+
+  protected readonly settings = live(() => this.database.doc<CheckoutSettings>(checkoutSettingsPath));
+  private readonly location = computed<LocationRecord | undefined>(() => {
+    const id = (this.booking() ?? this.order())?.location ?? this.auth.userObject()?.activeLocation;
+    return this.locations.returnLocationObjectFromId(this.locations.standing(id));
+  });
+  protected readonly taxes = computed<Taxes>(() => this.location() ?? { taxName: 'Tax', taxRate: 0 });
+  protected readonly address = computed(() => {
+    const { streetAddress, city, state, postcode, country } = this.location()?.address ?? {};
+    return [streetAddress, city, state, postcode, country].filter(Boolean).join(' ');
+  });
+
+  /** What the card provider knows of the payment. */
+  private readonly paid = signal<StripeInvoice | null>(null);
+  protected readonly failure = signal<{ message: string } | null>(null);
+
+  protected readonly invoice = computed<Invoice | null>(() => {
+    const [order, booking, charge, paid] = [this.order(), this.booking(), this.subscriptionCharge(), this.paid()];
+    if (order) return orderInvoice(order, this.taxes());
+    if (booking) return bookingInvoice(booking, this.taxes());
+    const customer = (this.auth.userObject() ?? {}) as Customer;
+    return charge && paid ? subscriptionInvoice(charge, paid, customer, this.subscribable()?.['gst'], this.taxes()) : null;
+  });
+
+  constructor() {
+    effect(() => {
+      const id = this.subscriptionCharge()?.invoice;
+      if (id) untracked(() => void this.ask(id));
+    });
+  }
+
+  private async ask(id: string): Promise<void> {
+    try {
+      this.paid.set(await firstValueFrom(this.cloud.getInvoice(id)));
+    } catch (error) {
+      this.failure.set(error as Error);
+    }
+  }
+}

@@ -1,0 +1,50 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { BookingRecord } from './bookings.ts';
+import { type Invoice, bookingInvoice, orderInvoice, subscriptionInvoice } from './invoice.ts';
+import { sum } from './money.ts';
+import type { OrderRecord } from './orders.ts';
+
+const taxes = { taxName: 'GST', taxRate: 10 };
+const figures = ({ rows, tax, total }: Invoice) => ({ rows: rows.map(({ label, amount }) => `${label} ${amount}`), tax, total });
+
+test('the lines of an invoice add up to its total, and its tax is a part of that', () => {
+  const line = (title: string, quantity: number, price: number) => ({ product: { title }, quantity, price });
+  const order = {
+    ...{ cart: [line('mat', 2, 44), line('shirt', 1, 22)], discountApplied: 11, taxIncluded: 6, shippingPrice: 11 },
+    ...{ inappFeesApplied: 1.1, tipIncluded: 0, price: 67.1, paid: true, paymentType: 'stripe' },
+  } as unknown as OrderRecord;
+  const booking = {
+    ...{ bookable: { gst: 'inclusive' }, bookableItem: { price: 40 }, bookableName: 'yoga', discountApplied: 10, paid: false },
+  } as unknown as BookingRecord;
+  const paid = { ...booking, paid: true, paymentAmount: 44, inappFeesApplied: 4 } as BookingRecord;
+  const shared = { ...booking, paid: true, paymentAmount: null } as BookingRecord;
+
+  const cases: [Invoice, rows: string[], tax: number, total: number][] = [
+    [orderInvoice(order, taxes), ['mat (2) 44', 'shirt (1) 22', 'Discounted -11', 'Fees 1.1', 'Shipping 11'], 6.1, 67.1],
+    [
+      orderInvoice(
+        { ...order, cart: [line('mat', 1, 67.1)], discountApplied: 0, shippingPrice: 0, inappFeesApplied: 0, taxIncluded: 0 } as never,
+        taxes,
+      ),
+      ['mat (1) 67.1'],
+      0,
+      67.1,
+    ],
+    [bookingInvoice(booking, taxes), ['yoga 50', 'Discounted -10'], 3.64, 40],
+    [bookingInvoice(paid, taxes), ['yoga 50', 'Fees 4', 'Discounted -10'], 4, 44],
+    [bookingInvoice(shared, taxes), ['yoga 50', 'Discounted -10'], 3.64, 40],
+  ];
+  for (const [invoice, rows, tax, total] of cases) {
+    assert.deepEqual(figures(invoice), { rows, tax, total });
+    assert.equal(sum(invoice.rows.map(({ amount }) => amount)), total);
+  }
+});
+
+test('the invoice of a subscription says which time was paid for', () => {
+  const seconds = (...at: [number, number, number, number]) => new Date(...at).getTime() / 1000;
+  const period = { start: seconds(2030, 0, 7, 9), end: seconds(2030, 1, 7, 21) };
+  const paid = { date: period.start, amount_paid: 2200, lines: { data: [{ description: '', period }] } };
+  const invoice = subscriptionInvoice({ id: 'ch_1' }, paid, {}, 'inclusive', taxes);
+  assert.deepEqual(figures(invoice), { rows: ['07/01/2030, 9:00 AM - 07/02/2030, 9:00 PM 22'], tax: 2, total: 22 });
+});

@@ -1,0 +1,119 @@
+import type { BookingRecord } from './bookings.ts';
+import { dayjs } from './dates.ts';
+import { fromCents, round, sum, taxIn } from './money.ts';
+import type { OrderRecord } from './orders.ts';
+import type { StripeCharge, StripeInvoice } from './payments.ts';
+
+/** Of the location that sold it. */
+export interface Taxes {
+  taxName: string;
+  /** Percent. */
+  taxRate: number | null;
+}
+
+export interface Customer {
+  firstName?: string | null;
+  lastName?: string | null;
+  email?: string | null;
+  phone?: string | null;
+}
+
+export interface Invoice {
+  id: string | null;
+  customer: Customer;
+  time: Date | null;
+  status: string | null;
+  /** What adds up to the total. A discount is below 0. */
+  rows: { label: string; amount: number }[];
+  /** What the total holds of it. */
+  tax: number;
+  total: number;
+  paid: boolean;
+  paymentMethod: string | null;
+  refunded: number;
+  note: string | null;
+}
+
+const charged = (rows: Invoice['rows']) => rows.filter(({ amount }) => amount);
+
+export function orderInvoice(order: OrderRecord, { taxRate }: Taxes): Invoice {
+  const fees = order.inappFeesApplied ?? 0;
+  const taxIncluded = order.taxIncluded || 0;
+  return {
+    id: order.id,
+    customer: order as Customer,
+    time: order.time,
+    status: order.status,
+    rows: [
+      ...(order.cart ?? []).map(({ product, quantity, price }) => ({ label: `${product.title} (${quantity})`, amount: price })),
+      ...charged([
+        { label: 'Tip', amount: round(order.tipIncluded ?? 0, 2) },
+        { label: 'Discounted', amount: -(order['discountApplied'] ?? 0) },
+        { label: 'Fees', amount: round(fees, 2) },
+        { label: 'Shipping', amount: order.shippingPrice || 0 },
+      ]),
+    ],
+    // fees are taxed as what they are charged for
+    tax: taxIncluded && round(sum([taxIncluded, taxIn(fees, taxRate)]), 2),
+    total: order.price,
+    paid: order.paid,
+    paymentMethod: order.paymentType,
+    refunded: order.refundedAmount || 0,
+    note: null,
+  };
+}
+
+export function bookingInvoice(booking: BookingRecord, { taxRate }: Taxes): Invoice {
+  const price = booking.bookableItem?.price ?? 0;
+  const discount: number = booking['discountApplied'] || 0;
+  // several that were paid together have no amount of their own
+  const total = booking.paid ? (booking.paymentAmount ?? price) : price;
+  return {
+    id: booking.id,
+    customer: booking as Customer,
+    time: booking.startTime,
+    status: booking.status,
+    rows: [
+      { label: booking['bookableName'] ?? '', amount: sum([price, discount]) },
+      ...charged([
+        { label: 'Fees', amount: booking['inappFeesApplied'] || 0 },
+        { label: 'Tip', amount: round(booking['tipIncluded'] || 0, 2) },
+        { label: 'Discounted', amount: -discount },
+      ]),
+    ],
+    tax: booking.bookable?.['gst'] === 'inclusive' ? round(taxIn(total, taxRate), 2) : 0,
+    total,
+    paid: booking.paid,
+    paymentMethod: booking.paymentMethod,
+    refunded: booking['refundedAmount'] || 0,
+    note: booking['note'] || null,
+  };
+}
+
+const atSecond = (seconds: number) => new Date(seconds * 1000);
+const timeText = (seconds: number) => dayjs(atSecond(seconds)).format('DD/MM/YYYY, h:mm A');
+
+/** Of one payment of a subscription. The card provider's own invoice tells what it was for. */
+export function subscriptionInvoice(
+  { id }: Pick<StripeCharge, 'id'>,
+  { date, amount_paid, lines }: StripeInvoice,
+  customer: Customer,
+  gst: unknown,
+  { taxRate }: Taxes,
+): Invoice {
+  const total = fromCents(amount_paid);
+  const period = lines.data[0]?.period;
+  return {
+    id,
+    customer,
+    time: atSecond(date),
+    status: null,
+    rows: [{ label: period ? `${timeText(period.start)} - ${timeText(period.end)}` : 'Subscription', amount: total }],
+    tax: gst === 'inclusive' ? round(taxIn(total, taxRate), 2) : 0,
+    total,
+    paid: true,
+    paymentMethod: 'stripe',
+    refunded: 0,
+    note: null,
+  };
+}
