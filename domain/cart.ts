@@ -9,6 +9,13 @@ export const cartPath = (uid: string) => `users/${uid}/cart`;
 export const chosenOptions = (product: Data | null | undefined): Data[] =>
   Array.isArray(product?.['options']) ? product['options'].filter(isMap) : [];
 
+/** "large, blue" */
+export const optionsText = (product: Data | null | undefined): string =>
+  chosenOptions(product)
+    .filter(({ active }) => active)
+    .map(({ name }) => name)
+    .join(', ');
+
 /** The same for every line of the same thing. */
 export const choiceOf = (product: Data | null | undefined): string =>
   [

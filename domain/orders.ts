@@ -69,13 +69,6 @@ export interface OrderRecord extends Data {
   archived: boolean;
 }
 
-/** "large, blue": what was chosen of a product. */
-export const optionsText = ({ options }: SoldProduct): string =>
-  ((options ?? []) as Data[])
-    .filter(({ active }) => active)
-    .map(({ name }) => name)
-    .join(', ');
-
 type Priced = Pick<CartLineRecord, 'product' | 'quantity' | 'discountActive' | 'rewardActive'>;
 
 /** What a line costs, and what its code or its reward takes off. A reward pays for one of them, `discountOnClaim` is its program's. */
