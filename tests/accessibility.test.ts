@@ -16,6 +16,7 @@ const ways: Partial<Record<Who, Record<string, string>>> = {
     [`#/location/manager/${firstLocation}`]: 'Display Name',
     '#/form-manager/settings': '1 - received',
     '#/form-review': 'None',
+    '#/notifications/send/add?mode=push': 'Audience',
     '#/contentContainerManager': 'Page Collections',
     '#/contentManager?collectionId=add': 'Detail',
     '#/pages/manager?mode=features': 'Memberships',

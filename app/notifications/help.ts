@@ -29,13 +29,13 @@ const listOf = (name: string, done: string, shown: string): Help => ({
 const none: Help = { paragraphs: [], lessons };
 
 const texts: Partial<Record<string, Help>> = {
-  push: managerOf('Push', 'push notifications', 'They reach the devices on which users allow them.'),
+  push: managerOf('Push', 'push notifications', 'Push notifications reach the devices on which users allow them.'),
   email: managerOf(
     'Email',
     'marketing emails',
-    'They reach users whose email address is known. To send them, link your Sendgrid account first.',
+    'Emails reach users whose email address is known. To send them, link your Sendgrid account first.',
   ),
-  sms: managerOf('SMS', 'marketing SMS', 'They reach users whose phone number is known. To send them, link your Twilio account first.'),
+  sms: managerOf('SMS', 'marketing SMS', 'SMS reach users whose phone number is known. To send them, link your Twilio account first.'),
   scheduled: listOf(
     'Scheduled',
     'are scheduled to be sent',
