@@ -16,29 +16,94 @@ export interface SupportMessageRecord {
   customerLastName: string | null;
   customerProfileImage: string | null;
   customerActiveLocation: string | null;
-  messageType: 'text';
-  messageContent: string;
+  messageType: 'text' | 'image' | 'appointment';
+  /** The text, or the address of the image. */
+  messageContent: string | Appointment;
+  /** The backend's time, so that an answer stands below its question whatever the phones' clocks say. */
   sentAt: Date;
 }
 
-/** A message that a member sends to the staff. */
-export function memberMessage(member: UserRecord, messageContent: string, sentAt = new Date()): SupportMessageRecord {
-  const { uid, firstName = null, lastName = null, photo = null, email, activeLocation = null } = member;
+export interface Appointment {
+  /** When it begins, in ISO 8601. */
+  content: string;
+  /** Minutes. */
+  length: number;
+  location: string;
+}
+
+/** `osSupportRequests/{id}`: what a member has asked a location, until staff say that it is done. The backend keeps it. */
+export interface SupportRequestRecord {
+  id: string;
+  uid: string;
+  firstName: string | null;
+  lastName: string | null;
+  photo: string | null;
+  activeLocation: string | null;
+  lastMessageContent: string | null;
+  lastMessageFrom: string | null;
+  lastMessageAt: Date | null;
+  /** What nobody has answered yet. */
+  unseenNoBadge: number;
+}
+
+export const supportPath = (uid: string) => `users/${uid}/support`;
+export const supportRequestsPath = 'osSupportRequests';
+
+/** Whose chat it is, as a message tells it. */
+export type Customer = Pick<UserRecord, 'uid' | 'firstName' | 'lastName' | 'photo' | 'activeLocation'>;
+
+type Sent = Pick<SupportMessageRecord, 'messageType' | 'messageContent'>;
+
+function message(sender: UserRecord, customer: Customer, staff: boolean, { messageType, messageContent }: Sent): SupportMessageRecord {
   return {
     id: null,
-    uid,
-    firstName,
-    lastName,
-    profileImage: photo,
-    email,
-    staff: false,
-    customerUid: uid,
-    customerFirstName: firstName,
-    customerLastName: lastName,
-    customerProfileImage: photo,
-    customerActiveLocation: activeLocation,
-    messageType: 'text',
+    uid: sender.uid,
+    firstName: sender.firstName ?? null,
+    lastName: sender.lastName ?? null,
+    profileImage: sender.photo ?? null,
+    email: sender.email,
+    staff,
+    customerUid: customer.uid,
+    customerFirstName: customer.firstName ?? null,
+    customerLastName: customer.lastName ?? null,
+    customerProfileImage: customer.photo ?? null,
+    customerActiveLocation: customer.activeLocation ?? null,
+    messageType,
     messageContent,
-    sentAt,
+    sentAt: new Date(),
   };
+}
+
+/** A message that a member sends to the staff. */
+export const memberMessage = (member: UserRecord, text: string) =>
+  message(member, member, false, { messageType: 'text', messageContent: text });
+
+/** A message that a member gets from the staff. */
+export const staffMessage = (staff: UserRecord, customer: Customer, sent: Sent) => message(staff, customer, true, sent);
+
+/** The chat with a member, as staff see it. */
+export const staffChat = (uid: string) => `/supportStaffResponder;uid=${uid}`;
+
+export interface TextPart {
+  text: string;
+  /** An address outside, or a page of the app. */
+  link?: string;
+}
+
+const links = /\b(?:https?:\/\/|mailto:|tel:|sms:|geo:)[^\s<>"]+/gi;
+
+/** A text cut up into what can be opened and what stands around it. What begins with "/" names a page of the app. */
+export function textParts(text: string): TextPart[] {
+  if (/^\/(?!\/)/.test(text)) return [{ text, link: text.trim() }];
+  const parts: TextPart[] = [];
+  let end = 0;
+  for (const { 0: found, index } of text.matchAll(links)) {
+    // The sentence around it ends, not the address
+    const link = found.replace(found.includes('(') ? /[.,;:!?'*_]+$/ : /[.,;:!?'*_)\]]+$/, '');
+    if (index > end) parts.push({ text: text.slice(end, index) });
+    parts.push({ text: link, link });
+    end = index + link.length;
+  }
+  if (end < text.length) parts.push({ text: text.slice(end) });
+  return parts;
 }

@@ -13,6 +13,7 @@ import { addRewards } from './rewards/rewards.ts';
 import { addSales } from './sales/sales.ts';
 import { addSegments } from './segments/segments.ts';
 import { addStatuses } from './statuses/statuses.ts';
+import { addSupport } from './support/support.ts';
 
 /** What the backend does by itself for each feature. Every entry gets the business once, before it opens. */
 export const features: ((business: Business) => void | Promise<void>)[] = [
@@ -30,4 +31,5 @@ export const features: ((business: Business) => void | Promise<void>)[] = [
   addSales,
   addSegments,
   addStatuses,
+  addSupport,
 ];

@@ -32,6 +32,9 @@ export const expected: QuerySpec[] = [
   ask('formSubmissions', ['location'], 'submissionTime'),
   // What members have been told, newest first.
   ask('news', ['status'], 'date'),
+  // Who waits for an answer, and where.
+  ask('osSupportRequests', ['uid']),
+  ask('osSupportRequests', ['activeLocation']),
   // Who hears of what is new at a location.
   { ...ask('groups', ['id']), group: true },
   // Whom staff look for.

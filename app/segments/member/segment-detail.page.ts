@@ -4,7 +4,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { features } from '#domain/collections';
 import { type SegmentCollectionRecord, type SegmentRecord, segmentsPath } from '#domain/segments';
-import { memberMessage } from '#domain/support';
+import { memberMessage, supportPath } from '#domain/support';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
 import { GroupsService } from '../../core/groups.service';
@@ -131,7 +131,7 @@ export class SegmentDetail {
     const member = (await answer) && this.auth.userObject();
     if (!member) return;
     const message = memberMessage(member, `Please consider adding me to "${name}"`);
-    const sent = this.database.collection(`users/${member.uid}/support`).add(message);
+    const sent = this.database.collection(supportPath(member.uid)).add(message);
     if (await this.feedback.saved(sent)) await this.feedback.presentToastWithOptions(`Sent join request for: ${name}`);
   }
 

@@ -1,0 +1,127 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Data } from '#domain/documents';
+import { locationsPath, newLocation } from '#domain/locations';
+import { memberMessage, staffMessage, supportPath, supportRequestsPath } from '#domain/support';
+import type { UserRecord } from '#domain/user-records';
+import { type Person, testBusiness } from '../../tests/business.ts';
+import type { Message } from '../business.ts';
+
+async function studio() {
+  const business = await testBusiness();
+  const { documents } = business;
+  const everyLocation = documents.query({ collection: locationsPath, where: [], order: [] });
+  await documents.write([
+    ...everyLocation.map(({ id }) => ({ type: 'delete' as const, path: `${locationsPath}/${id}` })),
+    ...['beach', 'city'].map((id) => ({ type: 'set' as const, path: `${locationsPath}/${id}`, data: { ...newLocation('UTC'), id } })),
+  ]);
+  const [anna, sam] = [await business.member(), await business.member('staff')];
+  const is = (person: Person, data: Data) =>
+    documents.write([{ type: 'update', path: `users/${person.uid}`, changes: Object.entries(data) }]);
+  await is(anna, { firstName: 'anna', lastName: 'bell', activeLocation: 'city' });
+  const record = ({ uid }: Person) => documents.read(`users/${uid}`) as UserRecord;
+  const [asAnna, asSam] = [business.connect(anna).business, business.connect(sam).business];
+  const chat = supportPath(anna.uid);
+  return {
+    ...business,
+    anna,
+    sam,
+    asAnna,
+    asSam,
+    is,
+    ask: (text: string, own: Data = {}) => asAnna.collection(chat).add({ ...memberMessage(record(anna), text), ...own }),
+    answer: (messageContent: string, own: Data = {}) =>
+      asSam.collection(chat).add({ ...staffMessage(record(sam), record(anna), { messageType: 'text', messageContent }), ...own }),
+    requests: () =>
+      documents
+        .query({ collection: supportRequestsPath, where: [], order: [] })
+        .map(({ activeLocation, lastMessageContent, unseenNoBadge }) => [activeLocation, lastMessageContent, unseenNoBadge]),
+    unread: () => documents.read(`users/${anna.uid}/badges/badges`)?.['newSupportMessages'],
+    async pushes() {
+      await documents.settled();
+      const all = (await (await fetch(`${business.url}/outbox/messages`)).json()) as { message: Message }[];
+      return all
+        .flatMap(({ message }) => (message.kind === 'push' ? [[message.to, message.title, message.text, message.data]] : []))
+        .reverse();
+    },
+  };
+}
+
+test('a question reaches the staff who listen, and the answer the member, each once', async () => {
+  await using its = await studio();
+  const { anna, sam, asAnna, asSam, ask, answer, requests, unread, pushes, clock } = its;
+  const id = 'staff-city';
+  await asSam.doc(`users/${sam.uid}/groups/${id}`).set({ id, name: id, index: 100, type: 'notifications' });
+
+  const first = await ask('Hello');
+  await ask('Are you open on Monday?');
+  await first.update({ id: first.id });
+  assert.deepEqual(requests(), [['city', 'Are you open on Monday?', 2]]);
+  const toStaff = ['Hello', 'Are you open on Monday?'].map((text) => [
+    sam.email,
+    'Anna Bell',
+    text,
+    { route: `/supportStaffResponder;uid=${anna.uid}` },
+  ]);
+  assert.deepEqual(await pushes(), toStaff);
+  assert.equal(unread(), undefined);
+
+  const late = await answer('Yes, from nine');
+  assert.deepEqual([requests(), unread()], [[['city', 'Are you open on Monday?', 0]], 1]);
+  await late.update({ messageContent: 'Yes, from ten' });
+  await pushes();
+  clock.move({ seconds: 5 });
+  const toMember = [anna.email, its.settings.appName, 'Yes, from nine', { route: '/support' }];
+  assert.deepEqual(await pushes(), [...toStaff, toMember]);
+
+  // Who has the chat open has read it before a push would come
+  await answer('See you');
+  await its.documents.settled();
+  await asAnna.doc(`users/${anna.uid}/badges/badges`).merge({ newSupportMessages: 0 });
+  clock.move({ seconds: 5 });
+  assert.equal((await pushes()).length, 3);
+
+  await late.delete();
+  await ask('Thanks');
+  assert.deepEqual([requests(), unread()], [[['city', 'Thanks', 1]], 0]);
+});
+
+test('messages stand in the order in which they came, under the names of those who wrote them', async () => {
+  await using its = await studio();
+  const { anna, sam, asAnna, ask, answer } = its;
+  await ask('From tomorrow', { sentAt: new Date('2031-01-01'), uid: sam.uid, customerUid: sam.uid });
+  await answer('From last year', { sentAt: new Date('2020-01-01') });
+  const last = await ask('And now');
+  await last.update({ sentAt: new Date('2020-01-01'), uid: sam.uid });
+  const chat = asAnna.collection<Data>(supportPath(anna.uid)).orderBy('sentAt');
+  assert.deepEqual(
+    (await chat.get()).map(({ messageContent, uid, customerUid }) => [messageContent, uid, customerUid]),
+    [
+      ['From tomorrow', anna.uid, anna.uid],
+      ['From last year', sam.uid, anna.uid],
+      ['And now', anna.uid, anna.uid],
+    ],
+  );
+  await assert.rejects(ask('I am staff', { staff: true }), /Only staff/);
+});
+
+test('requests lie where somebody works, and go with the account', async () => {
+  await using its = await studio();
+  const { anna, asSam, ask, requests, is, documents } = its;
+  await ask('One');
+  for (const activeLocation of [null, 'gone']) {
+    await is(anna, { activeLocation });
+    await ask(`From ${activeLocation}`);
+  }
+  assert.deepEqual(requests(), [
+    ['beach', 'From gone', 2],
+    ['city', 'One', 1],
+  ]);
+  await documents.write([{ type: 'delete', path: `${locationsPath}/beach` }]);
+  assert.deepEqual(requests(), [['city', 'From gone', 3]]);
+
+  await its.accounts.delete(anna.uid);
+  assert.deepEqual(requests(), []);
+  const late = { ...staffMessage({ uid: 's', id: 's', email: 's' }, anna, { messageType: 'text', messageContent: 'Hi' }) };
+  await assert.rejects(asSam.collection(supportPath(anna.uid)).add(late), /no longer there/);
+});

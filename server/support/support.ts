@@ -1,0 +1,96 @@
+import { type Data, type Write, increment } from '#domain/documents';
+import { locationsPath } from '#domain/locations';
+import { staffChat, supportPath, supportRequestsPath } from '#domain/support';
+import type { Business } from '../business.ts';
+import { refuse } from '../documents/guards.ts';
+import { locationOf } from '../locations/location-of.ts';
+import { tellStaff } from '../statuses/tell-staff.ts';
+
+/** Who has the chat before them reads an answer within this time, and needs no message about it. */
+const timeToRead = 3000;
+
+const requestPath = (uid: string, location: string | null) => `${supportRequestsPath}/${[uid, location].filter(Boolean).join('-')}`;
+
+const wordsOf = ({ messageType, messageContent }: Data): string =>
+  messageType === 'image' ? 'Image' : typeof messageContent === 'string' ? messageContent : 'Appointment';
+
+const capital = (name: unknown) => String(name).replace(/(^|[\s-])\p{L}/gu, (start) => start.toUpperCase());
+
+/** What members ask reaches the staff of their location, and the answer reaches them. */
+export function addSupport(business: Business) {
+  const { documents, outbox, jobs, settings } = business;
+
+  const requests = (field: 'uid' | 'activeLocation', value: string) =>
+    documents.query({ collection: supportRequestsPath, where: [{ field, op: '==', value }], order: [] });
+
+  const fromMember = (uid: string, member: Data, message: Data, sentAt: Date): Write => {
+    const activeLocation = locationOf(documents, { location: message['customerActiveLocation'], uid });
+    const { firstName = null, lastName = null, photo = null } = member;
+    const last = { lastMessageContent: wordsOf(message), lastMessageFrom: uid, lastMessageAt: sentAt };
+    const data = { uid, firstName, lastName, photo, activeLocation, ...last, unseenNoBadge: increment(1) };
+    return { type: 'merge', path: requestPath(uid, activeLocation), data };
+  };
+
+  const fromStaff = (uid: string): Write[] => [
+    { type: 'merge', path: `users/${uid}/badges/badges`, data: { newSupportMessages: increment(1) } },
+    ...requests('uid', uid).map(({ id }): Write => ({
+      type: 'update',
+      path: `${supportRequestsPath}/${id}`,
+      changes: [['unseenNoBadge', 0]],
+    })),
+  ];
+
+  /** No two messages have the same time, so that they stay in the order in which they came. */
+  let latest = 0;
+
+  documents.guard(`${supportPath('{uid}')}/{id}`, ({ params, before, after, trusted, time, correct, write }) => {
+    if (!after) return;
+    if (before) return correct({ uid: before['uid'], sentAt: before['sentAt'] });
+    const uid = params['uid']!;
+    const member = documents.read(`users/${uid}`);
+    if (!member) refuse('This account is no longer there.');
+    latest = Math.max(time.getTime(), latest + 1);
+    const sentAt = new Date(latest);
+    correct({ sentAt, customerUid: uid, ...(!trusted && { uid }) });
+    write(...(after['staff'] ? fromStaff(uid) : [fromMember(uid, member, after, sentAt)]));
+  });
+
+  documents.react('support-news', `${supportPath('{uid}')}/{id}`, async ({ path, params, before, after, time }) => {
+    if (before || !after) return;
+    const uid = params['uid']!;
+    const text = wordsOf(after).slice(0, 200);
+    if (after['staff']) {
+      await jobs.schedule({ kind: 'support-answer', key: path, at: new Date(time.getTime() + timeToRead), data: { uid, text } });
+    } else {
+      const title = [after['firstName'], after['lastName']].filter(Boolean).map(capital).join(' ') || 'New message';
+      const location = locationOf(documents, { location: after['customerActiveLocation'], uid });
+      await tellStaff(business, location, { title, text, data: { route: staffChat(uid) } });
+    }
+  });
+
+  jobs.handle('support-answer', async ({ uid, text }) => {
+    if (!documents.read(`users/${uid}/badges/badges`)?.['newSupportMessages']) return;
+    await outbox.send({ kind: 'push', to: uid, title: settings.appName, text, data: { route: '/support' } });
+  });
+
+  documents.guard('users/{uid}', ({ params, after, write }) => {
+    if (after) return;
+    write(...requests('uid', params['uid']!).map(({ id }): Write => ({ type: 'delete', path: `${supportRequestsPath}/${id}` })));
+  });
+
+  // Nobody works any more where these requests are
+  documents.guard(`${locationsPath}/{id}`, ({ params, after, write }) => {
+    if (after) return;
+    for (const { id, ...request } of requests('activeLocation', params['id']!)) {
+      const activeLocation = locationOf(documents, { uid: request['uid'] });
+      const path = requestPath(request['uid'], activeLocation);
+      const there = documents.read(path);
+      const last = there && there['lastMessageAt'] > request['lastMessageAt'] ? there : request;
+      const unseenNoBadge = request['unseenNoBadge'] + (there?.['unseenNoBadge'] ?? 0);
+      write(
+        { type: 'delete', path: `${supportRequestsPath}/${id}` },
+        { type: 'set', path, data: { ...last, activeLocation, unseenNoBadge } },
+      );
+    }
+  });
+}
