@@ -81,8 +81,16 @@ export const memberMessage = (member: UserRecord, text: string) =>
 /** A message that a member gets from the staff. */
 export const staffMessage = (staff: UserRecord, customer: Customer, sent: Sent) => message(staff, customer, true, sent);
 
+/** What staff call a member, also one who hasn't told a name. */
+export const nameOf = ({ firstName, lastName }: { firstName?: string | null; lastName?: string | null }) =>
+  `${firstName || 'First'} ${lastName || 'Last'}`;
+
 /** The chat with a member, as staff see it. */
 export const staffChat = (uid: string) => `/supportStaffResponder;uid=${uid}`;
+
+/** Whether a message leads to the chat that the page at this address shows. */
+export const isChatOpen = (address: string, route: unknown) =>
+  typeof route === 'string' && /^\/support(StaffResponder;uid=\w+)?$/.test(route) && address.split(/;(?!uid=)|\?/)[0] === route;
 
 export interface TextPart {
   text: string;

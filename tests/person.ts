@@ -84,9 +84,9 @@ export async function openApp(
   return person;
 }
 
-/** Waits until push messages reach the first member, and gives their id. */
-export async function withDevice({ accounts, documents }: OpenBusiness): Promise<string> {
-  const { uid } = accounts.find('member1@example.com')!;
+/** Waits until push messages reach the first person who came, or a later one, and gives their id. */
+export async function withDevice({ accounts, documents }: OpenBusiness, place = 1): Promise<string> {
+  const { uid } = accounts.find(`member${place}@example.com`)!;
   const devices = { collection: `users/${uid}/pushTokens`, where: [], order: [] };
   for (const end = Date.now() + patience; !documents.query(devices).length; await pause(50)) {
     if (Date.now() > end) assert.fail('The app has registered no device.');

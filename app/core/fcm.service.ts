@@ -1,9 +1,11 @@
 import { Injectable, effect, inject, signal } from '@angular/core';
+import { Router } from '@angular/router';
 import { SwPush } from '@angular/service-worker';
 import { PushNotifications } from '@capacitor/push-notifications';
 import { firstValueFrom } from 'rxjs';
 import type { Data } from '#domain/documents';
 import { openAppToken, tokenOf } from '#domain/push-tokens';
+import { isChatOpen } from '#domain/support';
 import { environment } from '../environment';
 import { DATABASE } from '../platform/hosts';
 import { devicePlatforms, isNative } from '../platform/phone/device';
@@ -25,6 +27,7 @@ export class FcmService {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
   private readonly webPush = inject(SwPush);
 
   /** Null until a browser has said that it has one for this app. */
@@ -125,6 +128,9 @@ export class FcmService {
   private async show({ id, title, text, data }: OpenAppMessage): Promise<void> {
     if (this.shown.has(id)) return;
     this.shown.add(id);
+    const stored = this.database.doc(`users/${this.auth.uid()}/pushTokens/${this.openAppToken()}/messages/${id}`);
+    // Who has the chat before them sees it there
+    if (isChatOpen(this.router.url, data?.['route'])) return stored.delete();
     const toast = await (
       await this.overlays.controls()
     ).toasts.create({
@@ -140,7 +146,7 @@ export class FcmService {
     });
     toast.addEventListener('click', () => void toast.dismiss(undefined, 'open'));
     await toast.present();
-    await this.database.doc(`users/${this.auth.uid()}/pushTokens/${this.openAppToken()}/messages/${id}`).delete();
+    await stored.delete();
     if ((await toast.onDidDismiss()).role === 'open') await this.follow(data);
   }
 

@@ -30,6 +30,9 @@ export class LocationService {
   readonly locations = computed(() => nearestFirst(this.stored(), this.geolocateComplete() ? this.currentLocation() : null));
   readonly locationsStrings = computed(() => this.locations().map(({ id }) => id));
 
+  /** The one that the backend takes in the place of none, wherever this device is. */
+  readonly first = computed(() => this.stored()[0]?.id ?? null);
+
   /** Whether the app has considered to choose the member's location by itself. It does so once. */
   private readonly autosetChecked = signal(false);
   private readonly uid = signal<string | null>(null);

@@ -94,6 +94,9 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   SubcontrolsModule: () => import('./dashboard/subcontrols.page').then((m) => m.Subcontrols),
   OrdersIndexModule: () => import('../orders/member/orders-index.page').then((m) => m.OrdersIndex),
   OrderDetailPageModule: () => import('../orders/member/order-detail.page').then((m) => m.OrderDetailPage),
+  SupportModule: () => import('../support/support.page').then((m) => m.Support),
+  ChatManagerModule: () => import('../support/staff/chat-manager.page').then((m) => m.ChatManager),
+  ChatResponderModule: () => import('../support/staff/chat-responder.page').then((m) => m.ChatResponder),
   ThanksPageModule: () => import('../orders/thanks.page').then((m) => m.ThanksPage),
 };
 

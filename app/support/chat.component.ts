@@ -1,0 +1,82 @@
+import { Component, booleanAttribute, computed, effect, inject, input, output, untracked } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { dayjs } from '#domain/dates';
+import { type Appointment, type SupportMessageRecord, supportPath, textParts } from '#domain/support';
+import { Router } from '@angular/router';
+import { AuthService } from '../core/auth.service';
+import { live } from '../core/live';
+import { EmptyComponent } from '../kit/empty.component';
+import { DATABASE } from '../platform/hosts';
+import { openInBrowser } from '../platform/phone/browser';
+import { type OwnMessage, SendingService } from './sending.service';
+import { stayAtEnd } from './stay-at-end';
+
+/** What a member and the staff have written to each other, the newest at the end and in sight. */
+@Component({
+  selector: 'app-chat',
+  imports: [EmptyComponent, IonButton, IonIcon],
+  templateUrl: './chat.component.html',
+  styleUrl: './chat.component.css',
+})
+export class ChatComponent {
+  private readonly database = inject(DATABASE);
+  private readonly router = inject(Router);
+  private readonly sending = inject(SendingService);
+  private readonly uid = inject(AuthService).uid;
+  private readonly toEnd = stayAtEnd();
+
+  /** Whose chat it is. */
+  readonly of = input.required<string | null>();
+  /** Only so many of the newest messages. */
+  readonly newest = input<number>();
+  /** Staff see when each message was sent, and can delete it. */
+  readonly forStaff = input(false, { transform: booleanAttribute });
+  readonly remove = output<string>();
+  readonly calendar = output<Appointment>();
+
+  protected readonly stored = live(() => {
+    const uid = this.of();
+    if (!uid) return null;
+    const messages = this.database.collection<OwnMessage>(supportPath(uid)).orderBy('sentAt');
+    const newest = this.newest();
+    return newest ? messages.limitToLast(newest) : messages;
+  }, []);
+  private readonly underWay = computed(() => {
+    const there = new Set(this.stored().map(({ id }) => id));
+    return this.sending.underWay().filter(({ id, customerUid }) => customerUid === this.of() && !there.has(id));
+  });
+
+  protected readonly messages = computed(() =>
+    [...this.stored(), ...this.underWay()].map((message, index, all) => {
+      const parts = message.messageType === 'text' ? textParts(String(message.messageContent)) : [];
+      return {
+        ...message,
+        own: message.uid === this.uid(),
+        continues: all[index - 1]?.uid === message.uid,
+        waits: this.underWay().includes(message),
+        parts,
+        link: parts.find(({ link }) => link)?.link,
+        appointment: message.messageType === 'appointment' ? (message.messageContent as Appointment) : null,
+      };
+    }),
+  );
+
+  constructor() {
+    effect(() => {
+      if (this.underWay().length) untracked(this.toEnd);
+    });
+  }
+
+  /** Opens what a message links to: a page of the app, or an address outside. */
+  protected async open(link: string | undefined, event: Event) {
+    event.preventDefault();
+    event.stopPropagation();
+    // Who marks a text to copy it doesn't want to leave
+    if (!link || getSelection()?.toString()) return;
+    await (link.startsWith('/') ? this.router.navigateByUrl(link) : openInBrowser(link));
+  }
+
+  protected begins = ({ content }: Appointment) => dayjs(content).format('dddd, MMMM Do YYYY, h:mm:ss a');
+  protected time = ({ sentAt }: SupportMessageRecord) => dayjs(sentAt).format('h:mm:ss A ddd MMM D, YYYY');
+}

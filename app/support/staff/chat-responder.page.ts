@@ -1,0 +1,151 @@
+import { Component, computed, effect, inject, signal, untracked } from '@angular/core';
+import { ActivatedRoute, Router } from '@angular/router';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonChip } from '@ionic/angular/ion-chip';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { NavController } from '@ionic/angular/nav-controller';
+import { type Customer, nameOf, staffMessage, supportPath, supportRequestsPath } from '#domain/support';
+import type { UserRecord } from '#domain/user-records';
+import { AuthService } from '../../core/auth.service';
+import { leavePage } from '../../core/leave-page';
+import { live } from '../../core/live';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import type { Help } from '../../kit/editor-help.modal';
+import { pickMedia } from '../../kit/media/pick-media';
+import { StaffPageComponent } from '../../kit/staff-page.component';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { ChatComponent } from '../chat.component';
+import { MessageFieldComponent } from '../message-field.component';
+import { SendingService } from '../sending.service';
+
+/** A member's chat, as staff answer it. */
+@Component({
+  selector: 'app-chat-responder',
+  imports: [ChatComponent, IonAvatar, IonButton, IonChip, IonFooter, IonIcon, IonLabel, MessageFieldComponent, StaffPageComponent],
+  template: `
+    <app-staff-page heading="Chat" badge="Manager" backTo="/supportStaffIndex" [help]="help">
+      <ion-chip actions (click)="toUser()">
+        @if (customer().photo; as photo) {
+          <ion-avatar><img [src]="photo" alt="" /></ion-avatar>
+        }
+        <ion-label class="capitalize">{{ nameOf(customer()) }}</ion-label>
+      </ion-chip>
+      <ion-button actions fill="clear" aria-label="Done" (click)="osSupportReqDone()">
+        <ion-icon slot="icon-only" name="archive" aria-hidden="true" />
+      </ion-button>
+      <app-chat forStaff [of]="uid" (remove)="delete($event)" />
+      <ion-footer>
+        <app-message-field [instead]="instead()" [ready]="!!image()" [(text)]="text" (send)="sendMessage()">
+          @if (messageType() === 'image') {
+            <ion-button fill="clear" color="medium" aria-label="Text" (click)="changeTypeTo('text')">
+              <ion-icon slot="icon-only" name="text" aria-hidden="true" />
+            </ion-button>
+            @if (image()) {
+              <ion-button fill="clear" color="medium" aria-label="Remove image" (click)="image.set(null)">
+                <ion-icon slot="icon-only" name="close-circle" aria-hidden="true" />
+              </ion-button>
+            } @else {
+              <ion-button fill="clear" aria-label="Choose image" (click)="sendImage()">
+                <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
+              </ion-button>
+            }
+          } @else {
+            <ion-button fill="clear" color="medium" aria-label="Image" (click)="changeTypeTo('image')">
+              <ion-icon slot="icon-only" name="image" aria-hidden="true" />
+            </ion-button>
+          }
+        </app-message-field>
+      </ion-footer>
+    </app-staff-page>
+  `,
+  styles: `
+    ion-chip {
+      max-width: 40vw;
+    }
+    ion-label {
+      overflow: hidden;
+      text-overflow: ellipsis;
+      white-space: nowrap;
+    }
+  `,
+})
+export class ChatResponder {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly navigation = inject(NavController);
+  private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
+  private readonly sending = inject(SendingService);
+  private readonly given = inject(ActivatedRoute).snapshot.params as Partial<Customer> & { uid: string };
+  protected readonly uid = this.given.uid;
+  protected readonly help: Help = { paragraphs: [], lessons: 'support' };
+  protected readonly nameOf = nameOf;
+
+  private readonly record = live(() => this.database.doc<UserRecord>(`users/${this.uid}`), null);
+  /** Who comes by a message from the app brings along only whose chat it is. */
+  protected readonly customer = computed<Customer>(() => ({ ...this.record(), ...this.given }));
+
+  protected readonly messageType = signal<'text' | 'image'>('text');
+  protected readonly text = signal('');
+  protected readonly image = signal<string | null>(null);
+
+  protected readonly instead = computed(() =>
+    this.messageType() === 'text' ? undefined : this.image() ? 'Image chosen' : 'Choose an image',
+  );
+
+  constructor() {
+    effect(() => {
+      if (!this.sending.unsent().length) return;
+      for (const { messageType, messageContent } of untracked(() => this.sending.takeBack(this.uid))) {
+        if (messageType === 'text') this.text.update((text) => [messageContent, text].filter(Boolean).join('\n'));
+        else this.image.set(String(messageContent));
+        this.messageType.set(messageType === 'text' ? 'text' : 'image');
+      }
+    });
+  }
+
+  protected changeTypeTo(type: 'text' | 'image') {
+    this.messageType.set(type);
+    this.text.set('');
+    this.image.set(null);
+  }
+
+  protected async sendImage() {
+    const image = await pickMedia(this.overlays, 'image');
+    if (image) this.image.set(image);
+  }
+
+  protected sendMessage() {
+    const staff = this.auth.userObject();
+    if (!staff) return;
+    const [messageType, messageContent] = [this.messageType(), this.image() ?? this.text()];
+    void this.sending.send(staffMessage(staff, this.customer(), { messageType, messageContent }));
+    this.changeTypeTo('text');
+  }
+
+  protected async delete(id: string) {
+    if (!(await this.overlays.confirm('Delete', '', 'Delete'))) return;
+    await this.feedback.saved(this.database.doc(`${supportPath(this.uid)}/${id}`).delete());
+  }
+
+  protected async osSupportReqDone() {
+    if (!(await this.overlays.confirm('Done', 'Is this support request fully resolved?', 'Yes', 'No'))) return;
+    if (await this.feedback.saved(this.close())) await leavePage(this.navigation, '/supportStaffIndex');
+  }
+
+  private async close() {
+    const requests = this.database.collection<{ id: string }>(supportRequestsPath).where('uid', '==', this.uid);
+    const batch = this.database.batch();
+    for (const { id } of await requests.get()) batch.delete(`${supportRequestsPath}/${id}`);
+    await batch.commit();
+  }
+
+  protected toUser() {
+    return this.router.navigateByUrl(`/controls/users/${this.uid}`);
+  }
+}

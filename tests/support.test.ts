@@ -1,0 +1,90 @@
+import assert from 'node:assert/strict';
+import { locationsPath } from '#domain/locations';
+import { supportPath } from '#domain/support';
+import { refuse } from '../server/documents/guards.ts';
+import { journey } from './browser.ts';
+import { withDevice } from './person.ts';
+
+journey('a member asks, staff answer at once, and both see the same chat until it is done', async ({ business, person }) => {
+  const { documents, accounts } = business.business;
+  const anna = await person('member', { at: '#/support?message=Are you open on Monday%3F' });
+  const uid = await withDevice(business);
+  await documents.write([{ type: 'merge', path: `users/${uid}`, data: { firstName: 'anna', lastName: 'bell' } }]);
+  const sam = await person('staff', { at: '#/location/manager', width: 1280 });
+  const [{ name }] = documents.query({ collection: locationsPath, where: [], order: [] }) as [{ name: string }];
+  await sam.tap(`Notifications of ${name}`);
+  await sam.see('Location staff notifications on');
+  await withDevice(business, 2);
+
+  await anna.tap('Send');
+  await sam.tap('Anna Bell');
+  await sam.see('Are you open on Monday?');
+  await sam.open('#/supportStaffIndex');
+  await sam.page.getByLabel('1 not answered').waitFor();
+  await sam.tap('anna bell');
+  await sam.see('Are you open on Monday?');
+  await sam.fill('Message', 'Yes, see https://example.com/hours.');
+  await sam.page.keyboard.press('Enter');
+  await anna.see('https://example.com/hours');
+  assert.equal(await anna.page.getByRole('link', { name: 'https://example.com/hours', exact: true }).count(), 1);
+
+  // What arrives on the open chat has been read
+  const unread = () => documents.read(`users/${uid}/badges/badges`)?.['newSupportMessages'];
+  for (const end = Date.now() + 10_000; unread() !== 0 && Date.now() < end;) await anna.page.waitForTimeout(50);
+  assert.equal(unread(), 0);
+
+  await anna.open('#/profile');
+  await anna.isAt('#/profile');
+  await sam.fill('Message', 'Until nine');
+  await sam.tap('Send');
+  await anna.tap('Until nine');
+  await anna.isAt('#/support');
+
+  await sam.tap('Done');
+  await sam.see('Is this support request fully resolved?');
+  await sam.tap('Yes');
+  await sam.isAt('#/supportStaffIndex');
+  await sam.see('None');
+  assert.equal(documents.query({ collection: supportPath(uid), where: [], order: [] }).length, 3);
+  assert.ok(accounts.byId(uid));
+});
+
+journey('the newest message stays in sight, and one that could not be sent is back in the field', async ({ business, person }) => {
+  const anna = await person('member', { at: '#/profile' });
+  const uid = await withDevice(business);
+  const { documents } = business.business;
+  for (let n = 1; n <= 25; n++) {
+    const data = { uid, customerUid: uid, staff: false, messageType: 'text', messageContent: `Message ${n}.` };
+    await documents.write([{ type: 'set', path: `${supportPath(uid)}/m${n}`, data: { ...data, id: `m${n}` } }]);
+  }
+  const inSight = (text: string) =>
+    anna.page.waitForFunction((text) => {
+      const message = [...document.querySelectorAll('[role=log] p')].find(({ textContent }) => textContent === text);
+      const field = document.querySelector('app-message-field');
+      return message && field && message.getBoundingClientRect().bottom <= field.getBoundingClientRect().top;
+    }, text);
+  await anna.open('#/support');
+  await inSight('Message 25.');
+  assert.equal(await anna.page.getByText(/^Message \d+\.$/).count(), 20);
+  // A phone's keyboard lies over the page, or makes it smaller
+  await anna.page.evaluate(() => {
+    Object.defineProperty(visualViewport, 'height', { value: innerHeight - 300, configurable: true });
+    visualViewport!.dispatchEvent(new Event('resize'));
+  });
+  await anna.page.waitForFunction(
+    () => document.querySelector('app-message-field .foot')!.getBoundingClientRect().bottom <= innerHeight - 300,
+  );
+  await inSight('Message 25.');
+  await anna.page.evaluate(() => {
+    Reflect.deleteProperty(visualViewport!, 'height');
+    visualViewport!.dispatchEvent(new Event('resize'));
+  });
+  await anna.page.setViewportSize({ width: 360, height: 400 });
+  await inSight('Message 25.');
+
+  documents.guard(`${supportPath(uid)}/{id}`, () => refuse('There is no room left.'));
+  await anna.fill('Message', 'Hello?');
+  await anna.tap('Send');
+  await anna.see('Not sent. There is no room left.');
+  assert.equal(await (await anna.field('Message')).inputValue(), 'Hello?');
+});
