@@ -1,7 +1,7 @@
 import type { CodeBlock } from './code-blocks.ts';
-import type { Data } from './documents.ts';
+import { type Data, newId } from './documents.ts';
 import type { AdaptiveShippingRow } from './shipping.ts';
-import { type Viewer, type VisibilityRule, isVisible } from './visibility.ts';
+import { type Viewer, type VisibilityRule, isVisible, openToAll } from './visibility.ts';
 
 export const productsPath = 'products';
 export const productOptionsPath = 'productOptions/productOptions/productOptions';
@@ -125,6 +125,23 @@ export const newProductOption = () => ({
 });
 
 export type ProductOptionRecord = ReturnType<typeof newProductOption>;
+
+/** `collections/collections/collections/{id}` */
+export const newProductCollection = () => ({
+  id: newId(),
+  index: 100,
+  name: null as string | null,
+  description: null as string | null,
+  icon: null as string | null,
+  /** Offered only between these two, by the clock of the location. */
+  timeRestrict: false,
+  startTime: '00:01',
+  endTime: '23:59',
+  photo: null as string | null,
+  ...openToAll(),
+});
+
+export type ProductCollectionRecord = ReturnType<typeof newProductCollection>;
 
 type Offered = VisibilityRule & { type?: unknown; currentlyUnavailable?: unknown };
 

@@ -98,8 +98,12 @@ export class EditorActionsComponent {
     return true;
   }
 
+  private async isReady(): Promise<boolean> {
+    return !this.isIncomplete() && ((await this.beforeSave()?.()) ?? true);
+  }
+
   async add() {
-    if (this.isIncomplete()) return;
+    if (!(await this.isReady())) return;
     const address = this.location.path();
     if (!(await this.finish(() => this.draft().add()))) return;
     // Going back must not lead to a second empty page for adding. Who is elsewhere by now stays there.
@@ -109,7 +113,7 @@ export class EditorActionsComponent {
   }
 
   async save() {
-    if (this.isIncomplete() || !((await this.beforeSave()?.()) ?? true)) return;
+    if (!(await this.isReady())) return;
     if (!(await this.finish(() => this.draft().save()))) return;
     this.afterSave()?.();
     if (this.texts().saved) await this.feedback.presentToast(this.texts().saved, 1000);

@@ -70,6 +70,10 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   NotificationDetailModule: () => import('../notifications/notification-detail.page').then((m) => m.NotificationDetail),
   NotificationsIndexModule: () => import('../notifications/notifications-index.page').then((m) => m.NotificationsIndex),
   NotificationsManagerModule: () => import('../notifications/notifications-manager.page').then((m) => m.NotificationsManager),
+  OptionCrudModule: () => import('../shop/staff/option-crud.page').then((m) => m.OptionCrud),
+  ProductCollectionManagerModule: () => import('../shop/staff/product-collection-manager.page').then((m) => m.ProductCollectionManager),
+  ProductCrudModule: () => import('../shop/staff/product-crud.page').then((m) => m.ProductCrud),
+  ProductManagerModule: () => import('../shop/staff/product-manager.page').then((m) => m.ProductManager),
   ProfileManagerModule: () => import('../theme/menus/profile-manager.page').then((m) => m.ProfileManager),
   ReminderCrudPageModule: () => import('../reminders/reminder-crud.page').then((m) => m.ReminderCrudPage),
   // Only ever opened as a modal

@@ -12,6 +12,8 @@ import { type EditorTab, rulesOf } from '../../kit/field-rows';
 import { groupChoices } from '../../kit/group-choices';
 import { locationChoices } from '../../kit/record-choices';
 
+const isAdaptive = ({ overridePricingWithAdaptive }: ShippingMethodRecord) => overridePricingWithAdaptive;
+
 const help: Help = { paragraphs: [], lessons: 'shipping' };
 
 /** Adds, edits and deletes one way of shipping. */
@@ -73,6 +75,20 @@ export class ShippingMethodCrud {
       rows: [
         { key: 'makeFreeIfOverPriceHurdle', label: 'Free Shipping Over Hurdle', control: 'toggle' },
         { key: 'freeShippingPriceHurdle', label: 'Free Price Hurdle', control: 'number', placeholder: 'price' },
+      ],
+    },
+    {
+      value: 'adaptive',
+      label: 'Adaptive',
+      rows: [
+        {
+          key: 'overridePricingWithAdaptive',
+          label: 'Adaptive Override',
+          control: 'toggle',
+          help: 'Adds up what each product says that this method costs, in place of the price, if that lies between these two.',
+        },
+        { key: 'adaptivePriceMin', label: 'Adaptive Min', control: 'number', placeholder: 'price', when: isAdaptive },
+        { key: 'adaptivePriceMax', label: 'Adaptive Max', control: 'number', placeholder: 'price', when: isAdaptive },
       ],
     },
     {

@@ -1,0 +1,27 @@
+import type { ProductRecord } from '#domain/products';
+import type { Help } from '../../kit/editor-help.modal';
+import type { FieldRow } from '../../kit/field-rows';
+
+export const detailRows: readonly FieldRow<ProductRecord>[] = [
+  { label: 'Name', key: 'title', control: 'text', placeholder: '...', required: true },
+  { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
+  { label: 'Price', key: 'basePrice', control: 'number', placeholder: '10' },
+  { label: 'Images', key: 'imageUrls', control: 'images' },
+  { label: 'Icon', key: 'icon', control: 'icon' },
+];
+
+export const help: Help = {
+  heading: 'Product',
+  paragraphs: [
+    'Welcome to the Product editor.',
+    'This page allows you to create and customize the products in your app.',
+    'You can click on the tabs at the top of the page to expose various controls for your product.',
+    'The Details tab allows you to add in the basic information of your product to get it up and running.',
+    'The Options tab allows you to expand a product offering using priced options divided into groups and categories.',
+    'The Inventory tab allows you to add trackers and monitor the amount of products currently available and/or how many have been sold.',
+    'The Advanced tab allows you to fine-tune the details of this product.',
+    '12 The Restrict tab allows you to limit the access of the product to certain users.',
+    'If you have any questions, click below to watch extensive video lessons on the Product editor.',
+  ],
+  lessons: 'products',
+};

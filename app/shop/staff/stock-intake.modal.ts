@@ -1,0 +1,91 @@
+import { Component, ElementRef, afterNextRender, computed, inject, input, linkedSignal, signal } from '@angular/core';
+import { form } from '@angular/forms/signals';
+import { IonButton } from '@ionic/angular/ion-button';
+import { newId } from '#domain/documents';
+import type { StockLogRecord } from '#domain/products';
+import { AuthService } from '../../core/auth.service';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import type { Choice, FieldRow } from '../../kit/field-rows';
+import { FieldRowsComponent } from '../../kit/field-rows.component';
+import { ModalHeaderComponent } from '../../kit/modal-header.component';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { takeIn } from './inventory';
+
+/** Takes in what has come, or corrects a count. */
+@Component({
+  selector: 'stock-intake',
+  imports: [FieldRowsComponent, IonButton, ModalHeaderComponent],
+  template: `
+    <app-modal-header heading="Add Inventory" />
+    <div class="page form">
+      <app-field-rows [rows]="rows()" [form]="form" />
+      <div class="foot">
+        <ion-button expand="block" [disabled]="working() || !entry().trackerIds.length" (click)="add()">Add</ion-button>
+      </div>
+    </div>
+  `,
+  styles: `
+    .page {
+      width: 100%;
+    }
+  `,
+})
+export class StockIntakeModal {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly overlays = inject(Overlays);
+
+  readonly productId = input.required<string>();
+  readonly trackerId = input.required<string>();
+  /** All of the product. One intake may be for several. */
+  readonly trackers = input.required<() => readonly Choice[]>();
+
+  /** The same entry at every try. */
+  private readonly id = newId();
+  protected readonly entry = linkedSignal(() => ({
+    trackerIds: [this.trackerId()],
+    type: 'stock' as StockLogRecord['type'],
+    number: null as number | null,
+  }));
+  protected readonly form = form(this.entry);
+  protected readonly working = signal(false);
+
+  protected readonly rows = computed((): readonly FieldRow<ReturnType<typeof this.entry>>[] => [
+    {
+      label: 'Trackers',
+      key: 'trackerIds',
+      control: 'choice',
+      several: true,
+      choices: this.trackers(),
+      when: () => this.trackers()().length > 1,
+    },
+    {
+      label: 'Type',
+      key: 'type',
+      control: 'choice',
+      choices: [
+        { value: 'stock', label: 'Stock' },
+        { value: 'adjustment', label: 'Adjustment' },
+      ],
+    },
+    { label: 'Number', key: 'number', control: 'number', placeholder: '0' },
+  ]);
+
+  constructor() {
+    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const type = () => this.form.number().focusBoundControl();
+    afterNextRender(() => host.closest('ion-modal')?.addEventListener('didPresent', type, { once: true }));
+  }
+
+  protected async add() {
+    this.working.set(true);
+    const { firstName, lastName } = this.auth.userObject() ?? {};
+    const name = [firstName, lastName].filter(Boolean).join(' ');
+    const entry = { ...this.entry(), id: this.id, date: new Date(), name, uid: this.auth.uid()! };
+    const done = await this.feedback.saved(takeIn(this.database, this.productId(), entry));
+    this.working.set(false);
+    if (done) await this.overlays.closeModal();
+  }
+}
