@@ -210,6 +210,7 @@ export const topOf = (rows: () => readonly RowDirective[]) => computed(() => row
                       [label]="row.label"
                       [placeholder]="row.placeholder"
                       [formField]="field"
+                      (ionFocus)="field().value() === 0 && select($event)"
                       (ionInput)="react(row)"
                     />
                   </ion-item>
@@ -292,6 +293,11 @@ export class FieldRowsComponent<T extends Data> {
   protected readonly fieldAt = fieldAt;
   protected readonly fieldOf = (row: FieldRow<T>) => ('key' in row ? fieldAt(this.form() as never, row.key) : null);
   protected readonly problemOf = (row: FieldRow<T>) => problemsOf([row], this.form())[0]?.message ?? expectedIn(row, this.form());
+
+  /** What is typed takes the place of a 0 that nobody has typed. */
+  protected select({ target }: Event) {
+    (target as HTMLElement).querySelector('input')?.select();
+  }
 
   /** Once the field itself has its new value. */
   protected react(row: FieldRow<T>) {

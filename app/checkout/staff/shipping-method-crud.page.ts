@@ -85,7 +85,7 @@ export class ShippingMethodCrud {
           key: 'overridePricingWithAdaptive',
           label: 'Adaptive Override',
           control: 'toggle',
-          help: 'Adds up what each product says that this method costs, in place of the price, if that lies between these two.',
+          help: 'Costs what the products in the cart ask for this method, as long as that lies between a minimum and a maximum.',
         },
         { key: 'adaptivePriceMin', label: 'Adaptive Min', control: 'number', placeholder: 'price', when: isAdaptive },
         { key: 'adaptivePriceMax', label: 'Adaptive Max', control: 'number', placeholder: 'price', when: isAdaptive },

@@ -1,0 +1,88 @@
+import assert from 'node:assert/strict';
+import { type ProductRecord, newProduct, newTracker } from '#domain/products';
+import { newShippingMethod } from '#domain/shipping';
+import { journey, type Start } from './browser.ts';
+
+const products = ({ business }: Start['business']) =>
+  business.documents.query({ collection: 'products', where: [], order: [] }) as ProductRecord[];
+
+journey('staff put a shirt in two sizes into the shop, and count what they have of it', async ({ business, person }) => {
+  const anna = await person('staff', { at: '#/collection/manager' });
+  await anna.tap('Add');
+  await anna.fill('Name', 'Clothes');
+  await anna.tap('Save');
+  await anna.see('Saved collection');
+  await anna.tap('Add');
+  await anna.fill('Name', 'Shirt');
+  await anna.fill('Price', '25');
+
+  await anna.tap('Options');
+  await anna.tap('Add Option');
+  await anna.fill('Group', 'Clothes ');
+  await anna.fill('Category', 'Size');
+  for (const size of ['S', 'M']) {
+    if (size === 'M') await anna.tap('Add to size');
+    await anna.fill('Name', size);
+    await anna.tap('Add');
+    await anna.see('Add option?');
+    await anna.page.getByRole('alertdialog').getByRole('button', { name: 'Add' }).click();
+    await anna.see(`${size.toLowerCase()} (size)`);
+  }
+
+  await anna.tap('Inventory');
+  await anna.tap('Add Product');
+  await anna.tap('Add Tracker');
+  await anna.see('Allow Negative');
+  await anna.tap('Add');
+  await anna.see('Add Inventory');
+  await anna.fill('Number', '3');
+  await anna.tap('Add');
+  await anna.tap('3 in stock');
+  await anna.see('stock : 3');
+  await anna.tap('Close');
+
+  const [shirt] = products(business) as [ProductRecord];
+  const sizes = business.business.documents
+    .query({ collection: 'productOptions/productOptions/productOptions', where: [], order: [] })
+    .map(({ id, name, category, categoryGroup, price }) => [shirt.options.indexOf(id), name, category, categoryGroup, price]);
+  assert.deepEqual(sizes.sort(), [
+    [0, 's', 'size', 'clothes', 0],
+    [1, 'm', 'size', 'clothes', 0],
+  ]);
+  assert.deepEqual([shirt.title, shirt.price, shirt.basePrice, shirt.inventoryTrackers[0]!.number], ['Shirt', 25, 25, 3]);
+  assert.equal(shirt.inventoryTrackers[0]!.location, 'firstLocation0000000');
+});
+
+journey('saving a product settles its price and leaves what is counted alone', async ({ business, person }) => {
+  const { documents } = business.business;
+  const tracker = { ...newTracker('a', 'firstLocation0000000'), number: 3 };
+  const mat = { ...newProduct(), title: 'Mat', basePrice: '12.5', price: 10, inventoryTrackers: [tracker] };
+  await documents.write([
+    { type: 'set', path: 'products/mat', data: mat },
+    { type: 'set', path: 'shipping/shipping/shippingMethods/post', data: { ...newShippingMethod([]), id: 'post', name: 'Post' } },
+  ]);
+  const anna = await person('staff', { at: '#/products/manager', width: 1280 });
+  await anna.tap('Mat');
+  await anna.tap('Settings');
+  await anna.tap('Add Shipping Price');
+  await anna.tap('Shipping Method');
+  await anna.tap('Post');
+  await anna.fill('Price', '4');
+  await anna.tap('Add');
+  await anna.tap('Currently Unavailable');
+  await anna.page.getByRole('checkbox').first().click();
+  await anna.tap('Done');
+
+  // Somebody buys one, and a colleague opens the tracker without changing it
+  await documents.write([{ type: 'update', path: 'products/mat', changes: [['inventoryTrackers', [{ ...tracker, number: 2 }]]] }]);
+  await anna.tap('Inventory');
+  await anna.tap('Edit Tracker 1');
+  await anna.tap('Allow Negative');
+  await anna.tap('Close');
+  await anna.tap('Save');
+  await anna.see('Saved product');
+  const [stored] = products(business) as [ProductRecord];
+  assert.deepEqual([stored.basePrice, stored.price, stored.inventoryTrackers], [12.5, 12.5, [{ ...tracker, number: 2 }]]);
+  assert.deepEqual(stored.adaptiveShipping, [{ locationId: 'firstLocation0000000', shippingMethodId: 'post', price: 4 }]);
+  assert.deepEqual(stored.currentlyUnavailable, ['firstLocation0000000']);
+});
