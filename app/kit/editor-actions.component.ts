@@ -73,7 +73,7 @@ export class EditorActionsComponent {
   readonly asksToDelete = input<boolean | string>(true);
   /** Whether people can go back to what is stored, where their edits outlive the page. */
   readonly discardable = input(false);
-  /** False keeps everything as it is. */
+  /** Before an add, too. False keeps everything as it is. */
   readonly beforeSave = input<() => Promise<boolean>>();
   /** Follow-up work of an add or a save that has succeeded. */
   readonly afterSave = input<() => unknown>();

@@ -101,7 +101,7 @@ export class EditorPageComponent {
   readonly afterSave = input<() => unknown>();
   readonly discardable = input(false);
   readonly deletable = input(true);
-  readonly asksToDelete = input(true);
+  readonly asksToDelete = input<boolean | string>(true);
   readonly history = input(true);
   readonly tabs = input<readonly EditorTab<Any>[]>([]);
   readonly tab = model<string>();

@@ -46,6 +46,7 @@ const tabs: readonly EditorTab<ProductOptionRecord>[] = [
       [tabs]="tabs"
       [history]="false"
       [beforeSave]="isMeant"
+      asksToDelete="Delete option?"
     >
       @for (row of picked; track row.key) {
         <ng-template [appRow]="row.key" let-field>
