@@ -1,4 +1,5 @@
 import type { OpeningSplit } from './opening-hours.ts';
+import { openToAll } from './visibility.ts';
 
 export const bookablesPath = 'bookables/bookables/bookables';
 export const bookableGroupsPath = 'bookableGroups/bookableGroups/bookableGroups';
@@ -187,6 +188,19 @@ export const newBookable = () => ({
 });
 
 export type BookableRecord = ReturnType<typeof newBookable>;
+
+/** `bookableGroups/bookableGroups/bookableGroups/{id}` */
+export const newBookableCollection = () => ({
+  id: null as string | null,
+  index: 100,
+  name: null as string | null,
+  description: null as string | null,
+  image: null as string | null,
+  icon: null as string | null,
+  ...openToAll(),
+});
+
+export type BookableGroupRecord = ReturnType<typeof newBookableCollection>;
 
 const optionsOf = { ongoing: 'ongoingOptions', event: 'eventOptions', recurring: 'recurringOptions' } as const;
 

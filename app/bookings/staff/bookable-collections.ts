@@ -1,0 +1,22 @@
+import { type BookableGroupRecord, type BookableRecord, newBookableCollection } from '#domain/bookables';
+import { features } from '#domain/collections';
+import { collectionHelp } from '../../kit/collections/collection-help';
+import { type CollectionPages, aboutRows } from '../../kit/collections/collection-pages';
+import { restrictLines } from '../../kit/restrict-tab.component';
+
+const { collection, ...help } = collectionHelp('bookable', 'bookables');
+
+export const bookableCollections: CollectionPages<BookableGroupRecord, BookableRecord> = {
+  ...features.bookables,
+  listRoute: '/bookableGroupsManager',
+  managerRoute: '/bookables/manager',
+  newCollection: newBookableCollection,
+  changeType: 'bookableGroups',
+  saved: 'Saved Collection',
+  itemType: 'bookable',
+  tabs: [
+    { value: 'details', label: 'Details', rows: aboutRows({ picture: 'image' }) },
+    { value: 'restrictions', label: 'Restrictions', restrict: restrictLines },
+  ],
+  help: { ...help, collection: { ...collection, lessons: 'bookings' } },
+};
