@@ -90,6 +90,18 @@ export interface StatusNotification {
   message: string | null;
 }
 
+const about = '#bookable# - #item# : #date# (#until#)';
+
+/** What members read unless staff write something else. The backend fills the gaps. */
+export const defaultNotifications = (): { status: StatusOfNotification; message: string }[] => [
+  { status: 'request', message: `booking request received. ${about}` },
+  { status: 'confirmed', message: `booking confirmed. ${about}` },
+  { status: 'cancelled', message: `booking cancelled. ${about}` },
+  { status: 'paid', message: `booking paid $#paymentAmount# by #paymentMethod#. ${about}` },
+  { status: 'refunded', message: `booking refunded $#refundedAmount#. ${about}` },
+  { status: 'redeemed', message: `booking redeemed. ${about}` },
+];
+
 /** The dates of a class: each chosen weekday at a time. */
 export interface BookableRule {
   id: string | null;
@@ -202,7 +214,8 @@ export const newBookableCollection = () => ({
 
 export type BookableGroupRecord = ReturnType<typeof newBookableCollection>;
 
-const optionsOf = { ongoing: 'ongoingOptions', event: 'eventOptions', recurring: 'recurringOptions' } as const;
+/** Where each type keeps its items. */
+export const optionsOf = { ongoing: 'ongoingOptions', event: 'eventOptions', recurring: 'recurringOptions' } as const;
 
 export const itemsOf = (bookable: Partial<BookableRecord>): BookableItem[] =>
   (bookable.type && bookable[optionsOf[bookable.type]]?.bookableItems) || [];

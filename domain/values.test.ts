@@ -9,7 +9,7 @@ test('everything that people type comes back as it was', () => {
     '{"__proto__": {"x": 1}, "": 0, "a.b/c d": "\\u007f2024-01-01", "constructor": "\\u007f\\u007f", "emoji 🧘": "\\ud800"}',
   );
   const dates = {
-    list: [new Date(0), [{ deep: new Date('2024-02-29T01:02:03.004Z') }]],
+    list: [new Date(0), new Date(-60_000), [{ deep: new Date('2024-02-29T01:02:03.004Z') }]],
     far: new Date('+012024-01-01T00:00:00Z'),
     old: new Date(-1e14),
   };

@@ -62,7 +62,12 @@ function plain(value: unknown, at: string, depth: number): unknown {
   if (value instanceof Date) return Number.isNaN(value.getTime()) ? null : mark + dateText(value);
   if (value instanceof FieldChange) return mark + changeMarks[value.kind] + encode(value.operand);
   if (depth > deepest) throw new DocumentError('invalid', `"${at.slice(0, 100)}" is nested too deeply, or holds itself.`);
-  if (Array.isArray(value)) return Array.from(value, (item) => plain(item, at, depth + 1) ?? null);
+  if (Array.isArray(value)) {
+    const list: unknown[] = [];
+    // one with holes has nulls there
+    for (const item of value) list.push(plain(item, at, depth + 1) ?? null);
+    return list;
+  }
   if (value instanceof Map || value instanceof Set || ArrayBuffer.isView(value) || (typeof Blob === 'function' && value instanceof Blob)) {
     throw new DocumentError('invalid', `${at ? `"${at}"` : 'This'} is a ${value.constructor.name}, which can't be stored.`);
   }
@@ -110,5 +115,19 @@ function change(kind: FieldChange['kind'], operand: unknown): FieldChange {
   return new FieldChange(kind, operand);
 }
 
+const minute = 60_000;
+const day = 24 * 60 * minute;
+let lastDay = { number: NaN, text: '' };
+const minutes = Array.from({ length: day / minute }, (_, at) => new Date(at * minute).toISOString().slice(10));
+
+/** Calendars hold times by the ten thousand, most of them on the day of the one before and without seconds. */
+function dateText(date: Date): string {
+  const time = date.getTime();
+  if (time % minute) return isoText(date);
+  const number = Math.floor(time / day);
+  if (number !== lastDay.number) lastDay = { number, text: isoText(date).slice(0, -14) };
+  return lastDay.text + minutes[(time - number * day) / minute]!;
+}
+
 /** A year with five digits begins with "+", which would clash with the other marks. */
-const dateText = (date: Date) => date.toISOString().replace('+', ':');
+const isoText = (date: Date) => date.toISOString().replace('+', ':');
