@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { fromCents, percentOf, round, sum, taxIn, toCents } from './money.ts';
+import { fromCents, percentOf, round, sum, taxIn, toCents, typedCents } from './money.ts';
 
 test('amounts round as on paper', () => {
   const cases: [value: number, places: number, rounded: number][] = [
@@ -28,6 +28,16 @@ test('cents are whole', () => {
   ];
   for (const [amount, cents] of cases) assert.equal(toCents(amount), cents, `${amount}`);
   assert.equal(fromCents(1999), 19.99);
+  const typed: [text: string, cents: number][] = [
+    ['14.759', 1475],
+    ['19.99', 1999],
+    [' 1,15 ', 115],
+    ['1,000', 0],
+    ['-5', 0],
+    ['ten', 0],
+    ['1e999', 0],
+  ];
+  for (const [text, cents] of typed) assert.equal(typedCents(text), cents, text);
 });
 
 test('shares of amounts are what they are on paper', () => {

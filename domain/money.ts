@@ -12,6 +12,12 @@ function movePoint(value: number, places: number): number {
 /** Records hold units of the currency; payments are asked for in whole cents. */
 export const toCents = (amount: number): number => Math.round(movePoint(amount, 2)) + 0;
 
+/** What somebody typed, in whole cents: "14.759" gives 1475. What is no amount above 0 gives 0. */
+export function typedCents(text: string): number {
+  const amount = Number(text.trim().replace(/,(\d{1,2})$/, '.$1'));
+  return Math.max(0, Math.floor(exact(amount * 100)) || 0);
+}
+
 export const fromCents = (cents: number): number => round(cents / 100, 2);
 
 /** Without the noise that binary fractions leave in sums and products: 3 * 0.1 is 0.3. */

@@ -41,6 +41,11 @@ export interface CartLineRecord extends Data {
 export interface OrderRecord extends Data {
   id: string;
   uid: string | null;
+  /** The buyer, as they were then. */
+  firstName?: string | null;
+  lastName?: string | null;
+  email?: string | null;
+  photo?: string | null;
   cart: CartLineRecord[];
   /** The name of a step. */
   status: string | null;

@@ -19,6 +19,10 @@ export interface UserRecord {
   version?: string;
 }
 
+/** As far as it is known. */
+export const fullName = ({ firstName, lastName }: { firstName?: string | null; lastName?: string | null }): string =>
+  [firstName, lastName].filter(Boolean).join(' ');
+
 /** What members learn of each other. */
 export type PersonRecord = Pick<UserRecord, 'uid' | 'firstName' | 'lastName' | 'photo'>;
 

@@ -3,6 +3,7 @@ import type { Observable } from 'rxjs';
 import type { DiscountAnswer, DiscountCode, DiscountPlace } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import type { IntentCreateResponse, StripeCharge, StripeCustomer, StripeInvoice, StripeList, StripePaymentMethod } from '#domain/payments';
+import type { Refundable } from '#domain/refunds';
 import type { RewardMessage } from '#domain/rewards';
 import type { UserRecord } from '#domain/user-records';
 import { encode } from '#domain/values';
@@ -59,6 +60,9 @@ export abstract class CloudOperations {
   checkSale = (kind: 'orders' | 'bookings', records: readonly Data[], amount: number) =>
     firstValueFrom(this.post<{ message: string | null }>('sales/check', { kind, amount, records: encode(records) }));
   leaveSale = () => firstValueFrom(this.post('sales/left'));
+  /** Gives so much of what somebody has paid back, to the card if that was used, and notes it in every copy of the record, as this person has read it. */
+  refundSale = (kind: Refundable, { id, uid, refundedAmount }: Data, amount: number) =>
+    firstValueFrom(this.post('sales/refund', { kind, id, uid, refunded: refundedAmount ?? 0, amount }));
 
   // discount codes
   claimDiscountCode = (code: string, place: DiscountPlace) => this.post<DiscountAnswer>('discounts/claim', { code, ...place });

@@ -17,13 +17,23 @@ export function setCopies(writer: Writer, kind: Copied, record: Owned): void {
   if (member) writer.set(member, record);
 }
 
-/** Changes every copy that is left: a member may have deleted the account, staff may have archived the record. */
-export function updateCopies(database: Database, kind: Copied, record: Owned, changes: Changes): Promise<void> {
+/**
+ * Changes every copy that is left: a member may have deleted the account, staff may have archived the record. What depends on the record
+ * as it is stored by now is a function, which can throw to leave it alone.
+ */
+export function updateCopies(
+  database: Database,
+  kind: Copied,
+  record: Owned,
+  change: Changes | ((stored: Data) => Changes),
+): Promise<void> {
   const { business, member, archive } = copiesOf(kind, record);
   return database.transaction(async (transaction) => {
     const [current, own] = await Promise.all([read(transaction, business), read(transaction, member)]);
     const archived = !current && (await read(transaction, archive));
-    if (!current && !own && !archived) throw new DocumentError('missing', 'This has been deleted meanwhile.');
+    const stored = current || archived || own;
+    if (!stored) throw new DocumentError('missing', 'This has been deleted meanwhile.');
+    const changes = typeof change === 'function' ? change(stored) : change;
     if (current) transaction.update(business, changes);
     if (own) transaction.update(member!, changes);
     if (archived) transaction.update(archive!, changes);

@@ -42,6 +42,8 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   CodeEditorModule: () => import('../code/code-editor.page').then((m) => m.CodeEditorPage),
   FormCollectionsManagerModule: () => import('../forms/staff/form-collections-manager.page').then((m) => m.FormCollectionsManager),
   FormSubmissionDetailStaffPageModule: () => import('../forms/staff/form-submission-detail.page').then((m) => m.FormSubmissionDetailPage),
+  OrderDetailModule: () => import('../orders/staff/order-detail.page').then((m) => m.OrderDetail),
+  OrdersManagerModule: () => import('../orders/staff/orders-manager.page').then((m) => m.OrdersManager),
   FormSubmissionsManagerModule: () => import('../forms/staff/form-submissions-manager.page').then((m) => m.FormSubmissionsManager),
   FormsManagerModule: () => import('../forms/staff/forms-manager.page').then((m) => m.FormsManager),
   FormSettingsModule: () => import('../forms/staff/form-settings.page').then((m) => m.FormSettings),

@@ -1,8 +1,9 @@
-import { type Signal, computed, effect, inject, untracked } from '@angular/core';
+import { computed, effect, inject, signal, untracked } from '@angular/core';
 import type { Data } from '#domain/documents';
 import { type StatusStep, type Stepped, nextStatus, statusCounts, stepLists } from '#domain/status-steps';
+import { AuthService } from '../core/auth.service';
 import { archiveCopies, updateCopies } from '../core/copies';
-import { type Live, live } from '../core/live';
+import { live } from '../core/live';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { DATABASE } from '../platform/hosts';
@@ -40,8 +41,19 @@ export function statusFlow(kind: Stepped) {
         ),
       ),
 
-    /** Tells a location's staff how many records stood at each step when somebody last opened the list of them. */
-    count(location: Signal<string | null>, records: Live<readonly Data[]>, more: readonly Pick<StatusStep, 'name'>[] = []) {
+    /**
+     * The records at the location of whoever works here, the newest first, and `shown` of them those at the chosen `status`. Tells
+     * the location's staff how many stood at each step when somebody last opened the list.
+     */
+    queue<T extends Data>(time: string, more: readonly Pick<StatusStep, 'name'>[] = []) {
+      const auth = inject(AuthService);
+      const location = computed(() => (auth.userObject() ? auth.getCurrentActiveLocationLid() : null));
+      const records = live(() => {
+        const at = location();
+        return at ? database.collection<T>(kind).where('location', '==', at).orderBy(time, 'desc') : null;
+      }, []);
+      const status = signal<string | null>(null);
+
       let counted: string | null = null;
       effect(() => {
         const at = location();
@@ -54,6 +66,13 @@ export function statusFlow(kind: Stepped) {
           .update({ [field]: counts })
           .catch((error: unknown) => console.warn(error));
       });
+
+      return {
+        status,
+        shown: computed(() => (status() === null ? records() : records().filter((record) => record['status'] === status()))),
+        loading: computed(() => !auth.viewerKnown() || records.loading()),
+        error: records.error,
+      };
     },
   };
 }

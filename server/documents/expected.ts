@@ -29,6 +29,7 @@ export const expected: QuerySpec[] = [
   ask('subscriptions', ['subscriptionId']),
   ask('users', ['stripeCustomerId']),
   // Staff have one location's queue before them.
+  ask('orders', ['location'], 'time'),
   ask('formSubmissions', ['location'], 'submissionTime'),
   // What members have been told, newest first.
   ask('news', ['status'], 'date'),

@@ -3,12 +3,14 @@ import { worksHere } from '#domain/roles';
 import { CallError, type CloudFunction, type Documents } from '../business.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import type { ChargeFilter } from './provider.ts';
-import { noteRefund } from './used.ts';
+import { refundNote } from './used.ts';
 
 /** What was charged, and giving it back. */
 export function chargeFunctions(documents: Documents, { provider, person, customerOf }: Cards): CloudFunction[] {
   const refund = async (which: { payment: string } | { charge: string }, amount: number) =>
-    noteRefund(documents, await provider('payment' in which ? which.payment : which.charge).refund({ ...which, amount }), amount);
+    documents.write(
+      refundNote(documents, await provider('payment' in which ? which.payment : which.charge).refund({ ...which, amount }), amount),
+    );
   const chargesOf = async (uid: unknown): Promise<StripeList<StripeCharge>> => {
     const customer = await customerOf(person(uid));
     return customer ? provider().charges({ customer: customer.id }) : { data: [], has_more: false };

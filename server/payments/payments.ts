@@ -1,6 +1,7 @@
 import { brandName, isLocalCardKey, localCardKey } from '#domain/cards';
 import type { Data } from '#domain/documents';
 import { stripePublishablePath, stripeSecretPath } from '#domain/integrations';
+import { fullName } from '#domain/user-records';
 import { CallError } from '../business.ts';
 import type { Business, Call, CloudFunction } from '../business.ts';
 import { usableKey } from '../usable-key.ts';
@@ -11,6 +12,7 @@ import { isRehearsed, localProvider } from './local.ts';
 import type { Confirmation, LocalCards } from './local.ts';
 import { CardProviderError } from './provider.ts';
 import type { CardProvider } from './provider.ts';
+import { refundFunction } from './refunds.ts';
 import { stripeProvider } from './stripe.ts';
 import { planFunctions } from './subscriptions.ts';
 import { watchPayments } from './used.ts';
@@ -66,8 +68,9 @@ export async function addCardPayments(business: Business): Promise<void> {
     return making;
   }
 
-  async function makeCustomer({ id: uid, email, firstName, lastName }: Data) {
-    const name = [firstName, lastName].filter(Boolean).join(' ');
+  async function makeCustomer(record: Data) {
+    const { id: uid, email } = record;
+    const name = fullName(record);
     const stripeCustomerId = await provider().createCustomer({ uid, email: email || undefined, name: name || undefined });
     await documents.write([{ type: 'update', path: `users/${uid}`, changes: [['stripeCustomerId', stripeCustomerId]] }]);
     return stripeCustomerId;
@@ -162,9 +165,13 @@ export async function addCardPayments(business: Business): Promise<void> {
     },
   ];
   functions.add(
-    ...[...calls, ...chargeFunctions(documents, cards), ...planFunctions(documents, cards), ...webhookFunctions(business, cards)].map(
-      withProviderErrors,
-    ),
+    ...[
+      ...calls,
+      ...chargeFunctions(documents, cards),
+      refundFunction(documents, cards),
+      ...planFunctions(documents, cards),
+      ...webhookFunctions(business, cards),
+    ].map(withProviderErrors),
   );
 
   if (!mayRehearse) return;

@@ -1,4 +1,4 @@
-import { type Data, increment } from '#domain/documents';
+import { type Data, type Write, increment } from '#domain/documents';
 import { fromCents, sum, toCents } from '#domain/money';
 import type { SoldThing } from '#domain/payments';
 import { type Business, CallError, type Caller, type Documents, type Guarded } from '../business.ts';
@@ -90,11 +90,9 @@ export function giveBack(documents: Reader, { path, write }: Guarded, paymentId:
   return cents;
 }
 
-/** Staff have given so much of it back by hand. Nobody buys anything with that, or gets it once more. */
-export async function noteRefund(documents: Documents, paymentId: string | null, amount: number) {
-  if (paymentOf(documents, paymentId))
-    await documents.write([{ type: 'merge', path: pathOf(paymentId!), data: { amount: increment(-amount) } }]);
-}
+/** What to write when staff have given so much of it back by hand. Nobody buys anything with that, or gets it once more. */
+export const refundNote = (documents: Reader, paymentId: string | null, amount: number): Write[] =>
+  paymentOf(documents, paymentId) ? [{ type: 'merge', path: pathOf(paymentId!), data: { amount: increment(-amount) } }] : [];
 
 /** Follows each payment until something has come of it. One that nothing comes of for an hour is given back. */
 export function watchPayments({ clock, documents, jobs }: Business, { provider }: Cards) {

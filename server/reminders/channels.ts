@@ -3,7 +3,7 @@ import { type Channel, type ReminderRecord, channels, ownTextsADay } from '#doma
 import { roleIds } from '#domain/roles';
 import { segmentsPath } from '#domain/segments';
 import { newStaffTask } from '#domain/staff-tasks';
-import type { UserRecord } from '#domain/user-records';
+import { type UserRecord, fullName } from '#domain/user-records';
 import { webhooksPath } from '#domain/webhooks';
 import type { Business, Message } from '../business.ts';
 import { phoneOf } from '../messages/phone-of.ts';
@@ -19,7 +19,6 @@ interface Effect {
 /** What reminders do for their member, each way written once. */
 export function createChannels({ documents, accounts, settings }: Pick<Business, 'documents' | 'accounts' | 'settings'>) {
   const personOf = (uid: string) => (documents.read(`users/${uid}`) ?? {}) as Partial<UserRecord>;
-  const nameOf = ({ firstName, lastName }: Partial<UserRecord>) => [firstName, lastName].filter(Boolean).join(' ');
 
   /** Members choose whom their own texts reach by what they enter as their number, so these are few. */
   function ownText(uid: string, now: Date): Write[] | null {
@@ -53,7 +52,7 @@ export function createChannels({ documents, accounts, settings }: Pick<Business,
         ...newStaffTask(),
         name: taskText,
         dueTime: new Date(now.getTime() + (taskDueHours || 0) * hour),
-        userName: nameOf(person),
+        userName: fullName(person),
         userImage: person.photo ?? null,
       };
       return { writes: [{ type: 'set', path: `users/${uid}/staffTasks/${newId()}`, data: task }] };
@@ -64,7 +63,7 @@ export function createChannels({ documents, accounts, settings }: Pick<Business,
       const person = personOf(uid);
       const { firstName = '', lastName = '', email = '', phone = '' } = person;
       return {
-        messages: [{ kind: 'webhook', to: webhookId, text: JSON.stringify({ name: nameOf(person), firstName, lastName, email, phone }) }],
+        messages: [{ kind: 'webhook', to: webhookId, text: JSON.stringify({ name: fullName(person), firstName, lastName, email, phone }) }],
       };
     },
 

@@ -5,7 +5,7 @@ import { type Owned, copiesOf } from '#domain/copies';
 import { newDiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
-import { toCents } from '#domain/money';
+import { toCents, typedCents } from '#domain/money';
 import { weekOf } from '#domain/opening-hours';
 import { newTracker } from '#domain/products';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
@@ -14,6 +14,7 @@ import { encode } from '#domain/values';
 import { archiveCopies, restoreCopies, setCopies, updateCopies } from '../../app/core/copies.ts';
 import type { Database } from '../../app/platform/documents/database.ts';
 import { type Person, testBusiness } from '../../tests/business.ts';
+import { refuse } from '../documents/guards.ts';
 import { firstLocation } from '../seed/documents.ts';
 import type { Sold } from './copies.ts';
 
@@ -269,6 +270,61 @@ test('who buys has bought, and hears when it is shipped', async () => {
   for (const change of [{ shipped: true }, { archived: true }]) await updateCopies(staff, 'orders', { id: id!, uid: anna.uid }, change);
   await documents.settled();
   assert.equal(sent(), 1);
+});
+
+test('money goes back once, whoever asks twice, and every copy tells of it', async () => {
+  await using context = await shop();
+  const { business, documents, anna, database, put, order } = context;
+  const [sam, kim] = [await business.member('staff'), await business.member('staff')];
+  const buy = async () => {
+    await put({ id: 'mat', title: 'mat', price: 20, options: [] });
+    const paid = { price: 20.9, paid: true, paymentType: 'stripe', paymentIntentId: await pay(business, anna, 20.9) };
+    const [id] = await store(database, 'orders', await order(paid));
+    return { id: id!, uid: anna.uid };
+  };
+  const refund = (one: Owned, amount: number, refunded = 0, person = sam) =>
+    business.call('stripeExpressApp/sales/refund', { kind: 'orders', ...one, amount, refunded }, person);
+  const noted = ({ id, uid }: Owned) =>
+    [`orders/${id}`, `users/${uid}/orders/${id}`, `ordersArchive/${id}`].map((path) => documents.read(path)?.['refundedAmount']);
+  const moved = async () =>
+    (await business.call('stripeExpressApp/charges/getAll', {}, sam)).body.data.map((charge: Data) => charge['amount_refunded']);
+
+  const first = await buy();
+  const both = await Promise.all([refund(first, typedCents('14.759')), refund(first, typedCents('14.759'), 0, kim)]);
+  assert.deepEqual(both.map(({ status }) => status).sort(), [200, 409]);
+  assert.deepEqual([noted(first), await moved()], [[14.75, 14.75, undefined], [1475]]);
+  for (const [amount, refunded, status] of [
+    [100, 0, 409],
+    [616, 14.75, 400],
+    [-100, 14.75, 400],
+  ] as const) {
+    assert.equal((await refund(first, amount, refunded)).status, status);
+  }
+  assert.equal((await refund(first, 100, 14.75, anna)).status, 403);
+
+  const second = await buy();
+  let broken = true;
+  documents.guard('orders/{id}', ({ after }) => {
+    if (broken && after?.['refundedAmount']) refuse('The disk is full.');
+  });
+  assert.match((await refund(second, 500)).body.message, /^5.00 went back to the card, but that couldn't be recorded. The disk is full.$/);
+  broken = false;
+  assert.match((await refund(second, 600)).body.message, /refund 5.00 to finish it/);
+  await archiveCopies(business.connect(sam).business, 'orders', second);
+  await business.accounts.delete(anna.uid);
+  assert.equal((await refund(second, 500)).status, 200);
+  assert.deepEqual(
+    [noted(second), await moved()],
+    [
+      [undefined, undefined, 5],
+      [500, 1475],
+    ],
+  );
+
+  const cash = { id: 'till', uid: null, price: 3, paid: true, paymentType: 'cash' };
+  await documents.write([set('orders/till', cash), set('orders/lost', { ...cash, id: 'lost', paymentType: 'stripe' })]);
+  const answers = await Promise.all([refund(cash, 300), refund(cash, 300), refund({ id: 'lost' }, 300)]);
+  assert.deepEqual([answers.map(({ status }) => status).sort(), documents.read('orders/till')!['refundedAmount']], [[200, 400, 409], 3]);
 });
 
 test('the last one is sold once, and to who pays for it first', async () => {

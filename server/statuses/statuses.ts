@@ -1,5 +1,6 @@
 import type { Data } from '#domain/documents';
 import { type StatusStep, type Stepped, stepLists } from '#domain/status-steps';
+import { fullName } from '#domain/user-records';
 import type { Business } from '../business.ts';
 import { tellStaff } from './tell-staff.ts';
 
@@ -11,7 +12,7 @@ interface Kind {
   memberRoute(id: string): string;
 }
 
-const nameOf = ({ firstName, lastName, email }: Data) => [firstName, lastName].filter(Boolean).join(' ') || email;
+const nameOf = (buyer: Data) => fullName(buyer) || buyer['email'];
 
 const kinds: Record<Stepped, Kind> = {
   formSubmissions: {

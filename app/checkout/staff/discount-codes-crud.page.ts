@@ -8,6 +8,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { dayjs } from '#domain/dates';
 import type { DiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
+import { fullName } from '#domain/user-records';
 import { UserSearchPosService } from '../../accounts/user-search-pos.service';
 import { live } from '../../core/live';
 import { PeopleService } from '../../core/people.service';
@@ -207,8 +208,7 @@ export class DiscountCodesCrud {
 
   protected readonly person = computed(() => {
     const uid = this.draft.record().onlyUid;
-    const { firstName, lastName } = (uid && this.people.byId([uid])[0]) || {};
-    return [firstName, lastName].filter(Boolean).join(' ');
+    return fullName((uid && this.people.byId([uid])[0]) || {});
   });
 
   protected setUser(onlyUid: string) {

@@ -8,14 +8,12 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import type { FormSubmissionRecord } from '#domain/forms/form';
 import { receivedForm } from '#domain/forms/received';
 import { AnalyticsService } from '../../core/analytics.service';
-import { followCopies } from '../../core/copies';
-import { live } from '../../core/live';
+import { liveCopy } from '../../core/live-copy';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
 import { StaffPageComponent } from '../../kit/staff-page.component';
-import { DATABASE } from '../../platform/hosts';
 import { statusFlow } from '../../statuses/status-flow';
 import { FormDataComponent } from '../answering/form-data.component';
 import { FormService } from '../form.service';
@@ -80,7 +78,6 @@ const help: Help = { paragraphs: [], lessons: 'forms' };
   `,
 })
 export class FormSubmissionDetailPage {
-  private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly forms = inject(FormService);
@@ -88,17 +85,10 @@ export class FormSubmissionDetailPage {
   protected readonly router = inject(Router);
   protected readonly help = help;
 
-  private readonly selected = computed(() => this.details.selectedFormSubmission() as Submission | null);
-  private readonly followed = live(() => {
-    const selected = this.selected();
-    return selected && followCopies<Submission>(this.database, 'formSubmissions', selected);
-  });
-  /** Where nobody has a copy any more, it has been archived, and its member has deleted theirs. */
-  protected readonly record = computed((): Submission | null => {
-    const selected = this.selected();
-    if (!selected || this.followed() === undefined) return selected;
-    return this.followed() ?? { ...selected, archived: true };
-  });
+  protected readonly record = liveCopy(
+    'formSubmissions',
+    computed(() => this.details.selectedFormSubmission() as Submission | null),
+  );
   protected readonly form = computed(() => {
     const { form, formId } = this.record() ?? {};
     return receivedForm(

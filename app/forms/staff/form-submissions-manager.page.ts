@@ -1,18 +1,15 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import type { FormSubmissionRecord } from '#domain/forms/form';
-import { AuthService } from '../../core/auth.service';
-import { live } from '../../core/live';
 import { UserDetailService } from '../../core/user-detail.service';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { StaffPageComponent } from '../../kit/staff-page.component';
 import { Overlays } from '../../platform/overlays/overlays.service';
-import { DATABASE } from '../../platform/hosts';
 import { StatusFilterComponent } from '../../statuses/status-filter.component';
 import { statusFlow } from '../../statuses/status-flow';
 
@@ -37,17 +34,17 @@ const help: Help = {
   imports: [EmptyComponent, IonButton, IonIcon, IonList, ListRowComponent, StaffPageComponent, StatusFilterComponent],
   template: `
     <app-staff-page heading="Form Submissions" badge="Manager" backTo="/controls" [help]="help">
-      <ion-button actions fill="clear" aria-label="Archive all" [disabled]="!submissions().length" (click)="archiveAll()">
+      <ion-button actions fill="clear" aria-label="Archive all" [disabled]="!queue.shown().length" (click)="archiveAll()">
         <ion-icon slot="icon-only" name="archive" aria-hidden="true" />
       </ion-button>
       <ng-container ngProjectAs="[top]">
         @if (flow.steps()?.length) {
-          <app-status-filter [steps]="flow.steps()!" [(status)]="currentStatus" />
+          <app-status-filter [steps]="flow.steps()!" [(status)]="queue.status" />
         }
       </ng-container>
-      @if (submissions().length) {
+      @if (queue.shown().length) {
         <ion-list>
-          @for (submission of submissions(); track submission.id) {
+          @for (submission of queue.shown(); track submission.id) {
             <app-list-row
               opens
               class="capitalize pictures"
@@ -60,35 +57,19 @@ const help: Help = {
           }
         </ion-list>
       } @else {
-        <app-empty [of]="queue" [loading]="!auth.viewerKnown()" icon="checkbox-outline" />
+        <app-empty [of]="queue" icon="checkbox-outline" />
       }
     </app-staff-page>
   `,
 })
 export class FormSubmissionsManager {
-  protected readonly auth = inject(AuthService);
-  private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
   protected readonly help = help;
   protected readonly flow = statusFlow('formSubmissions');
 
-  private readonly location = computed(() => (this.auth.userObject() ? this.auth.getCurrentActiveLocationLid() : null));
-  protected readonly queue = live(() => {
-    const location = this.location();
-    if (!location) return null;
-    return this.database.collection<Submission>('formSubmissions').where('location', '==', location).orderBy('submissionTime', 'desc');
-  }, []);
-  protected readonly currentStatus = signal<string | null>(null);
-  protected readonly submissions = computed(() => {
-    const status = this.currentStatus();
-    return status === null ? this.queue() : this.queue().filter((submission) => submission.status === status);
-  });
-
-  constructor() {
-    this.flow.count(this.location, this.queue);
-  }
+  protected readonly queue = this.flow.queue<Submission>('submissionTime');
 
   protected seeFormDetail(submission: Submission) {
     this.details.selectedFormSubmission.set(submission);
@@ -96,7 +77,7 @@ export class FormSubmissionsManager {
   }
 
   protected async archiveAll() {
-    const listed = this.submissions();
+    const listed = this.queue.shown();
     const message = `Do you want to archive all ${listed.length} form submissions that are listed?`;
     if (await this.overlays.confirm('Archive all', message, 'Archive')) await this.flow.archiveAll(listed);
   }

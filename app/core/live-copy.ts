@@ -1,0 +1,17 @@
+import { type Signal, computed, inject } from '@angular/core';
+import type { Copied, Owned } from '#domain/copies';
+import { DATABASE } from '../platform/hosts';
+import { followCopies } from './copies';
+import { live } from './live';
+
+/** For staff's page of one record: what was handed over, as it is stored by now. */
+export function liveCopy<T extends Owned>(kind: Copied, selected: Signal<T | null>): Signal<T | null> {
+  const database = inject(DATABASE);
+  const followed = live(() => selected() && followCopies<T>(database, kind, selected()!));
+  return computed(() => {
+    const [handedOver, stored] = [selected(), followed()];
+    if (!handedOver || stored === undefined) return handedOver;
+    // where nobody has a copy any more, it has been archived, and its member has deleted theirs
+    return stored ?? { ...handedOver, archived: true };
+  });
+}

@@ -1,0 +1,134 @@
+import { DatePipe, DecimalPipe, TitleCasePipe } from '@angular/common';
+import { Component, computed, inject } from '@angular/core';
+import { Router } from '@angular/router';
+import type { AlertInput } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { optionsText } from '#domain/cart';
+import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
+import { DocumentError } from '#domain/documents';
+import type { OrderRecord } from '#domain/orders';
+import { paymentIn } from '#domain/refunds';
+import { fullName } from '#domain/user-records';
+import { RefundsService } from '../../checkout/refunds.service';
+import { updateCopies } from '../../core/copies';
+import { live } from '../../core/live';
+import { liveCopy } from '../../core/live-copy';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { UserDetailService } from '../../core/user-detail.service';
+import type { Help } from '../../kit/editor-help.modal';
+import { EmptyComponent } from '../../kit/empty.component';
+import { ListRowComponent } from '../../kit/list-row.component';
+import { StaffPageComponent } from '../../kit/staff-page.component';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { statusFlow } from '../../statuses/status-flow';
+import { FactsComponent } from './facts.component';
+import { OrderShippingModal } from './order-shipping.modal';
+
+const help: Help = { paragraphs: [], lessons: 'products' };
+
+/** One order, as staff work through it: paid, packed, sent, given back, and put away. */
+@Component({
+  selector: 'order-detail',
+  imports: [
+    DatePipe,
+    DecimalPipe,
+    EmptyComponent,
+    FactsComponent,
+    IonButton,
+    IonFooter,
+    IonIcon,
+    IonList,
+    IonToolbar,
+    ListRowComponent,
+    StaffPageComponent,
+    TitleCasePipe,
+  ],
+  templateUrl: './order-detail.page.html',
+  styles: `
+    .more {
+      display: grid;
+      grid-template-columns: repeat(auto-fit, minmax(140px, 1fr));
+      column-gap: var(--space-8);
+    }
+  `,
+})
+export class OrderDetail {
+  private readonly database = inject(DATABASE);
+  private readonly details = inject(UserDetailService);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly overlays = inject(Overlays);
+  private readonly refunds = inject(RefundsService);
+  private readonly flow = statusFlow('orders');
+  protected readonly router = inject(Router);
+  protected readonly help = help;
+  protected readonly fullName = fullName;
+  protected readonly optionsText = optionsText;
+
+  private readonly settings = live(() => this.database.doc<CheckoutSettings>(checkoutSettingsPath));
+  protected readonly order = liveCopy(
+    'orders',
+    computed(() => this.details.selectedOrder() as OrderRecord | null),
+  );
+  protected readonly returnNextOrderStatus = computed(() => this.order() && this.flow.next(this.order()!));
+  protected readonly canArchive = computed(() => {
+    const order = this.order();
+    return !order?.archived && (order!.refundedAmount > 0 || (!!this.flow.steps() && !this.returnNextOrderStatus()));
+  });
+  protected readonly canRefund = computed(() => !this.order()?.refundedAmount && paymentIn('orders', this.order()!).left > 0);
+
+  protected displayInvoice() {
+    return this.overlays.openNamed('invoice', { type: 'order', order: this.order() });
+  }
+
+  protected async selectPaymentMethod() {
+    const methods = this.settings()?.instorePaymentMethods ?? [];
+    const { data, role } = await this.overlays.ask({
+      header: 'Payment',
+      message: methods.length ? undefined : 'The checkout settings name no way to pay in store.',
+      inputs: methods.map((name): AlertInput => ({ type: 'radio', label: name, value: name })),
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'Ok', role: 'paid' },
+      ],
+    });
+    const method = data?.values as unknown as string | undefined;
+    if (role === 'paid' && method) await this.markInstorePayment(method);
+  }
+
+  private markInstorePayment(paymentType: string) {
+    const pay = updateCopies(this.database, 'orders', this.order()!, ({ paid }) => {
+      if (paid) throw new DocumentError('denied', 'This order has been paid meanwhile.');
+      return { paymentType, paid: true, paidAt: new Date() };
+    });
+    return this.feedback.saved(pay);
+  }
+
+  protected async displayShipping() {
+    const { role } = await this.overlays.openModal(OrderShippingModal, { order: this.order()! });
+    if (role === 'save') await this.feedback.saved(updateCopies(this.database, 'orders', this.order()!, { shipped: true }));
+  }
+
+  protected promptRefundAmount() {
+    const order = this.order()!;
+    return this.refunds.ask('orders', order, {
+      header: `Refund Order ($${order.price})`,
+      subHeader: 'Select to provide a full or partial refund',
+      placeholder: '14.75',
+      part: 'Partial Refund',
+      all: 'Full Refund',
+    });
+  }
+
+  protected advanceOrderStatus(next: string) {
+    return this.flow.move(this.order()!, next);
+  }
+
+  protected async archiveOrder() {
+    if (await this.flow.archive(this.order()!)) await this.feedback.presentAlert('Archived', null, 'Sucessfully archived');
+  }
+}

@@ -1,0 +1,18 @@
+import type { Data } from './documents.ts';
+import { toCents } from './money.ts';
+
+/** What was sold, and can be given back for money. */
+export type Refundable = 'orders' | 'bookings';
+
+/** How such a record was paid, and how much of that can still go back, in cents. */
+export function paymentIn(kind: Refundable, record: Data) {
+  const { paid, paymentType, paymentMethod, price, paymentAmount, bookableItem, chargeId, paymentIntentId, refundedAmount } = record;
+  // several bookings may share one payment
+  const amount = kind === 'orders' ? price : (paymentAmount ?? bookableItem?.price);
+  return {
+    byCard: (kind === 'orders' ? paymentType : paymentMethod) === 'stripe',
+    charge: (chargeId as string | null) || null,
+    payment: (paymentIntentId as string | null) || null,
+    left: paid ? Math.max(0, toCents(amount ?? 0) - toCents(refundedAmount ?? 0)) : 0,
+  };
+}

@@ -1,0 +1,119 @@
+import assert from 'node:assert/strict';
+import { checkoutSettingsPath } from '#domain/checkout';
+import { copiesOf } from '#domain/copies';
+import type { Data } from '#domain/documents';
+import { newShippingMethod } from '#domain/shipping';
+import { firstLocation } from '../server/seed/documents.ts';
+import { journey, type Start } from './browser.ts';
+
+/** A shop with three steps, and members whose orders stand at the first one. */
+async function shop({ business }: Start) {
+  const { documents } = business;
+  const steps = ['new', 'packed', 'done'].map((name) => ({ name }));
+  await documents.write([{ type: 'merge', path: checkoutSettingsPath, data: { orderStatus: steps, instorePaymentMethods: ['cash'] } }]);
+  return {
+    orders(id: string, more: Data = {}) {
+      const line = {
+        product: { id: 'mat', title: 'mat', options: [{ name: 'XL', active: true }, { name: 'S' }] },
+        quantity: 0.05,
+        price: 20,
+      };
+      const data = {
+        ...{ id, uid: null, firstName: id, lastName: 'bell', time: new Date(), location: firstLocation, cart: [line], status: 'new' },
+        ...{ price: 20, paid: false, paymentType: null, refundedAmount: 0, shipped: false, archived: false, ...more },
+      };
+      const { business, member } = copiesOf('orders', data);
+      return documents.write([business, member].flatMap((path) => (path ? [{ type: 'set', path, data }] : [])));
+    },
+    archived: () =>
+      documents
+        .query({ collection: 'ordersArchive', where: [], order: [] })
+        .map(({ firstName }) => firstName)
+        .sort(),
+  };
+}
+
+journey('staff take an order through its steps: sent, in part given back, and put away', async (start) => {
+  const { business } = start;
+  const { documents } = business;
+  const { orders } = await shop(start);
+  const anna = await business.member();
+  const { body } = await business.call('stripe/intents/create', { uid: anna.uid, amount: 2000 }, anna);
+  const { id: paymentIntentId, client_secret: clientSecret } = body.paymentIntent;
+  await business.call('localCards/confirm', { clientSecret, card: { number: '4242424242424242', month: 12, year: 2031, code: '123' } });
+
+  const sam = await start.person('staff', { at: '#/purchases/manager' });
+  await sam.see('None');
+  await orders('anna', {
+    ...{ uid: anna.uid, paid: true, paymentType: 'stripe', paymentIntentId, shippingRequired: true },
+    ...{ shippingMethod: { ...newShippingMethod([]), name: 'Post' }, shippingAddress: { city: 'Sydney', location: '-33.8688,151.2093' } },
+  });
+  await sam.see('mat (0.05)');
+  await sam.see('paid $20');
+  await sam.tap('Anna Bell');
+
+  await sam.tap('Order packed');
+  await sam.tap('Manage Shipping');
+  await sam.see('Sydney');
+  await sam.tap('Mark as shipped');
+  await sam.see('Shipped');
+  await sam.tap('Refund');
+  await sam.fill('14.75', '14.759');
+  await sam.tap('Partial Refund');
+  await sam.see('Sucessfully refunded');
+  await sam.tap('OK');
+  await sam.see('Refunded Amount:');
+  await sam.tap('Invoice');
+  await sam.see('(Refunded: $14.75)');
+  await sam.tap('Close');
+  const [order, own] = ['orders/anna', `users/${anna.uid}/orders/anna`];
+  for (const path of [order, own]) {
+    assert.partialDeepStrictEqual(documents.read(path), { status: 'packed', shipped: true, refundedAmount: 14.75 }, path);
+  }
+  const charges = await business.call('stripeExpressApp/charges/getAll', {}, await business.owner());
+  assert.equal(charges.body.data[0].amount_refunded, 1475);
+
+  await sam.tap('Archive');
+  await sam.see('Sucessfully archived');
+  await sam.tap('OK');
+  await sam.seeNoMore('Order done');
+  assert.deepEqual(
+    [documents.read(order), documents.read(own)!['archived'], documents.read('ordersArchive/anna')!['status']],
+    [null, true, 'packed'],
+  );
+  await sam.tap('Back');
+  await sam.see('None');
+});
+
+journey('staff take money at the counter, and archive what they tick', async (start) => {
+  const { documents } = start.business;
+  const { orders, archived } = await shop(start);
+  await orders('ben');
+  await orders('tom', { status: 'done' });
+  await orders('kim', { status: 'done', paid: true, paymentType: 'cash' });
+
+  const sam = await start.person('staff', { at: '#/purchases/manager', width: 1280 });
+  await sam.tap('Ben Bell');
+  await sam.tap('Take Payment');
+  await sam.tap('cash');
+  await sam.tap('Ok');
+  await sam.see('Payment Type:');
+  assert.partialDeepStrictEqual(documents.read('orders/ben'), { paid: true, paymentType: 'cash' });
+  await sam.tap('Back');
+
+  const archive = async (what: string) => {
+    await sam.tap('Archive all');
+    await sam.tap(what);
+    await sam.tap('Ok');
+  };
+  await archive('done and paid');
+  await sam.seeNoMore('kim bell');
+  assert.deepEqual(archived(), ['kim']);
+  await sam.tap('Done');
+  await sam.seeNoMore('ben bell');
+  await archive('all:danger');
+  await sam.see('None');
+  assert.deepEqual(archived(), ['kim', 'tom']);
+  await sam.tap('Show all');
+  await sam.see('ben bell');
+});
