@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
 import { TestClock } from '../../tests/business.ts';
 import { openDatabase } from '../database.ts';
@@ -43,4 +44,23 @@ test('while the disk is nearly full, exactly what was reported as saved is there
   for (let i = 0; i < 5; i++) await new Promise(setImmediate);
   db.exec('PRAGMA max_page_count = 100000');
   await write('at last', 50_000);
+});
+
+test('who puts everything on disk at once leaves it at one commit a turn for those who go on writing', async () => {
+  const { documents } = openDocuments(new DatabaseSync(':memory:'), new TestClock());
+  let written = 0;
+  const write = async () => {
+    for (let n = 0; n < 1000; n++) {
+      await documents.write([{ type: 'set', path: 'notes/a', data: { n } }]);
+      written++;
+    }
+  };
+  void write();
+  for (let i = 0; i < 10; i++) {
+    documents.commit();
+    await new Promise(setImmediate);
+  }
+  const before = written;
+  for (let turn = 0; turn < 10; turn++) await new Promise(setImmediate);
+  assert.ok(written - before <= 11, `${written - before} commits in 10 turns`);
 });

@@ -67,8 +67,9 @@ export class Commits {
 
   private begin() {
     this.sql.begin.run();
-    setImmediate(() => this.commit());
     const open = Promise.withResolvers<void>();
+    // Somebody may have been faster. The next transaction has its own time, or there would be more and more commits in each turn.
+    setImmediate(() => this.open === open && this.commit());
     open.promise.catch(() => {});
     return open;
   }
