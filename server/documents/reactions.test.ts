@@ -54,6 +54,39 @@ test('what was left to do when the process ended is done after the next start', 
   await third.documents.settled();
 });
 
+test('a long backlog is worked off in order, and nothing of it never or twice, though the process ends in the middle', async () => {
+  const db = new DatabaseSync(':memory:');
+  const open = () => {
+    const opened = openDocuments(db, new TestClock());
+    const { documents } = opened;
+    documents.react('log', 'orders/{id}', async ({ params: { id }, after }) => {
+      const log = documents.read(`logs/${id}`)?.['log'] ?? [];
+      await documents.write([{ type: 'merge', path: `logs/${id}`, data: { log: [...log, after!['n']] } }]);
+    });
+    return { ...opened, logOf: (id: string): number[] => documents.read(`logs/${id}`)?.['log'] ?? [] };
+  };
+  const first = open();
+  const count = { busy: 1200, ...Object.fromEntries(Array.from({ length: 300 }, (_, i) => [`other${i}`, 2])), last: 1 };
+  for (const [id, times] of Object.entries(count)) {
+    for (let n = 1; n <= times; n++) void first.documents.write(set(`orders/${id}`, { n }));
+  }
+  first.start();
+  while (first.logOf('last').length === 0) await new Promise(setImmediate);
+  assert.ok(first.logOf('busy').length < count.busy, 'the busy one holds up nobody');
+  await first.close();
+
+  const second = open();
+  second.start();
+  await second.documents.settled();
+  for (const [id, times] of Object.entries(count)) {
+    assert.deepEqual(
+      second.logOf(id),
+      Array.from({ length: times }, (_, i) => i + 1),
+    );
+  }
+  assert.equal(db.prepare('SELECT count(*) AS left FROM documents_reactions').get()?.['left'], 0);
+});
+
 test('what was taken back is not reacted to', async () => {
   const { documents, start } = openDocuments(new DatabaseSync(':memory:'), new TestClock());
   const seen: string[] = [];

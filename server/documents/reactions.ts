@@ -13,14 +13,24 @@ import type { Changed } from './stored.ts';
 const tryAgainAfter = [0, 1, 10, 60];
 /** An import of thousands of records shouldn't start thousands of handlers at the same moment. */
 const atOnce = 20;
+/** So many changes are read ahead, and passed over in one turn when their documents are being worked on. */
+const mostAhead = 100;
 
 interface Handler {
   name: string;
   segments: string[];
   run: (change: Change) => void | Promise<void>;
-  /** Waiting changes by document, as those of one document run in their order. */
-  waiting: Map<string, number[]>;
-  busy: Set<string>;
+  /** The next changes to look at. */
+  ahead: Waiting[];
+  /** The last one that was looked at. Those before it are done, or belong to a busy document. */
+  reached: number;
+  /** As changes of one document run in their order, and whether later ones of it were passed over. */
+  busy: Map<string, boolean>;
+}
+
+interface Waiting {
+  change: number;
+  path: string;
 }
 
 /** How a write is known again: by what it changes, and one of a new record by its content. */
@@ -41,14 +51,16 @@ hearNewIds((id) => attempts.getStore()?.ids.add(id));
 
 /**
  * Runs handlers after changes. A change waits in the database, in the same transaction as itself,
- * from the moment it happens until its handler has done its work.
+ * from the moment it happens until its handler has done its work. Only there, as there may be a million of them.
  */
 export class Reactions {
   private readonly commits: Commits;
   private readonly clock: Clock;
-  private readonly sql: Record<'add' | 'find' | 'mark' | 'remove' | 'left' | 'tidy', StatementSync>;
+  private readonly sql: Record<'add' | 'find' | 'mark' | 'remove' | 'next' | 'later' | 'tidy', StatementSync>;
   private readonly handlers = new ByPattern<Handler>();
-  private fresh: { handler: Handler; path: string; change: number }[] = [];
+  /** Those who have something to do once the open transaction is on disk, and where its changes begin. */
+  private fresh = new Set<Handler>();
+  private unsaved = Number.MAX_SAFE_INTEGER;
   private idle: PromiseWithResolvers<void> | null = null;
   private running = 0;
   private started = false;
@@ -59,27 +71,35 @@ export class Reactions {
     db.exec(`CREATE TABLE IF NOT EXISTS ${table} (
       change INTEGER PRIMARY KEY AUTOINCREMENT, handler TEXT NOT NULL, path TEXT NOT NULL,
       before TEXT, after TEXT, time INTEGER NOT NULL, made TEXT NOT NULL DEFAULT '[]'
-    )`);
+    );
+    CREATE INDEX IF NOT EXISTS ${table}_handler ON ${table} (handler)`);
     this.sql = {
       add: db.prepare(`INSERT INTO ${table} (handler, path, before, after, time) VALUES (?, ?, ?, ?, ?)`),
       find: db.prepare(`SELECT before, after, time, made FROM ${table} WHERE change = ?`),
       mark: db.prepare(`UPDATE ${table} SET made = json_insert(made, '$[#]', json(?)) WHERE change = ?`),
       remove: db.prepare(`DELETE FROM ${table} WHERE change = ?`),
-      tidy: db.prepare(`DELETE FROM ${table} WHERE handler NOT IN (SELECT value FROM json_each(?))`),
-      left: db.prepare(`SELECT change, path FROM ${table} WHERE handler = ? ORDER BY change`),
+      next: db.prepare(
+        `SELECT change, path FROM ${table} WHERE handler = ? AND change > ? AND change < ? ORDER BY change LIMIT ${mostAhead}`,
+      ),
+      later: db.prepare(
+        `SELECT change FROM ${table} WHERE handler = ? AND change > ? AND change <= ? AND path = ? ORDER BY change LIMIT 1`,
+      ),
+      tidy: db.prepare(
+        `DELETE FROM ${table} WHERE change IN (SELECT change FROM ${table} WHERE handler NOT IN (SELECT value FROM json_each(?)))`,
+      ),
     };
-    commits.afterCommit((saved) => {
+    commits.afterCommit(() => {
       const fresh = this.fresh;
-      this.fresh = [];
-      if (saved) for (const { handler, path, change } of fresh) this.enqueue(handler, path, change);
+      this.fresh = new Set();
+      this.unsaved = Number.MAX_SAFE_INTEGER;
+      for (const handler of fresh) this.next(handler);
     });
   }
 
   add(name: string, pattern: string, run: Handler['run']) {
-    const handler: Handler = { name, segments: pattern.split('/'), run, waiting: new Map(), busy: new Set() };
-    for (const { change, path } of this.sql.left.all(name) as { change: number; path: string }[]) this.enqueue(handler, path, change);
+    const handler: Handler = { name, segments: pattern.split('/'), run, ahead: [], reached: 0, busy: new Map() };
     this.handlers.add(pattern, handler);
-    if (this.started) this.next(handler);
+    this.next(handler);
   }
 
   /** Handlers wait until everything that they may need is there. */
@@ -110,7 +130,8 @@ export class Reactions {
     for (const { value: handler } of this.handlers.fitting(path)) {
       const time = this.clock.now().getTime();
       const { lastInsertRowid } = this.sql.add.run(handler.name, path, before?.text ?? null, after?.text ?? null, time);
-      this.fresh.push({ handler, path, change: Number(lastInsertRowid) });
+      this.fresh.add(handler);
+      this.unsaved = Math.min(this.unsaved, Number(lastInsertRowid));
     }
   }
 
@@ -125,24 +146,20 @@ export class Reactions {
     return true;
   }
 
-  private enqueue(handler: Handler, path: string, change: number) {
-    const others = handler.waiting.get(path);
-    if (others) others.push(change);
-    else handler.waiting.set(path, [change]);
-    if (this.started) this.next(handler);
-  }
-
   private next(handler: Handler) {
-    for (const path of handler.waiting.keys()) {
-      if (handler.busy.size >= atOnce) return;
-      if (handler.busy.has(path)) continue;
-      handler.busy.add(path);
+    for (let looked = 0; this.started && handler.busy.size < atOnce; looked++) {
+      if (looked === mostAhead) return void setImmediate(() => this.next(handler));
+      if (handler.ahead.length === 0) {
+        handler.ahead = this.sql.next.all(handler.name, handler.reached, this.unsaved) as unknown as Waiting[];
+      }
+      const waiting = handler.ahead.shift();
+      if (!waiting) return;
+      handler.reached = waiting.change;
+      const isBusy = handler.busy.has(waiting.path);
+      handler.busy.set(waiting.path, isBusy);
+      if (isBusy) continue;
       this.count(1);
-      void this.work(handler, path).finally(() => {
-        handler.busy.delete(path);
-        if (this.started) this.next(handler);
-        this.count(-1);
-      });
+      void this.work(handler, waiting);
     }
   }
 
@@ -163,24 +180,31 @@ export class Reactions {
     await promise;
   }
 
-  private async work(handler: Handler, path: string) {
-    const waiting = handler.waiting.get(path) ?? [];
-    for (let change = waiting[0]; change !== undefined && this.started; change = waiting[0]) {
-      await this.attempt(handler, path, change);
-      if (!this.started) return;
-      waiting.shift();
+  /** This change, and those of its document that were passed over meanwhile. */
+  private async work(handler: Handler, { path, change }: Waiting) {
+    // Everybody hears of a commit before handlers write more.
+    await Promise.resolve();
+    for (let next: number | undefined = change; next && this.started; next = this.later(handler, path, next)) {
+      await this.attempt(handler, path, next);
     }
-    if (waiting.length === 0) handler.waiting.delete(path);
+    handler.busy.delete(path);
+    this.next(handler);
+    this.count(-1);
+  }
+
+  private later({ name, reached, busy }: Handler, path: string, change: number): number | undefined {
+    if (!busy.get(path) || !this.started) return undefined;
+    return (this.sql.later.get(name, change, reached, path) as Waiting | undefined)?.change;
   }
 
   private async attempt(handler: Handler, path: string, change: number) {
     const done = () => this.commits.run(() => this.sql.remove.run(change));
     for (const seconds of [...tryAgainAfter, null]) {
-      const row = this.sql.find.get(change) as { before: string | null; after: string | null; time: number; made: string };
-      const value = (text: string | null) => (text === null ? null : { ...(decode(text) as Data), id: lastSegment(path) });
-      const params = match(handler.segments, path.split('/')) ?? {};
-      const event = { path, params, before: value(row.before), after: value(row.after), time: new Date(row.time) };
       try {
+        const row = this.sql.find.get(change) as { before: string | null; after: string | null; time: number; made: string };
+        const value = (text: string | null) => (text === null ? null : { ...(decode(text) as Data), id: lastSegment(path) });
+        const params = match(handler.segments, path.split('/')) ?? {};
+        const event = { path, params, before: value(row.before), after: value(row.after), time: new Date(row.time) };
         const attempt = { of: this, change, since: row.time, made: JSON.parse(row.made) as Trace[], ids: new Set<string>() };
         await attempts.run(attempt, async () => handler.run(event));
         // What it has written without waiting for it is in this transaction or before it.
