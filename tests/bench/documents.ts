@@ -24,24 +24,30 @@ class BrowserSocket extends Socket {
   }
 }
 
-const [, , url, token] = process.argv;
-if (url && token) await use(url, token);
+const [, , place, token] = process.argv;
+if (place && token) await use(place, token);
+else if (place) await fill(place);
 else await serve();
 
 async function serve() {
   const dataDir = mkdtempSync(join(tmpdir(), 'bench-'));
+  const inAnother = (...values: string[]) => new Promise((resolve) => fork(import.meta.filename, values).once('exit', resolve));
+  // Else its garbage would be collected while somebody reads.
+  await inAnother(dataDir);
   {
     await using business = await testBusiness({ dataDir }, systemClock);
-    for (let start = 0; start < records; start += 1000) {
-      await business.documents.write(
-        Array.from({ length: 1000 }, (_, n) => ({ type: 'set', path: `${collection}/b${start + n}`, data: booking(start + n) })),
-      );
-    }
-    const owner = await business.owner();
-    const users = fork(import.meta.filename, [business.url, owner.token]);
-    await new Promise((resolve) => users.once('exit', resolve));
+    await inAnother(business.url, (await business.owner()).token);
   }
   rmSync(dataDir, { recursive: true });
+}
+
+async function fill(dataDir: string) {
+  await using business = await testBusiness({ dataDir }, systemClock);
+  for (let start = 0; start < records; start += 1000) {
+    await business.documents.write(
+      Array.from({ length: 1000 }, (_, n) => ({ type: 'set', path: `${collection}/b${start + n}`, data: booking(start + n) })),
+    );
+  }
 }
 
 function booking(n: number) {
