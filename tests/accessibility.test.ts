@@ -8,7 +8,7 @@ import type { Person, Who } from './person.ts';
 /** Where each of them goes, and what is there to read. */
 const ways: Partial<Record<Who, Record<string, string>>> = {
   guest: { '#/sign': 'Signup', '#/location': 'saturday:' },
-  member: { '#/profile': 'Logout', '#/profile/verify': 'Verify' },
+  member: { '#/profile': 'Logout', '#/profile/verify': 'Verify', '#/support': 'Support' },
   owner: {
     '#/controls': 'REPORTS',
     '#/controls/tools': 'RELATORS',

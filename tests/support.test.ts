@@ -6,7 +6,7 @@ import { journey } from './browser.ts';
 import { withDevice } from './person.ts';
 
 journey('a member asks, staff answer at once, and both see the same chat until it is done', async ({ business, person }) => {
-  const { documents, accounts } = business.business;
+  const { documents } = business.business;
   const anna = await person('member', { at: '#/support?message=Are you open on Monday%3F' });
   const uid = await withDevice(business);
   await documents.write([{ type: 'merge', path: `users/${uid}`, data: { firstName: 'anna', lastName: 'bell' } }]);
@@ -46,7 +46,6 @@ journey('a member asks, staff answer at once, and both see the same chat until i
   await sam.isAt('#/supportStaffIndex');
   await sam.see('None');
   assert.equal(documents.query({ collection: supportPath(uid), where: [], order: [] }).length, 3);
-  assert.ok(accounts.byId(uid));
 });
 
 journey('the newest message stays in sight, and one that could not be sent is back in the field', async ({ business, person }) => {

@@ -28,7 +28,7 @@ import { SendingService } from '../sending.service';
   imports: [ChatComponent, IonAvatar, IonButton, IonChip, IonFooter, IonIcon, IonLabel, MessageFieldComponent, StaffPageComponent],
   template: `
     <app-staff-page heading="Chat" badge="Manager" backTo="/supportStaffIndex" [help]="help">
-      <ion-chip actions (click)="toUser()">
+      <ion-chip actions role="link" tabindex="0" (click)="toUser()" (keydown.enter)="toUser()">
         @if (customer().photo; as photo) {
           <ion-avatar><img [src]="photo" alt="" /></ion-avatar>
         }
