@@ -1,13 +1,35 @@
 import assert from 'node:assert/strict';
 import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
 import type { Data } from '#domain/documents';
-import { newShippingAddressConfig } from '#domain/shipping';
+import { cartPath, newLine } from '#domain/cart';
+import type { OrderRecord } from '#domain/orders';
+import { type ProductRecord, newProduct, newTracker, productsPath } from '#domain/products';
+import { newShippingAddressConfig, newShippingMethod, shippingMethodsPath } from '#domain/shipping';
 import { type Start, journey } from './browser.ts';
 
 const set = (path: string, data: Data) => ({ type: 'set', path, data }) as const;
 const sell = ({ business }: Start['business'], data: Partial<CheckoutSettings>) =>
   business.documents.write([{ type: 'merge', path: checkoutSettingsPath, data }]);
 const all = ({ business }: Start['business'], collection: string) => business.documents.query({ collection, where: [], order: [] });
+/** Puts products on sale, of some only so many. */
+const offer = async ({ business }: Start['business'], products: { id: string; price: number; left?: number }[]) => {
+  const [location] = business.documents.query({ collection: 'location/location/locations', where: [], order: [] });
+  const made = products.map(({ id, price, left }): ProductRecord => {
+    const inventoryTrackers = left === undefined ? [] : [{ ...newTracker(id, location!['id']), number: left }];
+    return { ...newProduct(), id, title: id, price, basePrice: price, inventoryTrackers };
+  });
+  await business.documents.write(made.map((product) => set(`${productsPath}/${product.id}`, product)));
+  return made;
+};
+const putIntoCart = ({ business }: Start['business'], uid: string, products: ProductRecord[], quantity = 1) =>
+  business.documents.write(
+    products.map((product) => set(`${cartPath(uid)}/${product.id}`, { ...newLine(product as never, quantity), id: product.id })),
+  );
+const charged = ({ business }: Start['business']) =>
+  business.db
+    .prepare("SELECT record ->> 'amount' AS amount FROM local_cards WHERE kind = 'intent' AND record ->> 'status' = 'succeeded'")
+    .all()
+    .map(({ amount }) => amount);
 const member = ({ business }: Start['business']) => business.accounts.find('member1@example.com')!.uid;
 
 journey('a member keeps addresses, with what the business asks for', async ({ business, person }) => {
@@ -66,4 +88,87 @@ journey('a member follows an order, and reads its invoice', async ({ business, p
   for (const text of ['Linen Shirt (2)', '-$4', '$5.09', '$56', 'Invoice Id: "abcde"', 'bsb: 012. account number: 4711.']) {
     await anna.see(text);
   }
+});
+
+journey('who has never bought here pays by card, and has the order', async ({ business, person }) => {
+  const method = { ...newShippingMethod(all(business, 'location/location/locations').map(({ id }) => id)), id: 'post', name: 'post' };
+  await business.documents.write([set(`${shippingMethodsPath}/post`, method)]);
+  await sell(business, {
+    ...{ applyPaymentPercentage: true, percentage: 2, applyPaymentSurchage: true, surchage: 0.5, allowedPaidOrderingGroups: ['all'] },
+    ...{
+      requireShippingSelection: true,
+      shippingAddressConfig: { ...newShippingAddressConfig(), cityDefault: 'Perth', postcodeDefault: '6000' },
+    },
+  });
+  const anna = await person('member', { at: '#/checkout' });
+  await anna.see('Cart Empty');
+  const uid = member(business);
+  await putIntoCart(business, uid, await offer(business, [{ id: 'shirt', price: 50, left: 1 }]));
+  await anna.tap('Post');
+  await anna.tap('Add address');
+  await anna.fill('Address', '12 Long Road');
+  await anna.tap('Add');
+  await anna.see('$51.5');
+
+  await anna.tap('Pay');
+  await anna.tap('Refused');
+  await anna.tap('Pay $51.50');
+  await anna.see('Your card was declined.');
+  await anna.expectProblem(/402/);
+  await anna.tap('Works');
+  await anna.tap('Pay $51.50');
+  await anna.isAt('#/thanks?mode=product');
+  assert.deepEqual(charged(business), [5150]);
+  const [order] = all(business, 'orders') as OrderRecord[];
+  const { price, inappFeesApplied, paid, shippingAddress, taxIncluded, stockTaken } = order!;
+  assert.deepEqual(
+    { price, inappFeesApplied, paid, street: shippingAddress?.streetAddress, taxIncluded, stockTaken },
+    { price: 51.5, inappFeesApplied: 1.5, paid: true, street: '12 Long Road', taxIncluded: 4.55, stockTaken: true },
+  );
+  assert.deepEqual(all(business, `users/${uid}/orders`), [order]);
+  assert.deepEqual(all(business, cartPath(uid)), []);
+});
+
+journey('what has sold out leaves the cart, and the rest can be ordered', async ({ business, person }) => {
+  await sell(business, { allowedUnpaidOrderingGroups: ['all'] });
+  const anna = await person('member', { at: '#/checkout' });
+  await anna.see('Cart Empty');
+  const products = await offer(business, [
+    { id: 'shirt', price: 50, left: 1 },
+    { id: 'mat', price: 20 },
+    { id: 'belt', price: 10 },
+  ]);
+  await putIntoCart(business, member(business), products);
+  await anna.see('$80');
+  await offer(business, [{ id: 'shirt', price: 50, left: 0 }]);
+  await anna.tap('Send');
+  await anna.expectProblem(/sold out/);
+  await anna.see(/Someone beat you to it!\s+1\/3 items in your cart have now sold out/);
+  await anna.tap('Remove Unavailable');
+  await anna.see('$30');
+  await anna.tap('Send');
+  await anna.isAt('#/thanks?mode=product');
+  assert.deepEqual(
+    all(business, 'orders').map(({ price, paid }) => ({ price, paid })),
+    [{ price: 30, paid: false }],
+  );
+});
+
+journey('two members want the last ones at the same moment, and one is charged', async ({ business, person }) => {
+  await sell(business, { allowedPaidOrderingGroups: ['all'] });
+  const people = [await person('member', { at: '#/checkout' }), await person('member', { at: '#/checkout' })];
+  const shirts = await offer(business, [{ id: 'shirt', price: 50, left: 3 }]);
+  for (const name of ['member1', 'member2']) {
+    await putIntoCart(business, business.accounts.find(`${name}@example.com`)!.uid, shirts, 2);
+  }
+  await Promise.all(people.map((one) => one.see('Shirt (2)')));
+  await Promise.all(people.map((one) => one.tap('Pay')));
+  const late = await Promise.race(people.map((one) => one.see('Someone beat you to it!').then(() => one)));
+  const first = people.find((one) => one !== late)!;
+  await first.tap('Works');
+  await first.tap('Pay $100.00');
+  await first.isAt('#/thanks?mode=product');
+  assert.deepEqual(charged(business), [10000]);
+  assert.equal(all(business, 'orders').length, 1);
+  await late.see('1/1 items');
 });

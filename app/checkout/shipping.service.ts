@@ -32,6 +32,11 @@ export class ShippingService {
       const now = addresses.findLast((address) => address.default) ?? addresses.find(({ id }) => id === chosen);
       if (now) this.selectedShippingAddress.set(now);
     });
+    effect(() => {
+      const methods = this.shippingMethods();
+      const chosen = untracked(this.selectedShippingMethod);
+      if (chosen && !this.loading()) this.selectedShippingMethod.set(methods.find(({ id }) => id === chosen.id) ?? null);
+    });
   }
 
   returnShippingMethodFromId(id: string): ShippingMethodRecord | undefined {

@@ -37,6 +37,8 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
 
     const uid = order.uid!;
     const settings = checkoutSettings(documents);
+    const status = firstStatus(settings.orderStatus);
+    if (!status) refuse('Orders have no status to begin with, so none can be made. Please contact staff.');
     const person = buyer(documents, uid);
     const byCard = order.paid && order.paymentType === 'stripe';
     // a code that has expired while its owner was paying still counts
@@ -106,10 +108,10 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
     takeStock(documents, change, location, cart);
     paying.end(uid);
     settle(documents, change, 'orders', uid, {
-      ...{ cart, price, location, discountCode, shippingMethod, status: firstStatus(settings.orderStatus), time: change.time },
+      ...{ cart, price, location, discountCode, shippingMethod, status, time: change.time },
       ...{ shippingRequired: settings.requireShippingSelection, shippingPrice: totals.shipping, taxIncluded: totals.tax },
       ...{ paidAt: byCard ? change.time : null, inappFeesApplied: fees, tipIncluded: 0, refundedAmount: 0, chargeId: null },
-      ...{ shipped: false, archived: false, stockTaken: true },
+      ...{ discountApplied: totals.discount, shipped: false, archived: false, stockTaken: true },
     });
     write(...cart.map(({ id }) => ({ type: 'delete' as const, path: `users/${uid}/cart/${id}` })));
     // at once, since the next order may come with the same code for a first purchase

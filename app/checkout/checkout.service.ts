@@ -1,0 +1,153 @@
+import { Injectable, computed, inject } from '@angular/core';
+import { Router } from '@angular/router';
+import { firstValueFrom } from 'rxjs';
+import { cardFees } from '#domain/checkout';
+import { round, sum, toCents } from '#domain/money';
+import { type OrderRecord, lineTax } from '#domain/orders';
+import { firstStatus } from '#domain/status-steps';
+import { AnalyticsService } from '../core/analytics.service';
+import { AuthService } from '../core/auth.service';
+import { setCopies } from '../core/copies';
+import { LocationService } from '../core/location.service';
+import { PaymentService } from '../core/payment.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { OrderService } from '../orders/order.service';
+import { DATABASE } from '../platform/hosts';
+import { Overlays } from '../platform/overlays/overlays.service';
+import { RewardProgramsService } from '../rewards/reward-programs.service';
+import { ShippingService } from './shipping.service';
+
+type Payment = Pick<OrderRecord, 'price' | 'paid' | 'paymentType' | 'inappFeesApplied'>;
+
+const failed = 'An unidentified error occurred. Could not complete order. Please contact support.';
+
+/** Makes an order of the cart, paid by card or not. Whoever couldn't order hears why. */
+@Injectable({ providedIn: 'root' })
+export class CheckoutService {
+  private readonly analytics = inject(AnalyticsService);
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly locations = inject(LocationService);
+  private readonly orders = inject(OrderService);
+  private readonly overlays = inject(Overlays);
+  private readonly payments = inject(PaymentService);
+  private readonly rewards = inject(RewardProgramsService);
+  private readonly router = inject(Router);
+  private readonly shipping = inject(ShippingService);
+
+  /** What paying by card in the app adds. */
+  readonly totalInAppFees = computed(() => {
+    const settings = this.orders.checkoutSettings();
+    return settings ? cardFees(this.orders.total(), settings) : 0;
+  });
+  readonly paymentTotal = computed(() => round(sum([this.orders.total(), this.totalInAppFees()]), 2));
+
+  /** What is charged is what the order says, whatever happens to the cart meanwhile. */
+  async pay(): Promise<void> {
+    const order = this.newOrder({
+      price: this.paymentTotal(),
+      paid: true,
+      paymentType: 'stripe',
+      inappFeesApplied: this.totalInAppFees(),
+    });
+    const result = await this.payments
+      .payForSale(order.uid!, 'orders', [order], toCents(order.price))
+      .catch((failure: Error | undefined) => ({ status: 'failed' as const, message: failure?.message }));
+    if (result.status === 'refused') return this.handleOrderError(order, result.message);
+    // without a message, the person has been told
+    if (result.status === 'failed') return result.message ? alert(`REJECT ${JSON.stringify(result.message)}`) : undefined;
+    if (result.status === 'cancelled') return;
+    const problem = await this.createOrder({ ...order, paymentIntentId: result.paymentIntentId! });
+    if (!problem) return;
+    const comesBack = 'If your order is not among your orders, your payment goes back to your card within the hour.';
+    await this.feedback.presentAlert('Error', 'Your card was charged, but your order could not be saved.', `${problem}\n\n${comesBack}`);
+  }
+
+  async sendUnpaidOrder(): Promise<void> {
+    const order = this.newOrder({ price: this.orders.total(), paid: false, paymentType: null, inappFeesApplied: 0 });
+    const problem = await this.createOrder(order);
+    if (problem) await this.handleOrderError(order, problem);
+  }
+
+  private newOrder(payment: Payment): OrderRecord {
+    const { uid, email, firstName, lastName, phone, photo } = this.auth.userObject()!;
+    const settings = this.orders.checkoutSettings()!;
+    const location = this.auth.getCurrentActiveLocationLid()!;
+    const taxRate = this.locations.returnLocationObjectFromId(location)?.taxRate;
+    const cart = this.orders.cart().map((line) => ({ ...line, tax: lineTax(line, taxRate) }));
+    const time = new Date();
+    return {
+      ...{ id: this.database.newId(), uid, email, firstName, lastName, phone, photo, location, time, cart },
+      ...{ status: firstStatus(settings.orderStatus), notifyOn: settings.onStatusPurchaseNotification, notes: this.orders.orderNotes() },
+      ...{ shippingRequired: settings.requireShippingSelection, shippingPrice: this.orders.shipping(), shipped: false },
+      ...{ shippingMethod: this.shipping.selectedShippingMethod(), shippingAddress: this.shipping.selectedShippingAddress() },
+      ...{ discountCode: this.orders.activeDiscountCode(), discountApplied: this.orders.returnOrderDiscountValue() },
+      ...{ taxIncluded: this.orders.gst(), tipIncluded: 0, refundedAmount: 0, paidAt: payment.paid ? time : null },
+      ...{ chargeId: null, paymentIntentId: null, invoiceImage: null, invoiceNote: null, archived: false },
+      activeRewardPrograms: cart.flatMap(({ product }) => (product['rewardRedemptionActive'] ? product['eligibleRewardRedemption'] : [])),
+      ...payment,
+    };
+  }
+
+  /** Stores both copies and goes on from there. Gives what prevented it, if anything did. */
+  private createOrder(order: OrderRecord): Promise<string | null> {
+    return this.overlays.busy(async () => {
+      const batch = this.database.batch();
+      setCopies(batch, 'orders', order);
+      try {
+        await batch.commit();
+      } catch (error) {
+        console.error(error);
+        this.analytics.sendError(JSON.stringify(error));
+        return (error as Error).message || failed;
+      }
+      this.trackPurchaseEvent(order);
+      void this.rewards.earnFor('orders', order.id);
+      const route = order.cart.findLast(({ product }) => product['onPurchaseRoute'])?.product['onPurchaseRoute'] ?? '/thanks?mode=product';
+      if (route !== 'none') await this.router.navigateByUrl(route);
+      this.orders.removed(order.cart);
+      this.orders.activeDiscountCode.set(null);
+      this.shipping.selectedShippingMethod.set(null);
+      this.shipping.selectedShippingAddress.set(null);
+      return null;
+    });
+  }
+
+  private trackPurchaseEvent({ price, paid, paymentType, location }: OrderRecord): void {
+    const currency = this.locations.returnLocationObjectFromId(location)?.currency;
+    this.analytics.sendEvent('ecommerce_purchase', paid ? `paid_${paymentType}` : 'send', null, price, { value: price, currency });
+  }
+
+  private async handleOrderError(order: OrderRecord, problem: string): Promise<void> {
+    if (!problem.startsWith('Someone beat you to it!')) return this.feedback.presentAlert('Error', null, problem);
+    const gone = await this.soldOut(order);
+    if (!gone) {
+      const unknown = 'An unidentified error occurred verifying that we have available stock. Could not complete order.';
+      return this.feedback.presentAlert('Error', null, `${unknown} Please contact support.`);
+    }
+    const { role } = await this.overlays.ask({
+      header: 'Inventory',
+      message:
+        `Someone beat you to it!\n\n${gone.length}/${order.cart.length} items in your cart have now sold out.\n\n` +
+        'To remove the out of stock items from your cart press below.',
+      cssClass: 'keeps-line-breaks',
+      buttons: [
+        { text: 'Cancel', role: 'cancel', cssClass: 'secondary' },
+        { text: 'Remove Unavailable', role: 'remove' },
+      ],
+    });
+    if (role === 'remove') for (const line of gone) await this.orders.removeFromOrder(line);
+  }
+
+  /** Which lines can't be had any more, or null when that can't be found out. */
+  private async soldOut({ cart, location }: OrderRecord) {
+    try {
+      const answers = await this.overlays.busy(() => firstValueFrom(this.payments.checkInventory(cart, location)));
+      return cart.filter(({ id }) => answers.some((answer) => answer['id'] === id && !answer['valid']));
+    } catch (error) {
+      console.error(error);
+      return null;
+    }
+  }
+}

@@ -1,0 +1,230 @@
+import { Component, computed, inject } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonItemOption } from '@ionic/angular/ion-item-option';
+import { IonItemOptions } from '@ionic/angular/ion-item-options';
+import { IonItemSliding } from '@ionic/angular/ion-item-sliding';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonNote } from '@ionic/angular/ion-note';
+import { IonRadio } from '@ionic/angular/ion-radio';
+import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
+import { optionsText } from '#domain/cart';
+import { sum } from '#domain/money';
+import { type CartLineRecord, orderTotals } from '#domain/orders';
+import { type ShippingAddressRecord, type ShippingMethodRecord, newShippingAddress, offeredShipping } from '#domain/shipping';
+import { AnalyticsService } from '../../core/analytics.service';
+import { AuthService } from '../../core/auth.service';
+import { LocationService } from '../../core/location.service';
+import { PaymentService } from '../../core/payment.service';
+import { ThemeService } from '../../core/theme.service';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { EmptyComponent } from '../../kit/empty.component';
+import { ListRowComponent } from '../../kit/list-row.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { NavbarComponent } from '../../kit/page/navbar.component';
+import { OpencloseService } from '../../locations/openclose.service';
+import { OrderService } from '../../orders/order.service';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { RewardProgramsService } from '../../rewards/reward-programs.service';
+import { CheckoutService } from '../checkout.service';
+import { DiscountCodesService } from '../discount-codes.service';
+import { ShippingService } from '../shipping.service';
+
+/** Where a cart becomes an order. */
+@Component({
+  selector: 'app-checkout',
+  imports: [
+    EmptyComponent,
+    IonButton,
+    IonFooter,
+    IonIcon,
+    IonItem,
+    IonItemOption,
+    IonItemOptions,
+    IonItemSliding,
+    IonLabel,
+    IonList,
+    IonNote,
+    IonRadio,
+    IonRadioGroup,
+    ListRowComponent,
+    MemberPageComponent,
+    NavbarComponent,
+  ],
+  templateUrl: './checkout.page.html',
+  styleUrl: './checkout.page.css',
+})
+export class CheckoutPage {
+  private readonly analytics = inject(AnalyticsService);
+  private readonly auth = inject(AuthService);
+  private readonly codes = inject(DiscountCodesService);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly hours = inject(OpencloseService);
+  private readonly locations = inject(LocationService);
+  private readonly overlays = inject(Overlays);
+  private readonly payments = inject(PaymentService);
+  private readonly rewards = inject(RewardProgramsService);
+  private readonly theme = inject(ThemeService);
+  protected readonly checkout = inject(CheckoutService);
+  protected readonly orders = inject(OrderService);
+  protected readonly shipping = inject(ShippingService);
+
+  protected readonly settings = this.orders.checkoutSettings;
+  private readonly location = computed(() => this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid()));
+  protected readonly isOpen = computed(() => this.hours.open() || !this.location()?.applyOpeningHours);
+  protected readonly waiting = {
+    loading: () => this.orders.loading() || this.settings.loading() || !this.auth.viewerKnown(),
+    error: () => this.orders.error() ?? this.settings.error(),
+  };
+
+  protected readonly image = ({ product }: CartLineRecord) =>
+    product['imageUrls']?.[0] || this.theme.images().inappicon || 'assets/icon.svg';
+  protected readonly title = ({ product, quantity }: CartLineRecord) => product.title + (quantity > 1 ? ` (${quantity})` : '');
+  protected readonly optionsText = optionsText;
+  protected readonly fullPrice = ({ price, discount }: CartLineRecord) => sum([price, discount]);
+
+  protected terms(line: CartLineRecord): string | null {
+    const { discount, discountActive, rewardActive, rewardEligible, product, quantity } = line;
+    if (discount > 0 && discountActive) return `discount: ${discountActive.name ?? ''}`;
+    const program = rewardActive ?? (this.orders.activeDiscountCode() ? null : rewardEligible);
+    if (!program) return null;
+    const cost = (product.rewardCost ?? 0) * quantity;
+    const price = `${cost} ${this.rewards.returnProgramUnit(program, cost)}`;
+    return rewardActive ? `using ${price}` : `use ${price}?`;
+  }
+
+  protected readonly methods = computed(() =>
+    offeredShipping(this.shipping.shippingMethods(), {
+      groups: this.auth.mygroups(),
+      locationId: this.auth.getCurrentActiveLocationLid(),
+      country: this.location()?.address.country ?? '',
+    }),
+  );
+  /** With what the cart says about it. */
+  protected readonly methodPrice = (shippingMethod: ShippingMethodRecord) =>
+    orderTotals(this.orders.cart(), { shippingMethod, discountCode: this.orders.activeDiscountCode() }).shipping;
+
+  protected readonly mayPay = computed(() => this.orders.showPay() && this.payments.stripeKeyAvailable() && this.orders.total() > 0);
+  protected readonly hasFees = computed(() => this.settings()?.applyPaymentSurchage || this.settings()?.applyPaymentPercentage);
+
+  protected selectMethod(id: string | null | undefined): void {
+    const method = this.methods().find((one) => one.id === id) ?? null;
+    this.shipping.selectedShippingMethod.set(method);
+    if (method) this.shipping.selectedShippingAddress.set(method.requiresAddress ? null : this.noShippingAddress());
+  }
+
+  /** Whoever collects an order does so at the location. */
+  private noShippingAddress(): ShippingAddressRecord {
+    const { firstName, lastName } = this.auth.userObject()!;
+    const { streetAddress, city, state, postcode, country } = this.location()?.address ?? {};
+    const address = { streetAddress: streetAddress ?? '', city: city ?? '', state: state ?? '', postcode: postcode ?? '' };
+    return { ...newShippingAddress(), ...address, country: country ?? '', recipientName: `${firstName} ${lastName}` };
+  }
+
+  protected selectAddress(id: string | null | undefined): void {
+    this.shipping.selectedShippingAddress.set(this.shipping.shippingAddresses().find((one) => one.id === id) ?? null);
+  }
+
+  protected async manageShippingAddresses(): Promise<void> {
+    const { data } = await this.overlays.openNamed<ShippingAddressRecord>('address', { mode: 'add' });
+    const selected = this.shipping.selectedShippingAddress;
+    selected.set(data ?? selected() ?? this.shipping.shippingAddresses()[0] ?? null);
+  }
+
+  protected async manageOrderItem(line: CartLineRecord): Promise<void> {
+    const hasCode = !!this.orders.activeDiscountCode();
+    const { product, discount, discountActive, rewardActive, rewardEligible } = line;
+    const actions: [text: string, offered: unknown, run: () => unknown][] = [
+      ['Remove', true, () => this.orders.removeFromOrder(line)],
+      ['Change Quantity', product['allowQuantitySelect'], () => this.adjustQuantity(line)],
+      ['Discount', !discount && !hasCode, () => this.claimDiscountCodeProduct(line)],
+      ['Remove Discount', discountActive && (discount || hasCode), () => this.orders.removeProductDiscountCode(line)],
+      ['Use Reward', rewardEligible && !rewardActive && !hasCode, () => this.orders.applyRewardToCartItem(line)],
+      ['Remove Reward', rewardActive, () => this.orders.removeRewardClaimFromCartItem(line)],
+    ];
+    const { role } = await this.overlays.ask({
+      header: `Edit "${product.title}"`,
+      message: 'Select from the following options or swipe the item for more options.',
+      buttons: actions.filter(([, offered]) => offered).map(([text]) => ({ text, role: text })),
+    });
+    await actions.find(([text]) => text === role)?.[2]();
+  }
+
+  private async adjustQuantity(line: CartLineRecord): Promise<void> {
+    const typed = await this.typed('Adjust Quantity', 'Change', { type: 'number', value: line.quantity, min: 0, max: 100 });
+    if (typed === null) return;
+    const quantity = parseFloat(typed);
+    if (quantity > 0) await this.orders.setQuantity(line, quantity);
+    else await this.feedback.presentToastWithOptions('Invalid quantity entered. Please try again.');
+  }
+
+  private async claimDiscountCodeProduct(line: CartLineRecord): Promise<void> {
+    const code = await this.claim({ kind: 'product', id: line.product.id });
+    if (code) this.orders.addProductDiscountCode(line, code);
+  }
+
+  protected async claimDiscountCode(): Promise<void> {
+    const code = await this.claim({ kind: 'order' });
+    if (!code) return;
+    this.orders.activeDiscountCode.set(code);
+    const step = 'discount_code_added';
+    this.analytics.sendEvent('checkout_progress', step, null, null, { checkout_step: step, checkout_option: null });
+  }
+
+  private async claim(place: Parameters<DiscountCodesService['claim']>[1]) {
+    const typed = await this.typed('Please enter your discount code below', 'Claim', { placeholder: 'code' });
+    if (typed === null) return null;
+    const { code, message } = await this.overlays.busy(() => this.codes.claim(typed, place));
+    if (message) await this.feedback.presentToast(message, 3000);
+    return code;
+  }
+
+  protected async removeDiscountCode(): Promise<void> {
+    const sure = await this.overlays.confirm('Remove discount code', 'Do you really want to remove this discount code', 'Remove');
+    if (sure) this.orders.activeDiscountCode.set(null);
+  }
+
+  protected async addNote(): Promise<void> {
+    const { data, role } = await this.overlays.ask({
+      header: 'Notes',
+      inputs: [{ name: 'notes', type: 'textarea', value: this.orders.orderNotes(), placeholder: '...' }],
+      buttons: [
+        { text: 'Cancel', role: 'cancel', cssClass: 'secondary' },
+        { text: 'Done', role: 'done' },
+      ],
+    });
+    if (role === 'done') this.orders.orderNotes.set(data?.values['notes'] ?? null);
+    if (role === 'cancel') this.orders.orderNotes.set(null);
+  }
+
+  /** What somebody has typed, or null when they think better of it. */
+  private async typed(header: string, yes: string, input: object): Promise<string | null> {
+    const { data, role } = await this.overlays.ask({
+      header,
+      inputs: [{ name: 'code', type: 'text', ...input }],
+      buttons: [
+        { text: 'Cancel', role: 'cancel', cssClass: 'secondary' },
+        { text: yes, role: 'done' },
+      ],
+    });
+    return role === 'done' ? (data?.values['code'] ?? '') : null;
+  }
+
+  protected async sendUnpaidHandler(): Promise<void> {
+    const { reqCardOnAccountForSend, reqCardOnAccountMessage } = this.settings()!;
+    const hasCard = () =>
+      this.payments.checkPaymentMethod().then(
+        () => true,
+        () => false,
+      );
+    if (!reqCardOnAccountForSend || (await this.overlays.busy(hasCard))) return this.checkout.sendUnpaidOrder();
+    await this.overlays.ask({
+      header: 'Add Card',
+      message: reqCardOnAccountMessage ?? '',
+      buttons: [{ text: 'Cancel', role: 'cancel', cssClass: 'secondary' }],
+    });
+  }
+}
