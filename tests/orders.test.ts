@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
+import { newDiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { cartPath, newLine } from '#domain/cart';
 import type { OrderRecord } from '#domain/orders';
@@ -127,6 +128,65 @@ journey('who has never bought here pays by card, and has the order', async ({ bu
   );
   assert.deepEqual(all(business, `users/${uid}/orders`), [order]);
   assert.deepEqual(all(business, cartPath(uid)), []);
+});
+
+journey('whose order could not be saved after paying hears that, and that the money comes back', async ({ business, person }) => {
+  await sell(business, { allowedPaidOrderingGroups: ['all'] });
+  const anna = await person('member', { at: '#/checkout' });
+  await anna.see('Cart Empty');
+  const uid = member(business);
+  await putIntoCart(business, uid, await offer(business, [{ id: 'shirt', price: 50 }]));
+  await anna.tap('Pay');
+  await anna.tap('Works');
+  await business.documents.write([{ type: 'delete', path: `${cartPath(uid)}/shirt` }]);
+  await anna.tap('Pay $50.00');
+  await anna.see('Your card was charged, but your order could not be saved.');
+  await anna.see(/Your cart has changed meanwhile.*goes back to your card/s);
+  await anna.expectProblem(/cart has changed/);
+  assert.deepEqual(all(business, 'orders'), []);
+});
+
+journey('a member changes the quantity, uses codes and leaves a note', async ({ business, person }) => {
+  const summer = newDiscountCode({ code: 'SUN', percentage: 10 });
+  const shirts = newDiscountCode({ code: 'SHIRT', type: 'fixed', fixedDiscount: 5, onlyProduct: 'shirt' });
+  await sell(business, {
+    ...{ allowedUnpaidOrderingGroups: ['all'], allowDiscountCheckout: true, showCheckoutNote: true, discountCodes: [summer, shirts] },
+  });
+  const anna = await person('member', { at: '#/checkout' });
+  await anna.see('Cart Empty');
+  await putIntoCart(business, member(business), await offer(business, [{ id: 'shirt', price: 50 }]));
+  const alert = anna.page.locator('ion-alert');
+  const answer = async (row: string, text: string, yes: string) => {
+    await anna.tap(row);
+    await alert.locator('input, textarea').fill(text);
+    await anna.tap(yes);
+    await alert.waitFor({ state: 'detached' });
+  };
+
+  await anna.tap('Shirt');
+  await answer('Change Quantity', '0', 'Change');
+  await anna.see('Invalid quantity entered. Please try again.');
+  await anna.tap('Shirt');
+  await answer('Change Quantity', '2', 'Change');
+  await anna.see('Shirt (2)');
+  await anna.tap('Shirt (2)');
+  await answer('Discount', 'SHIRT', 'Claim');
+  await anna.see('$95');
+  await anna.tap('Shirt (2)');
+  await anna.tap('Remove Discount');
+  await answer('Code', 'SHIRT', 'Claim');
+  await anna.see(/only for indivudual products/);
+  await answer('Code', 'SUN', 'Claim');
+  await anna.see('- $10');
+  await answer('Notes', 'Ring twice', 'Done');
+  await anna.tap('Send');
+  await anna.isAt('#/thanks?mode=product');
+  const [order] = all(business, 'orders') as OrderRecord[];
+  const { price, notes, cart, discountCode } = order!;
+  assert.deepEqual(
+    { price, notes, code: discountCode?.code, discountApplied: order!['discountApplied'], line: cart[0]!.price },
+    { price: 90, notes: 'Ring twice', code: 'SUN', discountApplied: 10, line: 100 },
+  );
 });
 
 journey('what has sold out leaves the cart, and the rest can be ordered', async ({ business, person }) => {
