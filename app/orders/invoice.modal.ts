@@ -92,10 +92,7 @@ import { DATABASE } from '../platform/hosts';
               @if (!its.paid && its.total && business.instorePaymentMethods.includes('bank transfer')) {
                 <p>bsb: {{ business.bsb }}. account number: {{ business.accountNumber }}.</p>
               }
-              <p class="capitalize">
-                abn: {{ business.abn }}. Trading name: {{ business.tradingName }}. Business name: {{ business.businessName }}. Address:
-                {{ address() }}.
-              </p>
+              <p class="capitalize">{{ seller() }}</p>
             }
           </footer>
         </div>
@@ -177,9 +174,15 @@ export class InvoicePage {
     return this.locations.returnLocationObjectFromId(this.locations.standing(id));
   });
   protected readonly taxes = computed<Taxes>(() => this.location() ?? { taxName: 'Tax', taxRate: 0 });
-  protected readonly address = computed(() => {
+  /** Who it comes from, as far as staff have said. */
+  protected readonly seller = computed(() => {
+    const { abn, tradingName, businessName } = this.settings() ?? {};
     const { streetAddress, city, state, postcode, country } = this.location()?.address ?? {};
-    return [streetAddress, city, state, postcode, country].filter(Boolean).join(' ');
+    const address = [streetAddress, city, state, postcode, country].filter(Boolean).join(' ');
+    return Object.entries({ abn, 'Trading name': tradingName, 'Business name': businessName, Address: address })
+      .filter(([, text]) => text)
+      .map(([label, text]) => `${label}: ${text}.`)
+      .join(' ');
   });
 
   /** What the card provider knows of the payment. */
