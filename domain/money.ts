@@ -20,6 +20,9 @@ export function typedCents(text: string): number {
 
 export const fromCents = (cents: number): number => round(cents / 100, 2);
 
+/** Older and imported records hold text. */
+export const amountIn = (value: unknown): number => parseFloat(String(value)) || 0;
+
 /** Without the noise that binary fractions leave in sums and products: 3 * 0.1 is 0.3. */
 export const exact = (amount: number): number => round(amount, 8);
 

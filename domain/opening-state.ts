@@ -93,3 +93,16 @@ export function returnFormattedMoment(time: string, zone: string | null, now: Da
 
 /** "09 00 am": the device's own time, which names no zone. */
 export const returnLocalFormattedMoment = (now: Date) => dayjs(now).tz(deviceZone()).format('hh mm a');
+
+/** Whether a part of the shop is offered now: between its two times, to the minute. */
+export function isOfferedAt(
+  { timeRestrict, startTime, endTime }: { timeRestrict: boolean; startTime: string; endTime: string },
+  now: Date,
+  zone: string | undefined,
+): boolean {
+  if (!timeRestrict) return true;
+  const wall = dayjs(now).tz(knownZone(zone));
+  const [start, end] = [startTime, endTime].map(minutesOf);
+  const minute = wall.hour() * 60 + wall.minute();
+  return start != null && end != null && start < minute && minute < end;
+}

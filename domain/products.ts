@@ -1,5 +1,6 @@
 import type { CodeBlock } from './code-blocks.ts';
 import { type Data, newId } from './documents.ts';
+import { amountIn, exact, sum } from './money.ts';
 import type { AdaptiveShippingRow } from './shipping.ts';
 import { type Viewer, type VisibilityRule, isVisible, openToAll } from './visibility.ts';
 
@@ -142,6 +143,16 @@ export const newProductCollection = () => ({
 });
 
 export type ProductCollectionRecord = ReturnType<typeof newProductCollection>;
+
+/** What one of them costs with these options. */
+export const priceWith = (product: { basePrice?: unknown; price?: unknown }, options: readonly { price?: unknown }[]): number =>
+  sum([product.basePrice ?? product.price, ...options.map(({ price }) => price)].map(amountIn));
+
+/** How much less it costs than before, in whole percent. */
+export function markdownPercent({ preMarkdownPrice, basePrice }: Pick<ProductRecord, 'preMarkdownPrice' | 'basePrice'>): number {
+  const before = amountIn(preMarkdownPrice);
+  return before && Math.ceil(exact(((before - amountIn(basePrice)) / before) * 100));
+}
 
 type Offered = VisibilityRule & { type?: unknown; currentlyUnavailable?: unknown };
 

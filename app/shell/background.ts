@@ -8,7 +8,9 @@ import { Overlays } from '../platform/overlays/overlays.service';
 import { PagesService } from '../core/pages.service';
 import { LocationService } from '../core/location.service';
 import { ACCOUNTS, DATABASE, FILES } from '../platform/hosts';
+import { OrderService } from '../orders/order.service';
 import { nameDialogs } from './name-dialogs';
+import { sheets } from './sheets';
 
 /** What works behind the pages. It is fetched when the first page is open, so that nobody waits for it. */
 export function startBackground(injector: Injector): void {
@@ -17,6 +19,9 @@ export function startBackground(injector: Injector): void {
   injector.get(PagesService).loadPagesAsync();
   injector.get(TuvoHotkeysService).defineHotkeys();
   findNearest(injector);
+  // The cart opens from every page, with what is in it
+  injector.get(OrderService);
+  void sheets.cart.load();
   const guest = new GuestWork(injector.get(DATABASE), injector.get(FILES), injector.get(AuthService));
   injector.get(ACCOUNTS).follow((account) => {
     if (!account) return;

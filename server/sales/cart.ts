@@ -1,16 +1,14 @@
 import { choiceOf, chosenOptions } from '#domain/cart';
 import { features } from '#domain/collections';
-import { exact, sum } from '#domain/money';
+import { amountIn } from '#domain/money';
 import { type CartLineRecord, type SoldProduct, linePrice } from '#domain/orders';
-import { productOptionsPath } from '#domain/products';
+import { priceWith, productOptionsPath } from '#domain/products';
 import { isOpenToGroups } from '#domain/visibility';
 import type { Documents } from '../business.ts';
 import { buyer } from '../checkout/buyers.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import type { CodeJudge } from './codes.ts';
-
-const numberIn = (value: unknown) => parseFloat(String(value)) || 0;
 
 /** What members put into their cart costs what staff have set. It keeps that price when they change the product afterwards. */
 export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
@@ -43,9 +41,7 @@ function sold(documents: Documents, copy: SoldProduct, groups: readonly string[]
   const wanted = new Set(chosenOptions(copy).map((option) => option['id']));
   const options = ((product['options'] ?? []) as string[]).flatMap((option) => {
     const stored = wanted.has(option) && documents.read(`${productOptionsPath}/${option}`);
-    return stored ? [{ ...stored, active: true, price: numberIn(stored['price']) }] : [];
+    return stored ? [{ ...stored, active: true, price: amountIn(stored['price']) }] : [];
   });
-  const base = numberIn(product['basePrice'] ?? product['price']);
-  const price = exact(sum([base, ...options.map((option) => option.price)]));
-  return { ...product, id, title: product['title'], price, options, orderNotes: copy['orderNotes'] ?? null };
+  return { ...product, id, title: product['title'], price: priceWith(product, options), options, orderNotes: copy['orderNotes'] ?? null };
 }

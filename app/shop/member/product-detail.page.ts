@@ -1,0 +1,140 @@
+import { TitleCasePipe } from '@angular/common';
+import { Component, computed, inject, signal } from '@angular/core';
+import { ActivatedRoute, Router } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCheckbox } from '@ionic/angular/ion-checkbox';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonNote } from '@ionic/angular/ion-note';
+import { exact, round } from '#domain/money';
+import { type ProductRecord, Stock, isForSale, isSwitchedOff, priceWith, productsPath } from '#domain/products';
+import { ContentComponent } from '../../content/content.component';
+import { CarouselComponent } from '../../content/carousel.component';
+import { AuthService } from '../../core/auth.service';
+import { live } from '../../core/live';
+import { LocationService } from '../../core/location.service';
+import { SanitizePipe } from '../../core/sanitize.pipe';
+import { EmptyComponent } from '../../kit/empty.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { NavbarComponent } from '../../kit/page/navbar.component';
+import { OrderService } from '../../orders/order.service';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { ProductOptionsService } from '../product-options.service';
+import { optionCategories } from './option-categories';
+
+/** A product, with what there is to choose before it goes into the cart. */
+@Component({
+  selector: 'product-detail',
+  imports: [
+    CarouselComponent,
+    ContentComponent,
+    EmptyComponent,
+    IonButton,
+    IonCheckbox,
+    IonFooter,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonNote,
+    MemberPageComponent,
+    NavbarComponent,
+    SanitizePipe,
+    TitleCasePipe,
+  ],
+  templateUrl: './product-detail.page.html',
+  styleUrl: './product-detail.page.css',
+})
+export class ProductDetail {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly locations = inject(LocationService);
+  private readonly orders = inject(OrderService);
+  private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
+  private readonly service = inject(ProductOptionsService);
+  private readonly pid = inject(ActivatedRoute).snapshot.paramMap.get('pid')!;
+
+  private readonly stored = live(() => this.database.doc<ProductRecord>(`${productsPath}/${this.pid}`));
+  protected readonly waiting = {
+    loading: () => this.stored.loading() || this.service.loadingOptions() || !this.auth.viewerKnown(),
+    error: () => this.stored.error(),
+  };
+  protected readonly menuItem = computed(() => (this.waiting.loading() ? null : this.stored()));
+  protected readonly name = computed(() => {
+    const product = this.stored();
+    return product ? { ...product, name: product.title, image: product.imageUrls[0] } : null;
+  });
+
+  protected readonly quantity = signal(1);
+  protected readonly notes = signal<string | null>(null);
+  protected readonly showsNote = computed(() => !!this.orders.checkoutSettings()?.showCheckoutNote);
+
+  private readonly chosen = signal<ReadonlySet<string>>(new Set());
+  private readonly offered = computed(() => this.menuItem()?.options.flatMap((id) => this.service.returnOptionFromId(id) ?? []) ?? []);
+  private readonly options = computed(() => this.offered().filter(({ id }) => this.chosen().has(id)));
+  protected readonly categories = computed(() => {
+    const product = this.menuItem();
+    return product ? optionCategories(product, this.offered(), this.chosen()) : [];
+  });
+
+  protected readonly blocks = computed(() => {
+    const blocks = this.menuItem()?.detailMarkdown ?? [];
+    return {
+      pre: blocks.filter(({ title }) => title !== 'post' && title !== 'prohibit'),
+      post: blocks.filter(({ title }) => title === 'post'),
+    };
+  });
+
+  private readonly lid = this.auth.getCurrentActiveLocationLid;
+  protected readonly currency = computed(() => this.locations.returnLocationObjectFromId(this.lid())?.currency);
+  protected readonly returnPrice = computed(() => round(exact(priceWith(this.menuItem()!, this.options()) * this.quantity()), 2));
+
+  protected readonly isSwitchedOff = computed(() => isSwitchedOff(this.menuItem()!, this.lid()));
+  private readonly isUnavailable = computed(() => {
+    const product = { ...this.menuItem()!, id: this.pid };
+    const options = this.options().map(({ id }) => id);
+    return !isForSale(product, this.auth.viewer()) || new Stock(this.lid()).isShort(product, options, this.quantity());
+  });
+  protected readonly cantAdd = computed(
+    () => this.isUnavailable() || (this.menuItem()!.mandatoryCategorySelect && !this.categories().every(({ made }) => made)),
+  );
+  protected readonly returnCta = computed(() => {
+    if (this.isUnavailable()) return 'Currently Unavailable';
+    const quantity = this.quantity() > 1 ? `${this.quantity()}` : '';
+    return this.menuItem()!.addToOrderCta?.replace('#quantity', () => quantity) || 'Add To Order';
+  });
+
+  protected adjustQuantity(step: number): void {
+    this.quantity.update((quantity) => Math.max(1, quantity + step));
+  }
+
+  protected choose(id: string, active: boolean): void {
+    this.chosen.update((chosen) => new Set(active ? [...chosen, id] : [...chosen].filter((one) => one !== id)));
+  }
+
+  protected async addNote(): Promise<void> {
+    const { data, role } = await this.overlays.ask({
+      header: 'Notes',
+      inputs: [{ name: 'notes', type: 'textarea', placeholder: '...', value: this.notes() ?? '' }],
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'Done', role: 'done' },
+      ],
+    });
+    if (role === 'done') this.notes.set(data?.values['notes'] || null);
+    if (role === 'cancel') this.notes.set(null);
+  }
+
+  protected orderAlert(): void {
+    const product = this.menuItem()!;
+    const options = this.options().map((option) => ({ ...option, active: true }));
+    const price = priceWith(product, options);
+    void this.orders.addToOrder({ ...product, id: this.pid, price, options, orderNotes: this.notes() }, this.quantity());
+    this.quantity.set(1);
+    if (product.onAddToCartRoute) void this.router.navigateByUrl(product.onAddToCartRoute);
+    else this.orders.displayCart();
+  }
+}

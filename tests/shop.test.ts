@@ -1,0 +1,75 @@
+import assert from 'node:assert/strict';
+import type { Data } from '#domain/documents';
+import { newProduct, newProductCollection, newProductOption, newTracker, productOptionsPath } from '#domain/products';
+import { firstLocation } from '../server/seed/documents.ts';
+import { journey } from './browser.ts';
+
+const set = (path: string, data: Data) => ({ type: 'set', path, data }) as const;
+const option = (id: string, category: string, price: number) =>
+  set(`${productOptionsPath}/${id}`, { ...newProductOption(), id, name: id, category, price });
+
+journey('a guest chooses a shirt, and finds it in the cart of the account they sign in to', async ({ business, person }) => {
+  const shirt = {
+    ...{ ...newProduct(), title: 'shirt', price: 40, basePrice: 40, collection: 'clothes', options: ['small', 'large', 'bag'] },
+    ...{ mandatoryCategorySelect: true, disallowMultiInCategorySelect: true, addToOrderCta: 'Add #quantity now' },
+    inventoryTrackers: [{ ...newTracker('all', firstLocation), number: 2 }],
+  };
+  await business.documents.write([
+    set('collections/collections/collections/clothes', { ...newProductCollection(), name: 'clothes' }),
+    ...[option('small', 'size', 0), option('large', 'size', 5), option('bag', 'extras', 2.5)],
+    set('products/shirt', shirt),
+    set('products/cap', { ...newProduct(), title: 'cap', price: 10, basePrice: 10, collection: 'clothes', options: ['small'] }),
+  ]);
+  const { email, password, uid } = await business.member();
+  await business.documents.write([
+    set(`users/${uid}/cart/old`, { id: 'old', product: { id: 'cap', title: 'cap', price: 10, options: [] }, quantity: 1, price: 10 }),
+  ]);
+
+  const anna = await person('guest', { at: '#/collections' });
+  await anna.tap('clothes');
+  await anna.tap('shirt');
+  const add = (name: string) => anna.page.getByRole('button', { name }).and(anna.page.locator(':visible')).first();
+  await anna.see("must select from 'size'");
+  assert.equal(await add('Add now').isDisabled(), true);
+  await anna.tap('large');
+  await anna.see("select from 'size' complete");
+  assert.equal(await anna.page.getByRole('checkbox', { name: 'small' }).isDisabled(), true);
+  await anna.tap('bag');
+  await anna.see('$47.5');
+  await anna.tap('More');
+  await anna.see('$95');
+  await anna.tap('More');
+  assert.equal(await add('Currently Unavailable').isDisabled(), true);
+  await anna.tap('Less');
+  await anna.tap('Add 2 now');
+  await anna.see('Quantity: 2');
+  await anna.see('large, bag,');
+  await anna.tap('Close');
+  await anna.tap('Add now');
+  await anna.see('Quantity: 3');
+  await anna.see('$142.5');
+  await anna.tap('Close');
+
+  // what is ticked is ticked for the shirt alone
+  await anna.open('#/collections/clothes/cap');
+  await anna.see('+ $0');
+  assert.equal(await anna.page.getByRole('checkbox', { name: 'small' }).last().isChecked(), false);
+  await anna.tap('Add To Order');
+  await anna.see('$152.5');
+  await anna.tap('Checkout');
+  await anna.see('You must create an account or login to access this feature.');
+  await anna.tap('Login');
+  await anna.fill('Email', email);
+  await anna.fill('Password', password);
+  await anna.page.keyboard.press('Enter');
+  await anna.isAt('#/checkout');
+
+  await anna.open('#/products');
+  await anna.tap('Cart');
+  await anna.see('$162.5');
+  const cart = business.documents.query({ collection: `users/${uid}/cart`, where: [], order: [] });
+  assert.deepEqual(cart.map(({ quantity, price, product }) => [product.title, quantity, price]).sort(), [
+    ['cap', 2, 20],
+    ['shirt', 3, 142.5],
+  ]);
+});
