@@ -18,7 +18,7 @@ journey('a guest chooses a shirt, and finds it in the cart of the account they s
     set('collections/collections/collections/clothes', { ...newProductCollection(), name: 'clothes' }),
     ...[option('small', 'size', 0), option('large', 'size', 5), option('bag', 'extras', 2.5)],
     set('products/shirt', shirt),
-    set('products/cap', { ...newProduct(), title: 'cap', price: 10, basePrice: 10, collection: 'clothes', options: ['small'] }),
+    set('products/cap', { ...newProduct(), title: 'cap', price: 10, basePrice: 10, collection: 'clothes', options: ['large'] }),
   ]);
   const { email, password, uid } = await business.member();
   await business.documents.write([
@@ -52,8 +52,8 @@ journey('a guest chooses a shirt, and finds it in the cart of the account they s
 
   // what is ticked is ticked for the shirt alone
   await anna.open('#/collections/clothes/cap');
-  await anna.see('+ $0');
-  assert.equal(await anna.page.getByRole('checkbox', { name: 'small' }).last().isChecked(), false);
+  await anna.see('$10');
+  assert.equal(await anna.page.getByRole('checkbox', { name: 'large' }).last().isChecked(), false);
   await anna.tap('Add To Order');
   await anna.see('$152.5');
   await anna.tap('Checkout');

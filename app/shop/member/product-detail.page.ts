@@ -63,6 +63,8 @@ export class ProductDetail {
     error: () => this.stored.error(),
   };
   protected readonly menuItem = computed(() => (this.waiting.loading() ? null : this.stored()));
+  /** Others are only on display. */
+  protected readonly isSold = computed(() => !!this.menuItem() && this.menuItem()!.type !== 'display');
   protected readonly name = computed(() => {
     const product = this.stored();
     return product ? { ...product, name: product.title, image: product.imageUrls[0] } : null;
