@@ -3,6 +3,7 @@ import { after, before, describe, test } from 'node:test';
 import { newLocation } from './locations.ts';
 import {
   clockText,
+  isOfferedAt,
   openingNews,
   openingState,
   relativeText,
@@ -96,4 +97,12 @@ test('the texts that people read', () => {
   assert.equal(relativeText(todayOpen, now), '5 minutes ago');
   assert.equal(relativeText(todayClose, now), 'in 9 hours');
   assert.equal(relativeText(todaySplitStart, now), '');
+});
+
+test('a part of the shop is offered between its times, by the clock of the location', () => {
+  const at = (time: string, startTime: string, endTime: string, timeRestrict = true) =>
+    isOfferedAt({ timeRestrict, startTime, endTime }, new Date(`2026-07-06T${time}:30Z`), 'Asia/Tokyo');
+  const offered = ['00:00', '00:01', '07:59', '08:00'].map((time) => at(time, '09:00', '17:00'));
+  assert.deepEqual(offered, [false, true, true, false]);
+  assert.deepEqual([at('14:00', '22:00', '02:00'), at('03:00', '', '17:00'), at('03:00', '', '', false)], [false, false, true]);
 });

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { Stock, isForSale, newProduct, newTracker } from './products.ts';
+import { Stock, isForSale, markdownPercent, newProduct, newTracker, priceWith } from './products.ts';
 
 test('a product is for sale where and to whom staff offer it', () => {
   const viewer = { platforms: ['ios'], signedIn: true, locationId: 'north', groups: ['vip'] };
@@ -54,4 +54,15 @@ test('what is counted runs out, for all that one sale takes together', () => {
     stock.trackers(all).map(({ number }) => number),
     [-1, 0, 0],
   );
+});
+
+test('prices add up, also those that older records hold as text', () => {
+  assert.equal(priceWith({ basePrice: '12.5', price: 9 }, [{ price: 0.1 }, { price: '0.2' }, { price: null }]), 12.8);
+  const off = [
+    [100, 80],
+    [15, 10],
+    [100, 93],
+    [null, 10],
+  ].map(([preMarkdownPrice, basePrice]) => markdownPercent({ preMarkdownPrice: preMarkdownPrice!, basePrice: basePrice! }));
+  assert.deepEqual(off, [20, 34, 7, 0]);
 });

@@ -6,7 +6,7 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { chosenOptions } from '#domain/cart';
+import { optionsText } from '#domain/cart';
 import { ThemeService } from '../core/theme.service';
 import { EmptyComponent } from '../kit/empty.component';
 import { ListRowComponent } from '../kit/list-row.component';
@@ -32,12 +32,8 @@ import { OrderService } from './order.service';
                 [note]="'$' + line.price"
                 [image]="line.product['imageUrls']?.[0] || appIcon()"
               >
-                @if (chosenOptions(line.product); as options) {
-                  <p>
-                    @for (option of options; track option['id']) {
-                      {{ option['name'] }},
-                    }
-                  </p>
+                @if (optionsText(line.product); as options) {
+                  <p>{{ options }},</p>
                 }
                 <ion-button
                   actions
@@ -77,7 +73,7 @@ export class CartComponent {
   private readonly router = inject(Router);
 
   protected readonly appIcon = () => this.theme.images().inappicon || 'assets/icon.svg';
-  protected readonly chosenOptions = chosenOptions;
+  protected readonly optionsText = optionsText;
 
   protected async toCheckout(): Promise<void> {
     await this.overlays.closeModal();
