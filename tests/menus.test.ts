@@ -80,7 +80,7 @@ journey('the menu, the header and the tabs can be used without seeing or touchin
   await reach(anna, 'link', 'Shop');
   await page.keyboard.press('Enter');
   await menu.waitFor({ state: 'hidden' });
-  await title('Shop').waitFor();
+  await title('Products').waitFor();
 
   await reach(anna, 'button', 'Menu');
   await page.keyboard.press('Enter');
@@ -104,7 +104,7 @@ journey('the menu, the header and the tabs can be used without seeing or touchin
 journey('who opens a page with the keyboard, beside a menu that stays, goes on in that page', async ({ person }) => {
   const { page } = await person('member', { at: '#/location', width: 1280 });
   await page.getByRole('link', { name: 'Shop', exact: true }).press('Enter');
-  const title = page.getByRole('banner').getByRole('heading', { name: 'Shop', level: 1 });
+  const title = page.getByRole('banner').getByRole('heading', { name: 'Products', level: 1 });
   await title.waitFor();
   // What would take the focus away again comes after the page
   await page.waitForTimeout(500);
