@@ -17,6 +17,7 @@ const ways: Partial<Record<Who, Record<string, string>>> = {
     '#/form-manager/settings': '1 - received',
     '#/form-review': 'None',
     '#/notifications/send/add?mode=push': 'Audience',
+    '#/products/manager/add': 'Inventory',
     '#/contentContainerManager': 'Page Collections',
     '#/contentManager?collectionId=add': 'Detail',
     '#/pages/manager?mode=features': 'Memberships',

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { type ProductRecord, newProduct, newTracker } from '#domain/products';
+import { type ProductRecord, newProduct, newProductCollection, newTracker } from '#domain/products';
 import { newShippingMethod } from '#domain/shipping';
 import { journey, type Start } from './browser.ts';
 
@@ -59,11 +59,14 @@ journey('saving a product settles its price and leaves what is counted alone', a
   const mat = { ...newProduct(), title: 'Mat', basePrice: '12.5', price: 10, inventoryTrackers: [tracker] };
   await documents.write([
     { type: 'set', path: 'products/mat', data: mat },
+    { type: 'set', path: 'collections/collections/collections/yoga', data: { ...newProductCollection(), id: 'yoga', name: 'For yoga' } },
     { type: 'set', path: 'shipping/shipping/shippingMethods/post', data: { ...newShippingMethod([]), id: 'post', name: 'Post' } },
   ]);
   const anna = await person('staff', { at: '#/products/manager', width: 1280 });
   await anna.tap('Mat');
   await anna.tap('Settings');
+  await anna.tap('Switch Collection');
+  await anna.tap('For yoga');
   await anna.tap('Add Shipping Price');
   await anna.tap('Shipping Method');
   await anna.tap('Post');
@@ -83,6 +86,7 @@ journey('saving a product settles its price and leaves what is counted alone', a
   await anna.see('Saved product');
   const [stored] = products(business) as [ProductRecord];
   assert.deepEqual([stored.basePrice, stored.price, stored.inventoryTrackers], [12.5, 12.5, [{ ...tracker, number: 2 }]]);
+  assert.deepEqual([stored.collection, stored.collectionName], ['yoga', 'For yoga']);
   assert.deepEqual(stored.adaptiveShipping, [{ locationId: 'firstLocation0000000', shippingMethodId: 'post', price: 4 }]);
   assert.deepEqual(stored.currentlyUnavailable, ['firstLocation0000000']);
 });

@@ -107,6 +107,9 @@ const few = 30;
       display: flex;
       align-items: center;
     }
+    .option ion-button {
+      min-width: 44px;
+    }
     .option ion-item {
       flex: 1;
       min-width: 0;
