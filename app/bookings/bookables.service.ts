@@ -1,10 +1,20 @@
-import { Injectable, inject } from '@angular/core';
+import { Injectable, computed, inject } from '@angular/core';
+import { type BookableRecord, bookablesPath } from '#domain/bookables';
+import { byIndex } from '#domain/collections';
 import { CloudApi } from '../core/cloud-api';
+import { live } from '../core/live';
+import { DATABASE } from '../platform/hosts';
 
-/** Has the free times of bookables worked out anew. Nobody waits for it. */
+/** All bookables, for staff's pages, and having their places and free times worked out anew. Nobody waits for that. */
 @Injectable({ providedIn: 'root' })
 export class BookablesService {
   private readonly cloud = inject(CloudApi);
+  private readonly database = inject(DATABASE);
+
+  private readonly stored = live(() => this.database.collection<BookableRecord>(bookablesPath), []);
+  readonly bookables = computed(() => this.stored().toSorted(byIndex));
+  readonly loading = this.stored.loading;
+  readonly error = this.stored.error;
 
   setComputeClassAvailabilities = (bookableId: string) => this.recompute('Class', bookableId);
   setComputeEventAvailabilities = (bookableId: string) => this.recompute('Event', bookableId);
