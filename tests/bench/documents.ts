@@ -82,11 +82,14 @@ async function use(url: string, token: string) {
 
   /** Somebody else, who opens one record after the other. */
   const other = connect();
+  const open = () => other.business.doc(`${collection}/b${Math.floor(Math.random() * records)}`).get();
+  // Connecting is no reading.
+  await open();
   const reads: number[] = [];
   let isReading = true;
   const reading = (async () => {
     while (isReading) {
-      reads.push(await timed(() => other.business.doc(`${collection}/b${Math.floor(Math.random() * records)}`).get()));
+      reads.push(await timed(open));
       await new Promise((resolve) => setTimeout(resolve, 2));
     }
   })();
