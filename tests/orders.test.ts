@@ -5,6 +5,7 @@ import type { Data } from '#domain/documents';
 import { cartPath, newLine } from '#domain/cart';
 import type { OrderRecord } from '#domain/orders';
 import { type ProductRecord, newProduct, newTracker, productsPath } from '#domain/products';
+import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
 import { newShippingAddressConfig, newShippingMethod, shippingMethodsPath } from '#domain/shipping';
 import { type Start, journey } from './browser.ts';
 
@@ -187,6 +188,29 @@ journey('a member changes the quantity, uses codes and leaves a note', async ({ 
     { price, notes, code: discountCode?.code, discountApplied: order!['discountApplied'], line: cart[0]!.price },
     { price: 90, notes: 'Ring twice', code: 'SUN', discountApplied: 10, line: 100 },
   );
+});
+
+journey('a member pays with what they have collected', async ({ business, person }) => {
+  await sell(business, { allowedUnpaidOrderingGroups: ['all'] });
+  const anna = await person('member', { at: '#/checkout' });
+  await anna.see('Cart Empty');
+  const uid = member(business);
+  const [shirt] = await offer(business, [{ id: 'shirt', price: 50 }]);
+  const claimable = { ...shirt!, rewardPrograms: ['visits'], rewardClaimable: true, rewardCost: 2 };
+  await business.documents.write([
+    set(`${productsPath}/shirt`, claimable),
+    set(`${programsPath}/visits`, { ...newRewardProgram({ name: 'visits' }), id: 'visits' }),
+    set(balancesPath(uid), { visits: 5 }),
+  ]);
+  await putIntoCart(business, uid, [claimable], 2);
+  await anna.see('use 4 points?');
+  await anna.tap('Shirt (2)');
+  await anna.tap('Use Reward');
+  await anna.see('using 4 points');
+  await anna.tap('Send');
+  await anna.isAt('#/thanks?mode=product');
+  assert.equal(all(business, 'orders')[0]!['price'], 50);
+  assert.equal(business.business.documents.read(balancesPath(uid))!['visits'], 1);
 });
 
 journey('what has sold out leaves the cart, and the rest can be ordered', async ({ business, person }) => {

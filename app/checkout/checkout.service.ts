@@ -1,4 +1,4 @@
-import { Injectable, computed, inject } from '@angular/core';
+import { Injectable, computed, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
 import { cardFees } from '#domain/checkout';
@@ -42,6 +42,9 @@ export class CheckoutService {
     return settings ? cardFees(this.orders.total(), settings) : 0;
   });
   readonly paymentTotal = computed(() => round(sum([this.orders.total(), this.totalInAppFees()]), 2));
+
+  /** While an order is on its way, nobody reads that their cart is empty. */
+  readonly ordering = signal(false);
 
   /** What is charged is what the order says, whatever happens to the cart meanwhile. */
   async pay(): Promise<void> {
@@ -91,27 +94,34 @@ export class CheckoutService {
   }
 
   /** Stores both copies and goes on from there. Gives what prevented it, if anything did. */
-  private createOrder(order: OrderRecord): Promise<string | null> {
-    return this.overlays.busy(async () => {
-      const batch = this.database.batch();
-      setCopies(batch, 'orders', order);
-      try {
-        await batch.commit();
-      } catch (error) {
-        console.error(error);
-        this.analytics.sendError(JSON.stringify(error));
-        return (error as Error).message || failed;
-      }
-      this.trackPurchaseEvent(order);
-      void this.rewards.earnFor('orders', order.id);
-      const route = order.cart.findLast(({ product }) => product['onPurchaseRoute'])?.product['onPurchaseRoute'] ?? '/thanks?mode=product';
-      if (route !== 'none') await this.router.navigateByUrl(route);
-      this.orders.removed(order.cart);
-      this.orders.activeDiscountCode.set(null);
-      this.shipping.selectedShippingMethod.set(null);
-      this.shipping.selectedShippingAddress.set(null);
-      return null;
-    });
+  private async createOrder(order: OrderRecord): Promise<string | null> {
+    this.ordering.set(true);
+    try {
+      return await this.overlays.busy(() => this.store(order));
+    } finally {
+      this.ordering.set(false);
+    }
+  }
+
+  private async store(order: OrderRecord): Promise<string | null> {
+    const batch = this.database.batch();
+    setCopies(batch, 'orders', order);
+    try {
+      await batch.commit();
+    } catch (error) {
+      console.error(error);
+      this.analytics.sendError(JSON.stringify(error));
+      return (error as Error).message || failed;
+    }
+    this.trackPurchaseEvent(order);
+    void this.rewards.earnFor('orders', order.id);
+    const route = order.cart.findLast(({ product }) => product['onPurchaseRoute'])?.product['onPurchaseRoute'] ?? '/thanks?mode=product';
+    if (route !== 'none') await this.router.navigateByUrl(route);
+    this.orders.removed(order.cart);
+    this.orders.activeDiscountCode.set(null);
+    this.shipping.selectedShippingMethod.set(null);
+    this.shipping.selectedShippingAddress.set(null);
+    return null;
   }
 
   private trackPurchaseEvent({ price, paid, paymentType, location }: OrderRecord): void {

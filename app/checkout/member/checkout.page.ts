@@ -76,7 +76,7 @@ export class CheckoutPage {
   private readonly location = computed(() => this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid()));
   protected readonly isOpen = computed(() => this.hours.open() || !this.location()?.applyOpeningHours);
   protected readonly waiting = {
-    loading: () => this.orders.loading() || this.settings.loading() || !this.auth.viewerKnown(),
+    loading: () => this.checkout.ordering() || this.orders.loading() || this.settings.loading() || !this.auth.viewerKnown(),
     error: () => this.orders.error() ?? this.settings.error(),
   };
 
