@@ -1,5 +1,3 @@
-import type { Data } from './documents.ts';
-
 /** `users/{uid}`: one for each account, made with it. Names are stored trimmed and in lower case. */
 export interface UserRecord {
   id: string;
@@ -38,10 +36,4 @@ export interface MembershipRecord {
 export interface BadgesRecord {
   newSupportMessages?: number;
   newVersion?: boolean;
-}
-
-/** `users/{uid}/subscriptions/{id}`: the member's own copy. */
-export interface SubscriptionRecord extends Data {
-  id: string;
-  status: 'active' | 'cancelled';
 }

@@ -1,0 +1,84 @@
+import { Injectable, computed, inject } from '@angular/core';
+import { Router } from '@angular/router';
+import { NavController } from '@ionic/angular/nav-controller';
+import { firstValueFrom } from 'rxjs';
+import { byIndex } from '#domain/collections';
+import {
+  type SubscribableRecord,
+  type SubscriptionRecord,
+  type SubscriptionSettings,
+  subscribablesPath,
+  subscriptionSettingsPath,
+} from '#domain/subscriptions';
+import type { UserRecord } from '#domain/user-records';
+import type { ApiError } from '../core/cloud-api';
+import { updateCopies } from '../core/copies';
+import { live } from '../core/live';
+import { PaymentService } from '../core/payment.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { DATABASE } from '../platform/hosts';
+import { Overlays } from '../platform/overlays/overlays.service';
+
+const stillCharged =
+  'The customer has not be unsubscribed on stripe. They will continue to be charged. You can press Force App to force the app to mark them as ' +
+  'unsubscribed in the case where you have manually updated stripe. DO NOT DO THIS unless you are sure you have unsubscribed them on stripe.';
+
+/** What people can subscribe to, and ending what they have subscribed to. */
+@Injectable({ providedIn: 'root' })
+export class SubscribablesService {
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly navigation = inject(NavController);
+  private readonly overlays = inject(Overlays);
+  private readonly payments = inject(PaymentService);
+  private readonly router = inject(Router);
+
+  private readonly stored = live(() => this.database.collection<SubscribableRecord>(subscribablesPath), []);
+  readonly subscribables = computed(() => this.stored().toSorted(byIndex));
+  readonly activeSubscribables = computed(() => this.subscribables().filter(({ archived }) => !archived));
+  readonly archivedSubscribables = computed(() => this.subscribables().filter(({ archived }) => archived));
+  readonly loading = this.stored.loading;
+  readonly error = this.stored.error;
+
+  private readonly storedSettings = live(() => this.database.doc<SubscriptionSettings>(subscriptionSettingsPath), null);
+  /** Null until they arrive, and where staff have deleted them. */
+  readonly settings = computed(() => this.storedSettings() ?? null);
+  readonly settingsLoading = computed(() => this.settings() === null);
+
+  /** Ends it at the card provider, then here. Says how that went, and leaves the page if it went well. */
+  async unsubscribe(subscription: SubscriptionRecord, uid: string, reason: string, staff: boolean): Promise<void> {
+    try {
+      await this.overlays.busy(async () => {
+        const customerId = subscription.customerId ?? (await this.database.doc<UserRecord>(`users/${uid}`).get())?.stripeCustomerId;
+        await firstValueFrom(this.payments.unsubscribeToPlan(subscription.planId, customerId ?? ''));
+      });
+    } catch (failure) {
+      console.error(failure);
+      if (!staff) return this.feedback.presentAlert('Error', 'See Staff', (failure as ApiError).message);
+      const { role } = await this.overlays.ask({
+        header: 'Error',
+        message: stillCharged,
+        buttons: [
+          { text: 'Ok', role: 'cancel' },
+          { text: 'Force App', role: 'force' },
+        ],
+      });
+      if (role !== 'force') return;
+    }
+    await this.reconcileDataWithUnsubscribe(subscription, uid, reason, staff);
+  }
+
+  /** The backend takes away what came with the subscription as soon as its record says that it has ended. */
+  async reconcileDataWithUnsubscribe(subscription: SubscriptionRecord, uid: string, reason: string, staff: boolean): Promise<void> {
+    const ended = { status: 'cancelled', cancelledDate: new Date(), reasonWhyCancelled: reason };
+    try {
+      await this.overlays.busy(() => updateCopies(this.database, 'subscriptions', { ...subscription, uid }, ended));
+    } catch (failure) {
+      console.error(failure);
+      return this.feedback.presentToastWithOptions((failure as Error).message);
+    }
+    await this.feedback.presentAlert('Unsubscribed', subscription.subscribable.title, staff ? 'Done.' : 'Sorry to see you go.');
+    if (staff) this.navigation.back();
+    else await this.router.navigateByUrl('/subscriptions');
+  }
+}

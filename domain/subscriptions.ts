@@ -1,0 +1,139 @@
+import type { CodeBlock } from './code-blocks.ts';
+import { features } from './collections.ts';
+import { type Data, newId } from './documents.ts';
+import type { ShippingAddressRecord } from './shipping.ts';
+import type { StatusStep } from './status-steps.ts';
+import { openToAll } from './visibility.ts';
+
+export const subscribablesPath = features.subscribables.items.path;
+export const subscribableGroupsPath = features.subscribables.collections.path;
+/** The document above the subscribables holds the settings of the whole feature. */
+export const subscriptionSettingsPath = 'subscribables/subscribables';
+
+export type BillingInterval = 'day' | 'week' | 'month' | 'year';
+
+/** One of several prices, each with a plan of its own at the card provider. What exists there keeps its price and interval. */
+export const newPlan = () => ({
+  name: null as string | null,
+  description: null as string | null,
+  interval: null as BillingInterval | null,
+  price: 0 as number | null,
+  trial: null,
+  addToGroup: [] as string[],
+  rewardProgram: null,
+  rewardProgramNumber: null,
+  archived: false,
+  /** Who is on another plan may change to this one. */
+  allowUserChange: true,
+  taxIncluded: true,
+  requiredGroups: [] as string[],
+  restrictedGroups: [] as string[],
+  prorationBehaviour: 'none' as 'none' | 'create_prorations' | 'always_invoice',
+  stripePlanId: null as string | null,
+});
+
+export type SubscribablePlan = ReturnType<typeof newPlan>;
+
+/** `subscribables/subscribables/subscribables/{id}`: what members pay for again and again. */
+export const newSubscribable = () => ({
+  id: '',
+  index: 0,
+  title: null as string | null,
+  description: null as string | null,
+  /** The only price, while there are no `plans`. */
+  amount: 0 as number | null,
+  interval: 'month' as BillingInterval,
+  image: null as string | null,
+  icon: null as string | null,
+  stripeProductId: '',
+  stripePlanId: '',
+  archived: false,
+  type: 'physical',
+  /** Who subscribes joins this segment, too. */
+  addToGroup: null as string | null,
+  gst: 'inclusive' as 'inclusive' | 'notApplicable',
+  showUnsubscribe: false,
+  subscriptionRequresDelivery: false,
+  markdownPitch: null,
+  rewardPrograms: [] as string[],
+  rewardStamps: 0 as number | null,
+  subscriptionPaymentTitle: null as string | null,
+  subscriptionPaymentMessage: null as string | null,
+  detailMarkdown: [] as CodeBlock[],
+  groupId: null as string | null,
+  /** One location. Its currency counts for every price. */
+  availableAt: null as string | null,
+  requiredGroups: [] as string[],
+  restrictedGroups: [] as string[],
+  platforms: [] as string[],
+  authStates: [] as string[],
+  restrictedMessage: null as string | null,
+  restrictedRoute: null as string | null,
+  plans: null as SubscribablePlan[] | null,
+  linkOnSubscribe: null as string | null,
+  cta: null as string | null,
+});
+
+export type SubscribableRecord = ReturnType<typeof newSubscribable>;
+
+/** `subscribableGroups/{id}` */
+export const newSubscribableCollection = () => ({
+  id: newId(),
+  index: 100,
+  name: null as string | null,
+  description: null as string | null,
+  icon: null as string | null,
+  photo: '' as string | null,
+  ...openToAll(),
+});
+
+export type SubscribableGroupRecord = ReturnType<typeof newSubscribableCollection>;
+
+export const newSubscriptionSettings = () => ({
+  subscriptionPaymentStatus: [] as StatusStep[],
+  /** Staff have paused everybody at the card provider. */
+  allPaused: false,
+});
+
+export type SubscriptionSettings = ReturnType<typeof newSubscriptionSettings>;
+
+/** `subscriptions/{id}`, and the member's own copy at `users/{uid}/subscriptions/{id}`. */
+export interface SubscriptionRecord extends Data {
+  id: string;
+  uid: string;
+  email: string;
+  firstName: string;
+  lastName: string;
+  photo: string;
+  /** At the card provider, as are the customer and the plan. */
+  subscriptionId: string;
+  /** In old records it may be missing: then it is the person's `stripeCustomerId`. */
+  customerId: string | null;
+  planId: string;
+  status: 'active' | 'cancelled';
+  /** As it was when this was made. */
+  subscribable: SubscribableRecord;
+  subscribableId: string;
+  subscribableTitle: string;
+  created: Date;
+  location: string | null;
+  shippingAddress: ShippingAddressRecord | null;
+  /** Staff have paused it at the card provider. */
+  manualPause: boolean;
+  cancelledDate?: Date;
+  reasonWhyCancelled?: string;
+}
+
+/** `subscriptionPayments/{id}`: what the card provider has charged by itself, or tried to. */
+export interface SubscriptionPaymentRecord extends Data {
+  id: string;
+  uid: string;
+  location: string | null;
+  /** A step of `subscriptionPaymentStatus`, or "failed". */
+  status: string | null;
+  date: Date;
+  subscription: Partial<SubscriptionRecord>;
+  subscribable: Partial<SubscribableRecord> | null;
+  /** What the provider told, with its invoice in `data.object`. Amounts are in cents. */
+  invoice: { data: { object: { amount_paid: number; amount_due: number } & Data } } & Data;
+}
