@@ -102,10 +102,10 @@ journey('who has never bought here pays by card, and has the order', async ({ bu
       shippingAddressConfig: { ...newShippingAddressConfig(), cityDefault: 'Perth', postcodeDefault: '6000' },
     },
   });
-  const anna = await person('member', { at: '#/checkout' });
-  await anna.see('Cart Empty');
-  const uid = member(business);
-  await putIntoCart(business, uid, await offer(business, [{ id: 'shirt', price: 50, left: 1 }]));
+  await offer(business, [{ id: 'shirt', price: 50, left: 1 }]);
+  const anna = await person('member', { at: '#/products/shirt' });
+  await anna.tap('Add To Order');
+  await anna.tap('Checkout');
   await anna.tap('Post');
   await anna.tap('Add address');
   await anna.fill('Address', '12 Long Road');
@@ -120,6 +120,7 @@ journey('who has never bought here pays by card, and has the order', async ({ bu
   await anna.tap('Works');
   await anna.tap('Pay $51.50');
   await anna.isAt('#/thanks?mode=product');
+  const uid = member(business);
   assert.deepEqual(charged(business), [5150]);
   const [order] = all(business, 'orders') as OrderRecord[];
   const { price, inappFeesApplied, paid, shippingAddress, taxIncluded, stockTaken } = order!;

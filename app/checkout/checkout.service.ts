@@ -115,12 +115,12 @@ export class CheckoutService {
     }
     this.trackPurchaseEvent(order);
     void this.rewards.earnFor('orders', order.id);
-    const route = order.cart.findLast(({ product }) => product['onPurchaseRoute'])?.product['onPurchaseRoute'] ?? '/thanks?mode=product';
-    if (route !== 'none') await this.router.navigateByUrl(route);
     this.orders.removed(order.cart);
     this.orders.activeDiscountCode.set(null);
     this.shipping.selectedShippingMethod.set(null);
     this.shipping.selectedShippingAddress.set(null);
+    const route = order.cart.findLast(({ product }) => product['onPurchaseRoute'])?.product['onPurchaseRoute'] ?? '/thanks?mode=product';
+    if (route !== 'none') await this.router.navigateByUrl(route);
     return null;
   }
 
