@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { BookableItem, BookableRule } from './bookables.ts';
-import { isSameOccurrence, missingIn, occurrencesOf } from './class-rules.ts';
+import { dueIn, isSameOccurrence, missingIn, occurrencesOf } from './class-rules.ts';
 
 const rule = (days: number[], more: Partial<BookableRule> = {}): BookableRule => ({
   ...{ id: 'rule', name: 'yoga', description: null, startTime: '18:0', duration: 60, price: 10, capacity: 10, filterIds: [] },
@@ -28,8 +28,11 @@ test('a rule reaches six weeks ahead, on the clocks of its location', () => {
   assert.partialDeepStrictEqual(made[0], { name: 'yoga', number: 0, full: false, configId: 'rule', requiredGroups: [] });
 
   const later = occurrencesOf([rule([1, 4])], 'Europe/Berlin', new Date('2027-03-16T06:00Z'), newId);
-  const added = missingIn(later, made).map(({ startTime }) => startTime!.toISOString().slice(5, 10));
-  assert.deepEqual(added, ['04-19', '04-22', '04-26']);
+  const days = (items: BookableItem[]) => items.map(({ startTime }) => startTime!.toISOString().slice(5, 10));
+  assert.deepEqual(days(missingIn(later, made)), ['04-19', '04-22', '04-26']);
+  const holiday = made.filter(({ startTime }) => startTime!.getUTCDate() !== 25);
+  assert.deepEqual(days(dueIn(later, holiday)), ['04-19', '04-22', '04-26'], 'what staff took out stays out');
+  assert.equal(dueIn(later, []).length, 12);
   const [first, second] = made as [BookableItem, BookableItem];
   const moved = (seconds: number) => ({ ...first, startTime: new Date(first.startTime!.getTime() + seconds * 1000) });
   assert.deepEqual(

@@ -54,3 +54,18 @@ export const isSameOccurrence = (a: BookableItem, b: BookableItem) =>
 /** Those of the first that the second lack. */
 export const missingIn = (made: readonly BookableItem[], items: readonly BookableItem[]) =>
   made.filter((one) => !items.some((item) => isSameOccurrence(one, item)));
+
+const week = 7 * day;
+/** The same weekday of a rule in another week, whatever the clocks do in between. */
+const isInSameRow = (a: BookableItem, b: BookableItem) => {
+  const distance = Math.abs(a.startTime!.getTime() - b.startTime!.getTime()) % week;
+  return a.configId === b.configId && Math.min(distance, week - distance) <= 2 * 60 * minute;
+};
+
+/** Those that go on where a rule's dates end by now. One in between has been moved or deleted by staff, and doesn't come back. */
+export function dueIn(made: readonly BookableItem[], items: readonly BookableItem[]) {
+  const missing = new Set(missingIn(made, items));
+  const isFollowed = (one: BookableItem) =>
+    made.some((other) => !missing.has(other) && other.startTime! > one.startTime! && isInSameRow(one, other));
+  return [...missing].filter((one) => !isFollowed(one));
+}

@@ -69,13 +69,12 @@ function pausesOn(weekday: number, unavailable: readonly RecurringUnavailability
   });
 }
 
-/** Every time in between at which an appointment can begin, in steps of the calendar from the opening on. */
-export function freeTimes(item: BookableItem, { bookable, location, placeholders, bookings }: Calendar, from: Date, until: Date): Date[] {
+/** For whoever asks for many: what is taken is sorted only once. */
+export function timesIn({ bookable, location, placeholders, bookings }: Calendar): (item: BookableItem, from: Date, until: Date) => Date[] {
   const { baseIntervalMins, recurringUnavailable } = bookable.ongoingOptions;
   const interval = count(baseIntervalMins) || 15;
-  const { length, there, busy } = partsOf(item, interval);
-  if (!length) return [];
   const zone = knownZone(location.openingHoursTz);
+  const week = weekOf(location.openingHours);
 
   const [taken, blocked] = [new ByDay(), new ByDay()];
   for (const { start, end } of placeholders) blocked.add([start.getTime(), end.getTime()]);
@@ -86,37 +85,43 @@ export function freeTimes(item: BookableItem, { bookable, location, placeholders
     if (endTime) taken.add([startTime.getTime(), endTime.getTime()]);
   }
 
-  const free: Date[] = [];
-  const week = weekOf(location.openingHours);
-  const midnight = (moment: Date) => Math.floor(shownAt(moment, zone).getTime() / day) * day;
-  for (let date = midnight(from); date <= midnight(until); date += day) {
-    const weekday = new Date(date).getUTCDay();
-    const hours = week[weekday]!;
-    const isAlwaysOpen = hours.open === '00:01' || hours.close === '23:59';
-    const [opens, closes] = isAlwaysOpen ? [0, 24 * 60] : [minutesOf(hours.open), minutesOf(hours.close)];
-    if (opens === null || closes === null || opens >= closes) continue;
-    const pauses = pausesOn(weekday, recurringUnavailable ?? []);
-    const split = location.openingHoursSplits?.[weekday];
-    const [breaks, ends] = [minutesOf(split?.start), minutesOf(split?.end)];
-    if (breaks !== null && ends !== null) pauses.push([breaks, ends]);
+  return (item, from, until) => {
+    const { length, there, busy } = partsOf(item, interval);
+    if (!length) return [];
+    const free: Date[] = [];
+    const midnight = (moment: Date) => Math.floor(shownAt(moment, zone).getTime() / day) * day;
+    for (let date = midnight(from); date <= midnight(until); date += day) {
+      const weekday = new Date(date).getUTCDay();
+      const hours = week[weekday]!;
+      const isAlwaysOpen = hours.open === '00:01' || hours.close === '23:59';
+      const [opens, closes] = isAlwaysOpen ? [0, 24 * 60] : [minutesOf(hours.open), minutesOf(hours.close)];
+      if (opens === null || closes === null || opens >= closes) continue;
+      const pauses = pausesOn(weekday, recurringUnavailable ?? []);
+      const split = location.openingHoursSplits?.[weekday];
+      const [breaks, ends] = [minutesOf(split?.start), minutesOf(split?.end)];
+      if (breaks !== null && ends !== null) pauses.push([breaks, ends]);
 
-    const offset = zoneOffset(new Date(date - day), zone);
-    const clocksChange = offset !== zoneOffset(new Date(date + 2 * day), zone);
-    for (let at = opens; at + length <= closes; at += interval) {
-      const parts = later(there, at);
-      if (parts.some((part) => part[1] > closes || pauses.some((pause) => meet(pause, part)))) continue;
-      const shown = date + at * minute;
-      const start = clocksChange ? momentOf(shown, zone) : new Date(shown - offset);
-      // an hour that is left out
-      if (clocksChange && shownAt(start, zone).getTime() !== shown) continue;
-      if (start < from || start > until) continue;
-      if (momentsOf(there, start).some((part) => blocked.meets(part))) continue;
-      if (momentsOf(busy, start).some((part) => taken.meets(part))) continue;
-      free.push(start);
+      const offset = zoneOffset(new Date(date - day), zone);
+      const clocksChange = offset !== zoneOffset(new Date(date + 2 * day), zone);
+      for (let at = opens; at + length <= closes; at += interval) {
+        const parts = later(there, at);
+        if (parts.some((part) => part[1] > closes || pauses.some((pause) => meet(pause, part)))) continue;
+        const shown = date + at * minute;
+        const start = clocksChange ? momentOf(shown, zone) : new Date(shown - offset);
+        // an hour that is left out
+        if (clocksChange && shownAt(start, zone).getTime() !== shown) continue;
+        if (start < from || start > until) continue;
+        if (momentsOf(there, start).some((part) => blocked.meets(part))) continue;
+        if (momentsOf(busy, start).some((part) => taken.meets(part))) continue;
+        free.push(start);
+      }
     }
-  }
-  return free;
+    return free;
+  };
 }
+
+/** Every time in between at which an appointment can begin, in steps of the calendar from the opening on. */
+export const freeTimes = (item: BookableItem, calendar: Calendar, from: Date, until: Date): Date[] => timesIn(calendar)(item, from, until);
 
 /** How far ahead members book. */
 export const bookableUntil = ({ ongoingOptions }: Pick<BookableRecord, 'ongoingOptions'>, now: Date): Date =>

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type BookableItem, newBookable } from './bookables.ts';
-import { bookingStatus, counted, placesTaken } from './places.ts';
+import type { BookableItem } from './bookables.ts';
+import { bookingStatus, placesTaken } from './places.ts';
 
 test('a party is confirmed whole or waits whole', () => {
   const cases: [type: 'recurring' | 'event' | 'ongoing', item: Partial<BookableItem>, people: number, auto: boolean, status: string][] = [
@@ -31,21 +31,4 @@ test('places are people, counted by item and bookable', () => {
     booking({ bookableItemId: 'tue' }),
   ];
   assert.equal(placesTaken(bookings, 'yoga', 'mon'), 5);
-  const items = [{ id: 'mon', number: 5 }, { id: 'tue', number: 0 }, { id: 'wed' }] as BookableItem[];
-  const yoga = {
-    ...newBookable(),
-    id: 'yoga',
-    type: 'recurring' as const,
-    recurringOptions: { eventMaxCapacity: null, bookableItems: items },
-  };
-  const right = counted(yoga, bookings)!;
-  assert.deepEqual(
-    right.map(({ number }) => number),
-    [5, 1, 0],
-  );
-  assert.equal(
-    counted({ ...yoga, recurringOptions: { eventMaxCapacity: null, bookableItems: right } }, bookings),
-    null,
-    'nothing to write',
-  );
 });

@@ -1,4 +1,4 @@
-import { type BookableItem, type BookableRecord, itemsOf } from './bookables.ts';
+import type { BookableItem, BookableRecord } from './bookables.ts';
 import type { BookingRecord } from './bookings.ts';
 
 type Counted = Pick<BookingRecord, 'bookableId' | 'bookableItemId' | 'status' | 'number'>;
@@ -22,12 +22,4 @@ export function bookingStatus(
   if (full) return 'request';
   if (type !== 'ongoing' && capacity) return taken + people <= capacity ? 'confirmed' : 'request';
   return autoConfirm ? 'confirmed' : 'request';
-}
-
-/** The items with their places counted, or null when they are right already. */
-export function counted(bookable: BookableRecord, bookings: readonly Counted[]): BookableItem[] | null {
-  const items = itemsOf(bookable);
-  const numbers = items.map(({ id }) => placesTaken(bookings, bookable.id, id));
-  if (items.every(({ number }, i) => number === numbers[i])) return null;
-  return items.map((item, i) => ({ ...item, number: numbers[i]! }));
 }

@@ -1,9 +1,9 @@
+import { addBookings } from './bookings/bookings.ts';
 import type { Business } from './business.ts';
 import { addCheckout } from './checkout/checkout.ts';
 import { addForms } from './forms/forms.ts';
 import { addIntegrations } from './integrations/integrations.ts';
 import { addInteractors } from './interactors/interactors.ts';
-import { addLocations } from './locations/locations.ts';
 import { addNotes } from './notes/notes.ts';
 import { addNotifications } from './notifications/notifications.ts';
 import { addCardPayments } from './payments/payments.ts';
@@ -19,7 +19,6 @@ import { addSupport } from './support/support.ts';
 export const features: ((business: Business) => void | Promise<void>)[] = [
   addCheckout,
   addForms,
-  addLocations,
   addNotes,
   addNotifications,
   addCardPayments,
@@ -29,6 +28,8 @@ export const features: ((business: Business) => void | Promise<void>)[] = [
   addRewards,
   addReminders,
   addSales,
+  // sees bookings as they were sold
+  addBookings,
   addSegments,
   addStatuses,
   addSupport,

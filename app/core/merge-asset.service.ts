@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { bookablesPath } from '#domain/bookables';
 import type { Data } from '#domain/documents';
 import { copy } from '#domain/values';
 import { DATABASE } from '../platform/hosts';
@@ -42,6 +43,8 @@ export class MergeAssetService {
 
     const merged = { ...copy(item), id: target.id, [nameField]: target[nameField] };
     if (type === 'pages') this.renewScriptIds(merged);
+    // the backend gives it the bookings of the one that goes
+    if (role === 'delete' && path === `${bookablesPath}/`) merged['mergedFrom'] = item.id;
     const batch = this.database.batch().set(path + target.id, merged);
     if (role === 'delete') batch.delete(path + item.id);
     if (!(await this.feedback.saved(batch.commit()))) return;

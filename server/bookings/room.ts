@@ -1,6 +1,6 @@
 import { type BookableItem, type BookableRecord, placeholdersPath } from '#domain/bookables';
 import type { BookingRecord } from '#domain/bookings';
-import type { Data } from '#domain/documents';
+import type { Data, QuerySpec } from '#domain/documents';
 import { type Calendar, freeTimes } from '#domain/free-times';
 import { type LocationRecord, locationsPath, newLocation } from '#domain/locations';
 import { placesTaken } from '#domain/places';
@@ -29,7 +29,7 @@ const confirmed = (bookings: readonly Data[], { others = [], except }: Taken, bo
     (one) => one['id'] !== except && one['bookableId'] === bookableId && one['status'] === 'confirmed',
   ) as BookingRecord[];
 
-const same = (field: string, value: string) => ({ field, op: '==' as const, value });
+export const same = (field: string, value: string) => ({ field, op: '==' as const, value });
 
 /** How many people have a place in a class, or a ticket. */
 export function peopleIn(documents: Reader, bookableId: string, itemId: string, taken: Taken = {}): number {
@@ -37,32 +37,31 @@ export function peopleIn(documents: Reader, bookableId: string, itemId: string, 
   return placesTaken(confirmed(documents.query({ collection: 'bookings', where, order: [] }), taken, bookableId), bookableId, itemId);
 }
 
-/** What takes time of a calendar between two moments. */
-export function calendarOf(documents: Reader, bookable: BookableRecord, from: Date, until: Date, taken: Taken = {}): Calendar {
-  const bookings = documents.query({
-    collection: 'bookings',
-    where: [
-      same('bookableId', bookable.id),
-      same('status', 'confirmed'),
-      // one from the day before may still go on
-      { field: 'startTime', op: '>=', value: new Date(from.getTime() - day) },
-      { field: 'startTime', op: '<=', value: new Date(until.getTime() + day) },
-    ],
-    order: [],
-  });
+/** The bookings that may take time of a calendar between two moments. */
+export const bookedBetween = (bookableId: string, from: Date, until: Date): QuerySpec => ({
+  collection: 'bookings',
+  where: [
+    same('bookableId', bookableId),
+    same('status', 'confirmed'),
+    // one from the day before may still go on
+    { field: 'startTime', op: '>=', value: new Date(from.getTime() - day) },
+    { field: 'startTime', op: '<=', value: new Date(until.getTime() + day) },
+  ],
+  order: [],
+});
+
+/** Everything that takes time of a calendar from a moment on. */
+export function calendarOf(documents: Reader, bookable: BookableRecord, from: Date, bookings: Calendar['bookings']): Calendar {
   const placeholders = documents.query({
     collection: placeholdersPath,
     where: [same('bookable', bookable.id), { field: 'end', op: '>', value: from }],
     order: [],
   });
-  return {
-    bookable,
-    location: placeOf(documents, bookable),
-    placeholders: placeholders as unknown as Calendar['placeholders'],
-    bookings: confirmed(bookings, taken, bookable.id),
-  };
+  const location = placeOf(documents, bookable);
+  return { bookable, location, placeholders: placeholders as unknown as Calendar['placeholders'], bookings };
 }
 
 export function isFree(documents: Reader, bookable: BookableRecord, item: BookableItem, time: Date, taken: Taken = {}): boolean {
-  return freeTimes(item, calendarOf(documents, bookable, time, time, taken), time, time).length > 0;
+  const bookings = confirmed(documents.query(bookedBetween(bookable.id, time, time)), taken, bookable.id);
+  return freeTimes(item, calendarOf(documents, bookable, time, bookings), time, time).length > 0;
 }

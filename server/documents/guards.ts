@@ -52,8 +52,13 @@ export class Guards {
         const answer: unknown = value.guard({
           path,
           params,
-          before: recordOf(before),
-          after: recordOf(after),
+          // read only if somebody looks: a calendar's times alone take a while
+          get before() {
+            return recordOf(before);
+          },
+          get after() {
+            return recordOf(after);
+          },
           time: this.clock.now(),
           caller,
           trusted: !caller || worksHere(caller.roles),

@@ -7,6 +7,7 @@ import { type UserRecord, fullName } from '#domain/user-records';
 import { webhooksPath } from '#domain/webhooks';
 import type { Business, Message } from '../business.ts';
 import { phoneOf } from '../messages/phone-of.ts';
+import { allowsPush } from '../messages/reach.ts';
 import { joining } from '../segments/joining.ts';
 
 const hour = 60 * 60 * 1000;
@@ -78,7 +79,7 @@ export function createChannels({ documents, accounts, settings }: Pick<Business,
 
   /** What only lies in the outbox reaches nobody. */
   const waysOut: Partial<Record<Channel, (uid: string) => unknown>> = {
-    push: (uid) => documents.query({ collection: `users/${uid}/pushTokens`, where: [], order: [], limit: 1 }).length,
+    push: (uid) => allowsPush(documents, uid),
     email: () => settings.smtpUrl || documents.read('config/email/sender/sender')?.['apiKey'],
     sms: () => documents.read('config/twilio/config/config')?.['accountSid'],
   };

@@ -1,0 +1,121 @@
+import { type BookableItem, type BookableRecord, bookablesPath, itemsOf, optionsOf, placeholdersPath } from '#domain/bookables';
+import type { BookingRecord } from '#domain/bookings';
+import type { Data } from '#domain/documents';
+import { type Calendar, bookableUntil, timesIn } from '#domain/free-times';
+import { textOf } from '#domain/values';
+import type { Business, CloudFunction } from '../business.ts';
+import { find } from '../documents/find.ts';
+import { inPortions } from '../portions.ts';
+import { bookedBetween, calendarOf, peopleIn } from './room.ts';
+
+const kind = 'places and free times';
+/** So much of a calendar is looked through at once. */
+const stretch = 28 * 24 * 60 * 60 * 1000;
+
+/** What a confirmed booking takes. */
+const takenBy = (booking: Data | null) =>
+  booking?.['status'] === 'confirmed'
+    ? ['bookableId', 'bookableItemId', 'number', 'startTime', 'endTime'].map((field) => booking[field] ?? null)
+    : null;
+
+const areSame = (a: readonly Date[] | null | undefined, b: readonly Date[]) =>
+  a?.length === b.length && b.every((time, i) => time.getTime() === a[i]!.getTime());
+
+function* stretches(items: readonly BookableItem[], from: Date, until: Date): Generator<[BookableItem, Date, Date]> {
+  for (const item of items) {
+    for (let start = from.getTime(); start <= until.getTime(); start += stretch) {
+      yield [item, new Date(start), new Date(Math.min(start + stretch - 1, until.getTime()))];
+    }
+  }
+}
+
+/** Keeps `number` and `availableTimes` of everything that can be booked, and writes nothing else of it. */
+export function keepAvailability({ clock, documents, functions, jobs }: Business) {
+  /** Those that somebody has changed since they were looked at. */
+  const changed = new Set<string>();
+  let isOwn = false;
+
+  /** Of one item alone, or all of them. Whatever asks again before its turn comes is worked off together. */
+  const refresh = (id: string, item?: string) =>
+    jobs.schedule({ kind, key: item ? `${id}/${item}` : id, at: clock.now(), data: { id, item } });
+
+  documents.guard('bookings/{id}', ({ before, after }) => {
+    if (textOf(takenBy(before)) === textOf(takenBy(after))) return;
+    for (const booking of [before, after]) {
+      if (!booking?.['bookableId']) continue;
+      const isAppointment = booking['bookable']?.type === 'ongoing';
+      void refresh(booking['bookableId'], isAppointment ? undefined : booking['bookableItemId']);
+    }
+  });
+  documents.guard(`${placeholdersPath}/{id}`, ({ before, after }) => {
+    for (const id of new Set([before?.['bookable'], after?.['bookable']])) if (id) void refresh(id);
+  });
+  documents.guard(`${bookablesPath}/{id}`, ({ params }) => {
+    if (isOwn) return;
+    changed.add(params['id']!);
+    void refresh(params['id']!);
+  });
+
+  functions.add(
+    ...['Class', 'Event', 'Calendar'].map((type): CloudFunction => ({
+      path: `stripeExpressApp/booking/compute${type}Availabilities`,
+      who: 'member',
+      run: ({ body }) => (find(documents, bookablesPath, body['bookableId']) ? refresh(body['bookableId']) : undefined),
+    })),
+  );
+
+  async function placesOf(bookable: BookableRecord, only?: string): Promise<Map<string, Partial<BookableItem>>> {
+    const found = new Map<string, Partial<BookableItem>>();
+    await inPortions(itemsOf(bookable), ({ id, number: old }) => {
+      if (only && id !== only) return;
+      const number = peopleIn(documents, bookable.id, id);
+      if (number !== old) found.set(id, { number });
+    });
+    return found;
+  }
+
+  async function timesOf(bookable: BookableRecord): Promise<Map<string, Partial<BookableItem>>> {
+    const from = clock.now();
+    const until = bookableUntil(bookable, from);
+    const bookings: Calendar['bookings'][number][] = [];
+    await inPortions(await documents.seek(bookedBetween(bookable.id, from, until)), (path) => {
+      const { status, startTime, endTime, bookableItem } = (documents.read(path) ?? {}) as BookingRecord;
+      if (status === 'confirmed') bookings.push({ startTime, endTime, bookableItem });
+    });
+    const items = itemsOf(bookable);
+    const free = timesIn(calendarOf(documents, bookable, from, bookings));
+    const times = new Map(items.map(({ id }) => [id, [] as Date[]]));
+    await inPortions(stretches(items, from, until), ([item, start, end]) => void times.get(item.id)!.push(...free(item, start, end)));
+    const changed = items.filter(({ id, availableTimes }) => !areSame(availableTimes, times.get(id)!));
+    return new Map(changed.map(({ id }) => [id, { availableTimes: times.get(id)! }]));
+  }
+
+  jobs.handle(
+    kind,
+    async ({ id, item }) => {
+      for (;;) {
+        changed.delete(id);
+        const bookable = find(documents, bookablesPath, id) as BookableRecord | null;
+        if (!bookable?.type) return;
+        const figures = await (bookable.type === 'ongoing' ? timesOf(bookable) : placesOf(bookable, item));
+        // Whoever has changed it meanwhile would lose that.
+        if (changed.has(id)) continue;
+        if (!figures.size) return;
+        const items = itemsOf(bookable).map((one) => ({ ...one, ...figures.get(one.id) }));
+        isOwn = true;
+        const written = documents.write([
+          { type: 'update', path: `${bookablesPath}/${id}`, changes: [[[optionsOf[bookable.type], 'bookableItems'], items]] },
+        ]);
+        isOwn = false;
+        return written;
+      }
+    },
+    1,
+  );
+
+  return {
+    refresh,
+    /** Only these figures are being written. */
+    isOwn: () => isOwn,
+  };
+}

@@ -1,0 +1,225 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { type BookableItem, type BookableRecord, bookablesPath, itemsOf, placeholdersPath } from '#domain/bookables';
+import type { Data } from '#domain/documents';
+import { locationsPath } from '#domain/locations';
+import { toCents } from '#domain/money';
+import { archiveCopies, restoreCopies, updateCopies } from '../../app/core/copies.ts';
+import type { Person } from '../../tests/business.ts';
+import { sent, settle } from '../../tests/due.ts';
+import { hour, later, studio } from '../../tests/studio.ts';
+import { firstLocation } from '../seed/documents.ts';
+
+const day = 24 * hour;
+const after = (time: number) => new Date(later.getTime() + time);
+const advice = { bookableId: 'advice', bookableItemId: 'talk', bookableItem: { price: 0 } };
+
+async function openStudio() {
+  const business = await studio();
+  const { clock, documents } = business;
+  const done = async () => {
+    for (let round = 0; round < 3; round++) {
+      await documents.settled();
+      await settle(business);
+    }
+  };
+  await done();
+  let heard = sent(business).length;
+  return Object.assign(business, {
+    done,
+    item: (bookable: string, id?: string): BookableItem => {
+      const items = itemsOf(documents.read(`${bookablesPath}/${bookable}`) as BookableRecord);
+      return items.find((one) => one.id === id) ?? items[0]!;
+    },
+    change: (bookable: string, ...changes: [string, unknown][]) =>
+      documents.write([{ type: 'update', path: `${bookablesPath}/${bookable}`, changes }]),
+    /** What members have been told since the last time. */
+    async news() {
+      await done();
+      const all = sent(business);
+      const fresh = all.slice(heard).map((message) => ('text' in message ? message.text.split('\n')[0]! : ''));
+      heard = all.length;
+      return fresh;
+    },
+    async pay(person: Person, amount: number): Promise<string> {
+      const { body } = await business.call('stripe/intents/create', { uid: person.uid, amount: toCents(amount) }, person);
+      const { id, client_secret: clientSecret } = body.paymentIntent;
+      const card = { number: '4242424242424242', month: 12, year: 2031, code: '123' };
+      await business.call('localCards/confirm', { clientSecret, card });
+      await business.call('stripe/intents/made', { paymentIntentId: id }, person);
+      return id;
+    },
+    async until(time: Date) {
+      clock.move({ seconds: (time.getTime() - clock.now().getTime()) / 1000 });
+      await done();
+    },
+  });
+}
+
+test('places and free times in the record follow everything that takes them, and leave the rest alone', async () => {
+  await using business = await openStudio();
+  const { booking, change, done, documents, item, store, clock } = business;
+  const anna = await business.member();
+  const isFree = (time: Date) => item('advice').availableTimes!.some((one) => one.getTime() === time.getTime());
+  assert.equal(item('yoga').number, 8);
+  assert.deepEqual([isFree(later), isFree(after(180 * day))], [true, false]);
+  assert.equal(item('advice').availableTimes!.at(-1)!.getTime(), clock.now().getTime() + 26 * 7 * day, 'half a year');
+
+  const talk = await store(anna, booking(anna, { ...advice, startTime: later }));
+  const blocked = { bookable: 'advice', start: after(day), end: after(2 * day) };
+  await documents.write([
+    { type: 'set', path: 'bookings/two', data: { bookableId: 'yoga', bookableItemId: 'mon', status: 'confirmed', number: 2 } },
+    { type: 'set', path: `${placeholdersPath}/holiday`, data: blocked },
+  ]);
+  // staff go on changing it while the backend works on it
+  for (let price = 1; price <= 30; price++) {
+    await change('advice', ['ongoingOptions.bookableItems', [{ ...item('advice'), price }]]);
+  }
+  await done();
+  assert.equal(item('yoga').number, 10);
+  assert.deepEqual([isFree(later), isFree(after(hour)), isFree(after(1.5 * day))], [false, true, false]);
+  assert.equal(item('advice').price, 30);
+
+  await updateCopies(business.connect(anna).business, 'bookings', talk as never, { status: 'cancelled', cancelledBy: 'user' });
+  await documents.write([{ type: 'delete', path: `${placeholdersPath}/holiday` }]);
+  await change('advice', ['ongoingOptions.limitWeeks', 2]);
+  await done();
+  assert.deepEqual([isFree(later), isFree(after(1.5 * day)), isFree(after(14 * day))], [true, true, false]);
+
+  const closed = Array.from({ length: 7 }, () => ({ day: '', open: '12:00', close: '12:00' }));
+  await documents.write([{ type: 'merge', path: `${locationsPath}/${firstLocation}`, data: { openingHours: closed } }]);
+  await done();
+  assert.deepEqual(item('advice').availableTimes, []);
+});
+
+test('classes reach six weeks ahead every day, and what staff have changed stays changed', async () => {
+  await using business = await openStudio();
+  const { call, change, clock, documents, done, until } = business;
+  const days = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday'];
+  const rule = { id: 'rule', name: 'Evening', startTime: '18:0', duration: 60, price: 12, capacity: 5 };
+  const items = () => itemsOf(documents.read(`${bookablesPath}/yoga`) as BookableRecord).filter(({ configId }) => configId === 'rule');
+  await change('yoga', ['recurranceConfigs', [{ ...rule, days: days.map((name, n) => ({ day: name, selected: n === 1 || n === 4 })) }]]);
+  assert.equal((await call('stripeExpressApp/bookables/update', {}, await business.member())).status, 403);
+  assert.equal((await call('stripeExpressApp/bookables/update', {}, await business.member('staff'))).status, 200);
+  await done();
+  assert.equal(items().length, 12);
+
+  const kept = items().filter((_, n) => n !== 4).map((item, n) => (n === 1 ? { ...item, price: 0 } : item)); // prettier-ignore
+  await change('yoga', ['recurringOptions.bookableItems', kept]);
+  await until(new Date(clock.now().getTime() + day + hour));
+  assert.deepEqual(items().slice(0, 11), kept, 'the one that was taken out doesn’t come back');
+  assert.equal(items().length, 12);
+  assert.deepEqual(items().at(-1)!.startTime, new Date('2030-02-18T18:00Z'));
+});
+
+test('members hear of each step once, on the clocks of the studio', async () => {
+  await using business = await openStudio();
+  const { booking, change, documents, news, store, until } = business;
+  const [anna, sam] = [await business.member(), business.connect(await business.member('staff')).business];
+  await documents.write([{ type: 'merge', path: `${locationsPath}/${firstLocation}`, data: { openingHoursTz: 'Australia/Brisbane' } }]);
+  const notifications = [
+    { status: 'request', message: null },
+    { status: 'paid', message: 'paid $#paymentAmount# by #paymentMethod#' },
+    { status: 'refunded', message: 'refunded $#refundedAmount#. #bookable# - #item#' },
+  ];
+  await change('yoga', ['statusNotifications', notifications], ['inappPayment', 'optional']);
+  await news();
+
+  const waiting = (await store(anna, booking(anna, { number: 3, bookableItem: { price: 60 }, status: 'request' }))) as Data & {
+    id: string;
+  };
+  assert.deepEqual(await news(), [], 'an entry without words says nothing');
+  const step = (fields: Data) => updateCopies(sam, 'bookings', waiting, fields);
+  await step({ status: 'confirmed' });
+  const said = 'booking confirmed. yoga - mon : Thu 10 Jan, 4:00 AM (5:00 AM)';
+  assert.deepEqual(await news(), [said], 'a place for somebody who waited');
+  await step({ note: 'Bring a mat' });
+  await step({ paid: true, paymentMethod: 'cash', paymentAmount: 60 });
+  await step({ refundedAmount: 7.5 });
+  await step({ refundedAmount: 17.5, redeemed: true });
+  assert.deepEqual(await news(), ['paid $60 by cash', 'refunded $7.50. yoga - mon', 'refunded $10. yoga - mon']);
+
+  await archiveCopies(sam, 'bookings', waiting);
+  await restoreCopies(sam, 'bookings', waiting);
+  assert.deepEqual(await news(), []);
+
+  const item = business.item('yoga');
+  const moved = { ...item, startTime: after(day), endTime: after(day + hour) };
+  await change('yoga', ['recurringOptions.bookableItems', [moved]]);
+  assert.deepEqual(await news(), ['booking confirmed. yoga - mon : Fri 11 Jan, 4:00 AM (5:00 AM)']);
+  for (const path of [`bookings/${waiting.id}`, `users/${anna.uid}/bookings/${waiting.id}`]) {
+    assert.partialDeepStrictEqual(documents.read(path), { startTime: after(day), endTime: after(day + hour) });
+  }
+  await until(later);
+  assert.deepEqual(await news(), [], 'it has another time by now');
+  await until(after(day - hour));
+  assert.deepEqual(await news(), ['yoga - mon begins at 4:00 AM.']);
+  await until(after(2 * day));
+  assert.deepEqual(await news(), []);
+});
+
+test('nobody is reminded of what they have cancelled, or by two at once', async () => {
+  await using business = await openStudio();
+  const { booking, documents, news, store, until } = business;
+  const anna = await business.member();
+  const at = (hours: number, more: Data = {}) => store(anna, booking(anna, { ...advice, startTime: after(hours * hour), ...more }));
+  const cancelled = await at(0);
+  await at(1);
+  await at(2, { addedToCalendar: true });
+  await at(6);
+  const own = business.connect(anna).business;
+  await updateCopies(own, 'bookings', cancelled as never, { status: 'cancelled', cancelledBy: 'user' });
+  await news();
+  await until(after(2 * hour));
+  assert.deepEqual(await news(), ['advice - talk begins at 7:00 PM.']);
+
+  await documents.write([{ type: 'set', path: 'autoprocessors/a', data: { marker: 'autoreminder', triggerFilterIds: ['advice'] } }]);
+  await until(after(6 * hour));
+  assert.deepEqual(await news(), []);
+});
+
+test('who has paid and waited in vain gets everything back, once', async () => {
+  await using business = await openStudio();
+  const { booking, documents, pay, store, until, change } = business;
+  const [anna, ben] = [await business.member(), await business.member()];
+  const settings = { applyPaymentSurchage: true, surchage: 0.5 };
+  await documents.write([{ type: 'merge', path: 'checkoutSettings/checkoutSettings', data: settings }]);
+  const byCard = async (person: Person, number: number) => {
+    const paymentIntentId = await pay(person, 20 * number + 0.5);
+    const status = number > 2 ? 'request' : 'confirmed';
+    const more = { number, status, bookableItem: { price: 20 * number }, paid: true, paymentMethod: 'stripe', paymentIntentId };
+    return store(person, booking(person, more));
+  };
+  const [waits, comes] = [await byCard(anna, 3), await byCard(ben, 1)];
+  await change('yoga', ['description', 'full']);
+  const refunds = () => [waits, comes].map(({ id, paymentIntentId }) => [
+    documents.read(`bookings/${id}`)?.['refundedAmount'],
+    documents.read(`cardPayments/${paymentIntentId}`)!['refunds'][`bookings/${id}`] ?? 0,
+  ]); // prettier-ignore
+  await until(after(hour / 2));
+  assert.deepEqual(refunds(), [[0, 0], [0, 0]]); // prettier-ignore
+  await until(after(hour));
+  assert.deepEqual(refunds(), [[60.5, 6050], [0, 0]]); // prettier-ignore
+  assert.equal(documents.read(`users/${anna.uid}/bookings/${waits['id']}`)!['refundedAmount'], 60.5);
+  await documents.write([{ type: 'update', path: `bookings/${waits['id']}`, changes: [['endTime', after(2 * hour)]] }]);
+  await until(after(3 * hour));
+  assert.deepEqual(refunds()[0], [60.5, 6050]);
+});
+
+test('what takes the place of another bookable gets its bookings', async () => {
+  await using business = await openStudio();
+  const { booking, change, documents, done, item, store } = business;
+  const anna = await business.member();
+  await change('yoga', ['inappPayment', 'optional']);
+  const { id } = await store(anna, booking(anna));
+  const yoga = documents.read(`${bookablesPath}/yoga`)!;
+  const staff = business.connect(await business.member('staff')).business;
+  const target = { ...yoga, id: 'pilates', name: 'pilates', mergedFrom: 'yoga' };
+  await staff.batch().set(`${bookablesPath}/pilates`, target).delete(`${bookablesPath}/yoga`).commit();
+  await done();
+  for (const path of [`bookings/${id}`, `users/${anna.uid}/bookings/${id}`]) {
+    assert.partialDeepStrictEqual(documents.read(path), { bookableId: 'pilates', bookableName: 'pilates', bookable: { id: 'pilates' } });
+  }
+  assert.equal(item('pilates').number, 9);
+  assert.equal(documents.read(`${bookablesPath}/pilates`)!['mergedFrom'], null);
+});

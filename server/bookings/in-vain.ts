@@ -1,0 +1,44 @@
+import type { BookingRecord } from '#domain/bookings';
+import { copiesOf } from '#domain/copies';
+import type { Data } from '#domain/documents';
+import { fromCents, sum, toCents } from '#domain/money';
+import type { Business } from '../business.ts';
+import { giveAllBack } from '../payments/used.ts';
+import { awarding } from '../rewards/stamps.ts';
+import { changing } from '../sales/copies.ts';
+
+const kind = 'waited in vain';
+
+const isByCard = (booking: Data) => booking['paid'] && booking['paymentMethod'] === 'stripe';
+
+/** When nobody can get a place any more who has paid for one by card, or with what they have collected. */
+const overAt = (booking: Data | null): Date | null =>
+  booking?.['status'] === 'request' && (isByCard(booking) || booking['claimsTaken']) ? (booking['endTime'] ?? booking['startTime']) : null;
+
+/** Who has paid and still waits when it is over gets everything back. */
+export function repayWhoWaited(business: Business) {
+  const { clock, documents, jobs } = business;
+
+  documents.guard('bookings/{id}', ({ params, before, after }) => {
+    const at = overAt(after);
+    if (at && at.getTime() !== overAt(before)?.getTime()) void jobs.schedule({ kind, key: params['id']!, at, data: { id: params['id'] } });
+  });
+
+  jobs.handle(kind, async ({ id }) => {
+    const { business: path, archive } = copiesOf('bookings', { id });
+    const booking = (documents.read(path) ?? documents.read(archive!)) as BookingRecord | null;
+    const at = overAt(booking);
+    if (!booking || !at) return;
+    if (at > clock.now()) return jobs.schedule({ kind, key: id, at, data: { id } });
+
+    const { refundedAmount = 0, refundedPoints = 0, uid } = booking;
+    const paid = isByCard(booking) ? (booking.paymentAmount ?? booking.bookableItem.price ?? 0) : 0;
+    const { cents, writes } = giveAllBack(documents, path, booking.paymentIntentId, toCents(sum([paid, -refundedAmount])));
+    const programId: string | undefined = booking['claimableRewardProgram'] ?? booking['rewardClaimerActive']?.rewardProgramId;
+    const stamps = booking['claimsTaken'] && uid && programId ? (booking.bookable['rewardCost'] ?? 0) - refundedPoints : 0;
+    if (stamps > 0) writes.push(...awarding(business, uid!, [{ programId: programId!, stamps }], false));
+    if (!writes.length) return;
+    const fields = { refundedAmount: sum([refundedAmount, fromCents(cents)]), refundedPoints: refundedPoints + Math.max(0, stamps) };
+    await documents.write([...writes, ...changing(documents, 'bookings', { ...booking, id }, fields)]);
+  });
+}

@@ -1,0 +1,125 @@
+import { type BookableRecord, type StatusOfNotification, bookablesPath, defaultNotifications } from '#domain/bookables';
+import type { BookingRecord } from '#domain/bookings';
+import { dayjs } from '#domain/dates';
+import type { Data } from '#domain/documents';
+import { sum } from '#domain/money';
+import { knownZone } from '#domain/time-zones';
+import type { Business, Documents, Message } from '../business.ts';
+import { find } from '../documents/find.ts';
+import { messageTo } from '../messages/reach.ts';
+import { placeOf } from './room.ts';
+
+const hour = 60 * 60 * 1000;
+const [reminder, move] = ['reminder of a booking', 'moved booking'];
+
+const refundedOf = (booking: Data | null): number => booking?.['refundedAmount'] || 0;
+
+/** What a booking has come to with a change, in the order in which people expect it. */
+function stepsIn(before: BookingRecord | null, after: BookingRecord): StatusOfNotification[] {
+  const steps: [StatusOfNotification, boolean][] = [
+    [after.status, after.status !== before?.status],
+    ['paid', after.paid && !before?.paid],
+    ['refunded', refundedOf(after) > refundedOf(before)],
+    ['redeemed', after.redeemed && !before?.redeemed],
+  ];
+  return steps.flatMap(([step, isNew]) => (isNew ? [step] : []));
+}
+
+const amount = (value: number) => (Number.isInteger(value) ? `${value}` : value.toFixed(2));
+
+/** Tells members what becomes of their bookings. */
+export function tellOfBookings(business: Business) {
+  const { documents, jobs, clock, outbox } = business;
+  const messageAbout = ({ uid, id }: BookingRecord, text: string) =>
+    uid ? messageTo(business, uid, text, `/booking-details?id=${id}`) : null;
+
+  /** On the clocks of the place where it is. */
+  function timesOf(bookable: BookableRecord, { startTime, endTime }: BookingRecord) {
+    const zone = knownZone(placeOf(documents, bookable).openingHoursTz);
+    const [start, end] = [startTime, endTime].map((time) => time && dayjs(time).tz(zone)) as [dayjs.Dayjs | null, dayjs.Dayjs | null];
+    const [date, time] = ['ddd D MMM, h:mm A', 'h:mm A'];
+    return {
+      date: start?.format(date) ?? '',
+      time: start?.format(time) ?? '',
+      until: end?.format(start?.isSame(end, 'day') ? time : date) ?? '',
+    };
+  }
+
+  function wordsFor(booking: BookingRecord, step: StatusOfNotification, refunded = 0, isAlwaysSent = false): Message | null {
+    const bookable = bookableOf(documents, booking);
+    const isIt = ({ status, message }: { status: unknown; message: string | null }) => status === step && !!message?.trim();
+    const entry = bookable.statusNotifications?.find(isIt) ?? (isAlwaysSent ? defaultNotifications().find(isIt) : null);
+    if (!entry) return null;
+    const { date, until } = timesOf(bookable, booking);
+    const gaps: Record<string, string> = {
+      ...{ date, until, bookable: booking['bookableName'] ?? bookable.name, item: booking.bookableItem?.name ?? '' },
+      paymentAmount: amount(booking.paymentAmount ?? booking.bookableItem?.price ?? 0),
+      paymentMethod: booking.paymentMethod === 'stripe' ? 'card' : (booking.paymentMethod ?? ''),
+      refundedAmount: amount(refunded),
+    };
+    const text = entry.message!.replace(/#(\w+)#/g, (gap, name: string) => gaps[name] ?? gap);
+    return messageAbout(booking, text);
+  }
+
+  // The member's copy stays where it is when staff archive a booking and take it back, so nothing is told twice.
+  documents.react('steps of a booking', 'users/{uid}/bookings/{id}', async (change) => {
+    const [before, after] = [change.before, change.after] as [BookingRecord | null, BookingRecord | null];
+    if (!after) return;
+    const refunded = sum([refundedOf(after), -refundedOf(before)]);
+    for (const step of stepsIn(before, after)) {
+      const message = wordsFor(after, step, refunded, step === 'confirmed' && before?.status === 'request');
+      if (message) await outbox.send(message);
+    }
+  });
+
+  documents.guard('bookings/{id}', ({ params, before, after, trusted, time: now }) => {
+    const [was, is] = [beginning(before), beginning(after)];
+    if (was?.getTime() === is?.getTime()) return;
+    const id = params['id']!;
+    const isMoved = !!was && !!is;
+    if (isMoved && trusted && is > now) void jobs.schedule({ kind: move, key: id, at: now, data: { id } });
+    const at = new Date((is?.getTime() ?? 0) - hour);
+    void (at > now ? jobs.schedule({ kind: reminder, key: id, at, data: { id, isMoved } }) : jobs.cancel(reminder, id));
+  });
+
+  /** What is said once about a booking that still lies ahead. */
+  const sayOnce = (kind: string, words: (booking: BookingRecord, data: Data) => Message | null) =>
+    jobs.handle(kind, async (data) => {
+      const booking = documents.read(`bookings/${data['id']}`) as BookingRecord | null;
+      const start = beginning(booking);
+      const message = booking && start && start > clock.now() ? words(booking, data) : null;
+      if (!message) return;
+      await documents.write([], () => {
+        void outbox.send(message);
+        // Together with what it has done, so that it's never done again.
+        void jobs.cancel(kind, data['id']);
+      });
+    });
+
+  sayOnce(move, (booking) => wordsFor(booking, 'confirmed', 0, true));
+
+  sayOnce(reminder, (booking, { isMoved }) => {
+    // The calendar on the member's phone reminds them by itself, unless it has another time.
+    if ((booking['addedToCalendar'] && !isMoved) || hasOwnReminders(documents, booking.bookableId)) return null;
+    const bookable = bookableOf(documents, booking);
+    const name = [booking['bookableName'] ?? bookable.name, booking.bookableItem?.name].filter(Boolean).join(' - ');
+    return messageAbout(booking, `${name} begins at ${timesOf(bookable, booking).time}.`);
+  });
+}
+
+/** As staff have it now, or as it was when it was booked. */
+const bookableOf = (documents: Documents, booking: BookingRecord) =>
+  (find(documents, bookablesPath, booking.bookableId) ?? booking.bookable ?? {}) as BookableRecord;
+
+const beginning = (booking: Data | null): Date | null => (booking?.['status'] === 'confirmed' && booking['startTime']) || null;
+
+const hasOwnReminders = (documents: Documents, bookableId: string) =>
+  documents.query({
+    collection: 'autoprocessors',
+    where: [
+      { field: 'marker', op: '==', value: 'autoreminder' },
+      { field: 'triggerFilterIds', op: 'array-contains', value: bookableId },
+    ],
+    order: [],
+    limit: 1,
+  }).length > 0;
