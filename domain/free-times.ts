@@ -21,7 +21,7 @@ const day = 24 * 60 * minute;
 const weekdays = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday'];
 const count = (value: unknown) => Math.max(0, Math.floor(Number(value) || 0));
 
-const meet = (a: Stretch, b: Stretch) => a[0] < b[1] && b[0] < a[1];
+const meets = ([from, to]: Stretch, start: number, end: number) => from < end && start < to;
 
 /** The parts of an appointment at which somebody is there, and with the preparation after it all that it keeps busy. */
 function partsOf(item: BookableItem, interval: number) {
@@ -33,13 +33,6 @@ function partsOf(item: BookableItem, interval: number) {
   return { length, there, busy };
 }
 
-const later = (stretches: readonly Stretch[], by: number): Stretch[] => stretches.map(([from, to]) => [from + by, to + by]);
-const momentsOf = (minutes: readonly Stretch[], start: Date): Stretch[] =>
-  later(
-    minutes.map(([from, to]) => [from * minute, to * minute]),
-    start.getTime(),
-  );
-
 /** For a few stretches in a long time. */
 class ByDay {
   private readonly days = new Map<number, Stretch[]>();
@@ -49,10 +42,13 @@ class ByDay {
     for (let n = Math.floor(from / day); n * day < to; n++) this.days.set(n, [...(this.days.get(n) ?? []), [from, to]]);
   }
 
-  meets(stretch: Stretch): boolean {
-    const [from, to] = stretch;
-    for (let n = Math.floor(from / day); n * day < to; n++) if (this.days.get(n)?.some((one) => meet(one, stretch))) return true;
-    return false;
+  /** Any of these parts of an appointment, which are in minutes since its start. */
+  meets(parts: readonly Stretch[], start: number): boolean {
+    return parts.some(([after, until]) => {
+      const [from, to] = [start + after * minute, start + until * minute];
+      for (let n = Math.floor(from / day); n * day < to; n++) if (this.days.get(n)?.some((one) => meets(one, from, to))) return true;
+      return false;
+    });
   }
 }
 
@@ -80,9 +76,20 @@ export function timesIn({ bookable, location, placeholders, bookings }: Calendar
   for (const { start, end } of placeholders) blocked.add([start.getTime(), end.getTime()]);
   for (const { startTime, endTime, bookableItem } of bookings) {
     if (!startTime) continue;
-    for (const part of momentsOf(partsOf(bookableItem, interval).busy, startTime)) taken.add(part);
+    const start = startTime.getTime();
+    for (const [after, until] of partsOf(bookableItem, interval).busy) taken.add([start + after * minute, start + until * minute]);
     // staff may have made it longer
-    if (endTime) taken.add([startTime.getTime(), endTime.getTime()]);
+    if (endTime) taken.add([start, endTime.getTime()]);
+  }
+
+  /** By how much the clocks are ahead on a date, or null while they change. */
+  const offsets = new Map<number, number | null>();
+  function offsetOn(date: number): number | null {
+    if (!offsets.has(date)) {
+      const offset = zoneOffset(new Date(date - day), zone);
+      offsets.set(date, offset === zoneOffset(new Date(date + 2 * day), zone) ? offset : null);
+    }
+    return offsets.get(date)!;
   }
 
   return (item, from, until) => {
@@ -90,7 +97,8 @@ export function timesIn({ bookable, location, placeholders, bookings }: Calendar
     if (!length) return [];
     const free: Date[] = [];
     const midnight = (moment: Date) => Math.floor(shownAt(moment, zone).getTime() / day) * day;
-    for (let date = midnight(from); date <= midnight(until); date += day) {
+    const last = midnight(until);
+    for (let date = midnight(from); date <= last; date += day) {
       const weekday = new Date(date).getUTCDay();
       const hours = week[weekday]!;
       const isAlwaysOpen = hours.open === '00:01' || hours.close === '23:59';
@@ -101,19 +109,16 @@ export function timesIn({ bookable, location, placeholders, bookings }: Calendar
       const [breaks, ends] = [minutesOf(split?.start), minutesOf(split?.end)];
       if (breaks !== null && ends !== null) pauses.push([breaks, ends]);
 
-      const offset = zoneOffset(new Date(date - day), zone);
-      const clocksChange = offset !== zoneOffset(new Date(date + 2 * day), zone);
+      const offset = offsetOn(date);
       for (let at = opens; at + length <= closes; at += interval) {
-        const parts = later(there, at);
-        if (parts.some((part) => part[1] > closes || pauses.some((pause) => meet(pause, part)))) continue;
+        const isAway = ([after, until]: Stretch) => at + until > closes || pauses.some((pause) => meets(pause, at + after, at + until));
+        if (there.some(isAway)) continue;
         const shown = date + at * minute;
-        const start = clocksChange ? momentOf(shown, zone) : new Date(shown - offset);
+        const start = offset === null ? momentOf(shown, zone).getTime() : shown - offset;
         // an hour that is left out
-        if (clocksChange && shownAt(start, zone).getTime() !== shown) continue;
-        if (start < from || start > until) continue;
-        if (momentsOf(there, start).some((part) => blocked.meets(part))) continue;
-        if (momentsOf(busy, start).some((part) => taken.meets(part))) continue;
-        free.push(start);
+        if (offset === null && shownAt(new Date(start), zone).getTime() !== shown) continue;
+        if (start < from.getTime() || start > until.getTime()) continue;
+        if (!blocked.meets(there, start) && !taken.meets(busy, start)) free.push(new Date(start));
       }
     }
     return free;

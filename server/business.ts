@@ -35,7 +35,10 @@ export interface Clock {
 }
 
 export interface Documents {
-  /** What is stored now, own writes included, whether on disk yet or not. The document's id is in `id`. */
+  /**
+   * What is stored now, own writes included, whether on disk yet or not. The document's id is in `id`. Nothing in it may be
+   * changed in place.
+   */
   read(path: string): Data | null;
   query(spec: QuerySpec): Data[];
   /** Where the documents lie that a query finds. */

@@ -73,7 +73,8 @@ test('places and free times in the record follow everything that takes them, and
   ]);
   // staff go on changing it while the backend works on it
   for (let price = 1; price <= 30; price++) {
-    await change('advice', ['ongoingOptions.bookableItems', [{ ...item('advice'), price }]]);
+    const others = Array.from({ length: 9 }, (_, n) => ({ id: `${n}`, name: '', price, bookingLength: 1 }));
+    await change('advice', ['ongoingOptions.bookableItems', [{ ...item('advice'), price }, ...others]]);
   }
   await done();
   assert.equal(item('yoga').number, 10);

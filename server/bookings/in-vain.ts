@@ -1,7 +1,8 @@
 import type { BookingRecord } from '#domain/bookings';
 import { copiesOf } from '#domain/copies';
 import type { Data } from '#domain/documents';
-import { fromCents, sum, toCents } from '#domain/money';
+import { fromCents, sum } from '#domain/money';
+import { paymentIn } from '#domain/refunds';
 import type { Business } from '../business.ts';
 import { giveAllBack } from '../payments/used.ts';
 import { awarding } from '../rewards/stamps.ts';
@@ -9,11 +10,14 @@ import { changing } from '../sales/copies.ts';
 
 const kind = 'waited in vain';
 
-const isByCard = (booking: Data) => booking['paid'] && booking['paymentMethod'] === 'stripe';
+/** In cents. What was paid at the counter goes back there. */
+const paidByCard = (booking: Data) => (({ byCard, left }) => (byCard ? left : 0))(paymentIn('bookings', booking));
 
 /** When nobody can get a place any more who has paid for one by card, or with what they have collected. */
 const overAt = (booking: Data | null): Date | null =>
-  booking?.['status'] === 'request' && (isByCard(booking) || booking['claimsTaken']) ? (booking['endTime'] ?? booking['startTime']) : null;
+  booking?.['status'] === 'request' && (paidByCard(booking) || booking['claimsTaken'])
+    ? (booking['endTime'] ?? booking['startTime'])
+    : null;
 
 /** Who has paid and still waits when it is over gets everything back. */
 export function repayWhoWaited(business: Business) {
@@ -32,8 +36,7 @@ export function repayWhoWaited(business: Business) {
     if (at > clock.now()) return jobs.schedule({ kind, key: id, at, data: { id } });
 
     const { refundedAmount = 0, refundedPoints = 0, uid } = booking;
-    const paid = isByCard(booking) ? (booking.paymentAmount ?? booking.bookableItem.price ?? 0) : 0;
-    const { cents, writes } = giveAllBack(documents, path, booking.paymentIntentId, toCents(sum([paid, -refundedAmount])));
+    const { cents, writes } = giveAllBack(documents, path, booking.paymentIntentId, paidByCard(booking));
     const programId: string | undefined = booking['claimableRewardProgram'] ?? booking['rewardClaimerActive']?.rewardProgramId;
     const stamps = booking['claimsTaken'] && uid && programId ? (booking.bookable['rewardCost'] ?? 0) - refundedPoints : 0;
     if (stamps > 0) writes.push(...awarding(business, uid!, [{ programId: programId!, stamps }], false));

@@ -18,6 +18,10 @@ const entriesAtOnce = 100_000;
 /** After everything that an id can be. */
 const last = '\u{10ffff}';
 
+/** The free times of a calendar take a while to read, and every booking there asks for them. */
+const large = 100_000;
+const mostKnown = 20;
+
 export interface Found {
   records: Stored[];
   /** How many rows it took to find them. */
@@ -45,6 +49,9 @@ export class Reader {
     StatementSync
   >;
 
+  /** Large records as they were last read. */
+  private readonly known = new Map<string, Stored>();
+
   constructor(db: DatabaseSync, table: string) {
     const columns = `SELECT row, collection, id, version, data FROM ${table}`;
     const indexed = `SELECT key, ${table}.* FROM ${table}_entries AS entries CROSS JOIN ${table} ON ${table}.row = entries.row
@@ -67,7 +74,14 @@ export class Reader {
   find(path: string): Stored | null {
     const { collection, id } = splitPath(path);
     const row = this.sql.find.get(collection, id) as Row | undefined;
-    return row ? new Stored(row) : null;
+    if (!row) return null;
+    if (row.data.length < large) return new Stored(row);
+    const known = this.known.get(path);
+    const found = known?.version === row.version ? known : new Stored(row);
+    this.known.delete(path);
+    this.known.set(path, found);
+    if (this.known.size > mostKnown) this.known.delete(this.known.keys().next().value!);
+    return found;
   }
 
   at(row: number): Stored | null {

@@ -102,7 +102,7 @@ test('a job is done once also while the disk is full', async (context) => {
   db.exec('DROP TRIGGER full');
   clock.move({ minutes: 1 });
   await settle();
-  assert.deepEqual([runs, db.prepare('SELECT * FROM jobs').all().length], [1, 0]);
+  assert.deepEqual([runs, db.prepare("SELECT * FROM jobs WHERE kind = 'call'").all().length], [1, 0]);
 });
 
 test('what came due while the business was closed runs once at the next start, whenever its kind is known', async (context) => {
