@@ -4,6 +4,7 @@ import { type BookableItem, type BookableRecord, bookablesPath, itemsOf, placeho
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { toCents } from '#domain/money';
+import { balancesPath } from '#domain/rewards';
 import { archiveCopies, restoreCopies, updateCopies } from '../../app/core/copies.ts';
 import type { Person } from '../../tests/business.ts';
 import { sent, settle } from '../../tests/due.ts';
@@ -192,6 +193,8 @@ test('who has paid and waited in vain gets everything back, once', async () => {
     return store(person, booking(person, more));
   };
   const [waits, comes] = [await byCard(anna, 3), await byCard(ben, 1)];
+  const claimed = { claimsTaken: true, claimableRewardProgram: 'leaves', bookable: { rewardCost: 5 }, status: 'request', endTime: later };
+  await documents.write([{ type: 'set', path: 'bookings/claimed', data: { ...booking(ben), ...claimed } }]);
   await change('yoga', ['description', 'full']);
   const refunds = () => [waits, comes].map(({ id, paymentIntentId }) => [
     documents.read(`bookings/${id}`)?.['refundedAmount'],
@@ -205,6 +208,7 @@ test('who has paid and waited in vain gets everything back, once', async () => {
   await documents.write([{ type: 'update', path: `bookings/${waits['id']}`, changes: [['endTime', after(2 * hour)]] }]);
   await until(after(3 * hour));
   assert.deepEqual(refunds()[0], [60.5, 6050]);
+  assert.equal(documents.read(balancesPath(ben.uid))!['leaves'], 5, 'also what was collected');
 });
 
 test('what takes the place of another bookable gets its bookings', async () => {
