@@ -128,6 +128,9 @@ export function timesIn({ bookable, location, placeholders, bookings }: Calendar
 /** Every time in between at which an appointment can begin, in steps of the calendar from the opening on. */
 export const freeTimes = (item: BookableItem, calendar: Calendar, from: Date, until: Date): Date[] => timesIn(calendar)(item, from, until);
 
+/** Every free time stands in the calendar's record, which couldn't hold those of many years. */
+const mostWeeks = 104;
+
 /** How far ahead members book. */
 export const bookableUntil = ({ ongoingOptions }: Pick<BookableRecord, 'ongoingOptions'>, now: Date): Date =>
-  new Date(now.getTime() + (count(ongoingOptions.limitWeeks) || 26) * 7 * day);
+  new Date(now.getTime() + Math.min(count(ongoingOptions.limitWeeks) || 26, mostWeeks) * 7 * day);

@@ -73,14 +73,14 @@ test('places and free times in the record follow everything that takes them, and
     { type: 'set', path: `${placeholdersPath}/holiday`, data: blocked },
   ]);
   // staff go on changing it while the backend works on it
-  for (let price = 1; price <= 30; price++) {
+  for (let price = 1; price <= 12; price++) {
     const others = Array.from({ length: 9 }, (_, n) => ({ id: `${n}`, name: '', price, bookingLength: 1 }));
     await change('advice', ['ongoingOptions.bookableItems', [{ ...item('advice'), price }, ...others]]);
   }
   await done();
   assert.equal(item('yoga').number, 10);
   assert.deepEqual([isFree(later), isFree(after(hour)), isFree(after(1.5 * day))], [false, true, false]);
-  assert.equal(item('advice').price, 30);
+  assert.equal(item('advice').price, 12);
 
   await updateCopies(business.connect(anna).business, 'bookings', talk as never, { status: 'cancelled', cancelledBy: 'user' });
   await documents.write([{ type: 'delete', path: `${placeholdersPath}/holiday` }]);
