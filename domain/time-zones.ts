@@ -75,3 +75,10 @@ export function zoneAbbreviation(time: Date, zone: string): string {
   const names = formats.map((format) => format.formatToParts(time).find((part) => part.type === 'timeZoneName')?.value ?? '');
   return names.find((name) => !/^GMT[+-]/.test(name)) ?? names[0]!;
 }
+
+/** Whether the clocks of two zones show the same, all year round. */
+export const haveSameClocks = (one: string, other: string, now: Date): boolean =>
+  one === other ||
+  Array.from({ length: 12 }, (_, month) => new Date(now.getTime() + month * 30 * day)).every(
+    (moment) => zoneOffset(moment, one) === zoneOffset(moment, other),
+  );

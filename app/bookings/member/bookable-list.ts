@@ -1,0 +1,46 @@
+import { computed, inject } from '@angular/core';
+import { type BookableRecord, bookablesPath } from '#domain/bookables';
+import { byIndex } from '#domain/collections';
+import { AuthService } from '../../core/auth.service';
+import { live } from '../../core/live';
+import type { MemberRow } from '../../kit/page/member-list.component';
+import { DATABASE } from '../../platform/hosts';
+import { BookingService } from '../booking.service';
+
+/** Whom a bookable is for. It has one location, where others have a list. */
+export function bookableRule() {
+  const auth = inject(AuthService);
+  return (bookable: BookableRecord) => auth.checkAssetRestrictedPassed({ ...bookable, availableAt: [bookable.availableAt!] });
+}
+
+/** The bookables of a collection, or all, as members see them. */
+export function bookableList(collection: string | null) {
+  const booking = inject(BookingService);
+  const database = inject(DATABASE);
+  const stored = live(() => {
+    const all = database.collection<BookableRecord>(bookablesPath);
+    return collection ? all.where('group', '==', collection) : all;
+  }, []);
+
+  return {
+    shows: bookableRule(),
+    bookables: Object.assign(
+      computed(() => stored().toSorted(byIndex)),
+      { loading: stored.loading, error: stored.error },
+    ),
+    row: (bookable: BookableRecord): MemberRow => {
+      const { id, name, image, icon, eventOptions } = bookable;
+      const isFull = !!eventOptions?.full;
+      return {
+        heading: name,
+        icon,
+        // A collection's bookables have the app's own picture where they lack one
+        ...((collection || image || icon) && { image }),
+        note: isFull ? 'Full' : null,
+        disabled: isFull,
+        press: () => booking.bookable.set(bookable),
+        link: collection ? `/groups/${collection}/${id}` : `/bookables/${id}`,
+      };
+    },
+  };
+}

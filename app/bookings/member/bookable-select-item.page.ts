@@ -1,0 +1,166 @@
+import { Component, computed, inject, linkedSignal, signal, untracked } from '@angular/core';
+import { ActivatedRoute, Router } from '@angular/router';
+import type { ViewWillEnter } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonChip } from '@ionic/angular/ion-chip';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import type { BookableItem } from '#domain/bookables';
+import type { BookingRecord } from '#domain/bookings';
+import { AuthService } from '../../core/auth.service';
+import { everyMinute } from '../../core/clock';
+import { live } from '../../core/live';
+import { UserDetailService } from '../../core/user-detail.service';
+import { EmptyComponent } from '../../kit/empty.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { NavbarComponent } from '../../kit/page/navbar.component';
+import { PressedDirective } from '../../kit/pressed.directive';
+import { DATABASE } from '../../platform/hosts';
+import { BookingService } from '../booking.service';
+import { bookableRule } from './bookable-list';
+import { choicesOf, eventTime } from './item-choices';
+import { ItemChoicesComponent } from './item-choices.component';
+import { oneBookable } from './one-bookable';
+
+/** How many are shown at first, and how many more at a time. */
+const [first, more] = [10, 5];
+
+/** What somebody books of one bookable: an appointment type, a ticket, or one or several classes. */
+@Component({
+  selector: 'bookable-select-item',
+  imports: [
+    EmptyComponent,
+    IonButton,
+    IonChip,
+    IonFooter,
+    IonIcon,
+    ItemChoicesComponent,
+    MemberPageComponent,
+    NavbarComponent,
+    PressedDirective,
+  ],
+  templateUrl: './bookable-select-item.page.html',
+  styleUrl: './bookable-select-item.page.css',
+})
+export class BookableSelectItem implements ViewWillEnter {
+  private readonly auth = inject(AuthService);
+  private readonly booking = inject(BookingService);
+  private readonly database = inject(DATABASE);
+  private readonly details = inject(UserDetailService);
+  private readonly router = inject(Router);
+
+  private readonly bid = inject(ActivatedRoute).snapshot.paramMap.get('bid')!;
+  private readonly rule = bookableRule();
+  private readonly its = oneBookable(this.bid);
+  protected readonly waiting = { loading: () => this.its.loading() || !this.auth.viewerKnown(), error: this.its.error };
+  protected readonly bookable = computed(() => (this.auth.viewerKnown() ? this.its.bookable() : null));
+  protected readonly isForMe = computed(() => !!this.bookable() && this.rule(this.bookable()!));
+  protected readonly name = computed(() => {
+    const { name, description, icon, image } = this.bookable() ?? {};
+    return name ? { name, description, icon, image } : null;
+  });
+
+  protected readonly eventTime = computed(() => this.bookable() && eventTime(this.bookable()!, this.its.device));
+  protected readonly zoneNote = computed(() =>
+    this.its.isElsewhere() && this.bookable()?.type !== 'ongoing' ? `Times are shown in ${this.its.device}.` : null,
+  );
+  protected readonly hasSeveral = computed(() => this.bookable()?.type === 'recurring');
+
+  /** Counts how often somebody has come to the page: each time, the choice begins anew. */
+  private readonly visit = signal(0);
+
+  private readonly chosenFilter = signal<string | null>(null);
+  protected readonly filters = computed(() =>
+    (this.bookable()?.bookableItemFilters ?? []).map((filter) => ({
+      ...{ id: filter.id, name: filter.name },
+      ...{ icon: filter['icon'] as string | null, image: filter['image'] as string | null },
+    })),
+  );
+  protected readonly filter = computed(() => this.filters().find(({ id }) => id === this.chosenFilter())?.id ?? null);
+
+  private readonly all = computed(() => {
+    const bookable = this.bookable();
+    if (!bookable) return [];
+    return choicesOf(bookable, this.its.device, everyMinute()).filter(({ item: { requiredGroups, restrictedGroups } }) =>
+      this.auth.checkAssetRestrictedPassed({ requiredGroups, restrictedGroups }),
+    );
+  });
+  protected readonly choices = computed(() => {
+    const filter = this.filter();
+    return filter ? this.all().filter(({ item }) => item.filterIds?.includes(filter)) : this.all();
+  });
+
+  protected readonly limit = linkedSignal(() => {
+    this.visit();
+    return first;
+  });
+  private readonly showsAll = computed(() => this.bookable()?.type === 'event' || !!this.bookable()?.showAllItemsNoShowMore);
+  protected readonly shown = computed(() => (this.showsAll() ? this.choices() : this.choices().slice(0, this.limit())));
+  protected readonly hasLess = computed(() => !this.showsAll() && this.limit() > first);
+  protected readonly hasMore = computed(() => this.choices().length > this.shown().length);
+
+  private readonly opened = computed(() => (this.bookable() ? this.visit() : null));
+  /** Ids. Where there is only one, it is chosen already, but nobody is booked into a class unasked. */
+  protected readonly chosen = linkedSignal<number | null, readonly string[]>({
+    source: this.opened,
+    computation: () => {
+      const [only, ...others] = untracked(this.choices);
+      return only && !others.length && !only.disabled && !untracked(this.hasSeveral) ? [only.item.id] : [];
+    },
+  });
+
+  private readonly mine = live(() => {
+    const uid = this.auth.uid();
+    if (!uid || !this.hasSeveral() || this.bookable()?.allowDoubleBook) return null;
+    const today = new Date(everyMinute().getTime()).setHours(0, 0, 0, 0);
+    return this.database
+      .collection<BookingRecord>(`users/${uid}/bookings`)
+      .where('bookableId', '==', this.bid)
+      .where('startTime', '>=', new Date(today));
+  }, []);
+  protected readonly booked = computed(() => {
+    const booked = new Map<string, BookingRecord>();
+    for (const booking of this.mine()) {
+      if (booking.status !== 'cancelled' && !booked.has(booking.bookableItemId)) booked.set(booking.bookableItemId, booking);
+    }
+    return booked;
+  });
+
+  /** Whatever was chosen, unless it has gone meanwhile. */
+  private readonly selection = computed(() =>
+    this.all()
+      .filter(({ item, disabled }) => !disabled && this.chosen().includes(item.id) && !this.booked().has(item.id))
+      .map(({ item }) => item),
+  );
+  protected readonly canProceed = computed(() => this.selection().length > 0 && !this.bookable()?.disabled);
+
+  ionViewWillEnter() {
+    this.visit.update((visit) => visit + 1);
+  }
+
+  protected toggleFilter(id: string) {
+    this.chosenFilter.set(this.filter() === id ? null : id);
+  }
+
+  protected choose({ id }: BookableItem) {
+    const others = this.chosen().filter((one) => one !== id);
+    const wasChosen = others.length < this.chosen().length;
+    this.chosen.set([...(this.hasSeveral() ? others : []), ...(wasChosen ? [] : [id])]);
+  }
+
+  protected showMore(by: 1 | -1) {
+    this.limit.update((limit) => limit + by * more);
+  }
+
+  protected openBooking(booking: BookingRecord) {
+    this.details.selectedBooking.set(booking);
+    return this.router.navigate(['/booking-details'], { queryParams: { id: booking.id } });
+  }
+
+  protected proceed() {
+    const bookable = this.bookable()!;
+    const [item] = this.selection();
+    if (bookable.type !== 'ongoing') return this.booking.book(bookable, this.selection());
+    return this.router.navigate(['/bookable/select-time'], { queryParams: { bookableId: bookable.id, itemId: item!.id } });
+  }
+}

@@ -1,0 +1,87 @@
+import { type BookableItem, type BookableRecord, itemsOf } from '#domain/bookables';
+import { isStillOffered } from '#domain/bookings';
+import { byStart } from '#domain/class-rules';
+import { type Dayjs, dayjs } from '#domain/dates';
+import { shownAt } from '#domain/time-zones';
+
+/** What can be chosen of a bookable, as people read it. */
+export interface ItemChoice {
+  item: BookableItem;
+  /** Stands above the first class of each day. */
+  day: string;
+  time?: string;
+  /** What is left of it, and what it costs. */
+  places?: string;
+  isTaken?: boolean;
+  price?: string;
+  disabled: boolean;
+}
+
+const costs = (price: number | null | undefined) => (Number(price) > 0 ? `$${price}` : '');
+
+/** Those of the bookable's own type. Classes that have begun are left out, as far as staff let nobody come late. */
+export function choicesOf(bookable: BookableRecord, zone: string, now: Date): ItemChoice[] {
+  const items = itemsOf(bookable);
+  if (bookable.type === 'ongoing') return items.map((item) => appointment(bookable, item));
+  if (bookable.type === 'event') return items.map((item) => ticket(bookable, item, now));
+  return byStart(items)
+    .filter(({ startTime }) => startTime && isStillOffered(bookable, startTime, now))
+    .map((item) => classOn(bookable, item, zone));
+}
+
+function appointment({ ongoingOptions }: BookableRecord, item: BookableItem): ItemChoice {
+  const { bookingLength, splitBookingGap, splitBookingLength } = item;
+  const intervals = [bookingLength, splitBookingGap, splitBookingLength].reduce<number>((sum, length) => sum + (length ?? 0), 0);
+  const length = `${intervals * ongoingOptions.baseIntervalMins} mins`;
+  return { item, day: '', places: [costs(item.price), length].filter(Boolean).join('. '), disabled: !!item.full };
+}
+
+/** Null where there is no limit, or where staff keep it to themselves. */
+const placesLeft = ({ hideCapacities }: BookableRecord, { capacity, number }: BookableItem) =>
+  hideCapacities || !capacity ? null : Math.max(0, capacity - (number ?? 0));
+
+function ticket(bookable: BookableRecord, item: BookableItem, now: Date): ItemChoice {
+  const { startTime } = bookable.eventOptions;
+  const isTaken = !!item.capacity && (item.number ?? 0) >= item.capacity;
+  const disabled = !!item.full || isTaken || (!!startTime && !isStillOffered(bookable, startTime, now));
+  const left = placesLeft(bookable, item);
+  return {
+    ...{ item, day: '', isTaken, disabled },
+    places: left === null ? undefined : `${left} available`,
+    price: disabled ? undefined : costs(item.price) || '$0',
+  };
+}
+
+/** With all places taken it can still be chosen: whoever books then waits for one. */
+function classOn(bookable: BookableRecord, item: BookableItem, zone: string): ItemChoice {
+  const start = dayjs.utc(shownAt(item.startTime!, zone));
+  const left = placesLeft(bookable, item);
+  return {
+    item,
+    day: bookable.hideDayDividers ? '' : start.format('ddd, MMM D, YYYY'),
+    time: start.format(bookable.hideDayDividers ? 'h:mm A ddd D/M/YY' : 'h:mm A'),
+    places: item.full ? 'not available' : left === null ? undefined : `${left} spots left`,
+    isTaken: !!item.full || left === 0,
+    price: item.full ? undefined : costs(item.price),
+    disabled: !!item.full,
+  };
+}
+
+/** One after the other, under the day that they share. */
+export function underDays(choices: readonly ItemChoice[]): { day: string; choices: ItemChoice[] }[] {
+  const days: { day: string; choices: ItemChoice[] }[] = [];
+  for (const choice of choices) {
+    if (days.at(-1)?.day === choice.day) days.at(-1)!.choices.push(choice);
+    else days.push({ day: choice.day, choices: [choice] });
+  }
+  return days;
+}
+
+/** When an event takes place. */
+export function eventTime({ type, eventOptions }: BookableRecord, zone: string): string | null {
+  const { startTime, endTime } = eventOptions ?? {};
+  if (type !== 'event' || !startTime) return null;
+  const [start, end] = [startTime, endTime ?? startTime].map((time) => dayjs.utc(shownAt(time, zone))) as [Dayjs, Dayjs];
+  const full = 'DD/MM/YYYY, h:mm A';
+  return start.format(full) + (endTime ? ` - ${end.format(end.isSame(start, 'day') ? 'h:mm A' : full)}` : '');
+}

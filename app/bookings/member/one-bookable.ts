@@ -1,0 +1,33 @@
+import { computed, inject } from '@angular/core';
+import { type BookableRecord, bookablesPath } from '#domain/bookables';
+import { deviceZone, haveSameClocks, knownZone } from '#domain/time-zones';
+import { everyMinute } from '../../core/clock';
+import { live } from '../../core/live';
+import { LocationService } from '../../core/location.service';
+import { DATABASE } from '../../platform/hosts';
+import { BookingService } from '../booking.service';
+
+/** Follows a bookable for the pages on the way to a booking. Until it has been read it is as the page before had it. */
+export function oneBookable(id: string | null) {
+  const booking = inject(BookingService);
+  const database = inject(DATABASE);
+  const locations = inject(LocationService);
+  const stored = live(() => (id ? database.doc<BookableRecord>(`${bookablesPath}/${id}`) : null));
+  const device = deviceZone();
+
+  const bookable = computed(() => {
+    const before = booking.bookable();
+    return stored() ?? (stored.loading() && before?.id === id ? before : null);
+  });
+  /** Where it takes place. */
+  const zone = computed(() => knownZone(locations.returnLocationObjectFromId(bookable()?.availableAt)?.openingHoursTz));
+  return {
+    bookable,
+    loading: computed(() => stored.loading() || locations.loading()),
+    error: stored.error,
+    zone,
+    device,
+    /** Whether the clocks there show something else than this device's. */
+    isElsewhere: computed(() => !locations.loading() && !haveSameClocks(zone(), device, everyMinute())),
+  };
+}

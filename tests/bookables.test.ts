@@ -1,0 +1,117 @@
+import assert from 'node:assert/strict';
+import { type BookableRecord, bookableGroupsPath, bookablesPath, newBookable, newBookableCollection } from '#domain/bookables';
+import type { Data } from '#domain/documents';
+import { locationsPath } from '#domain/locations';
+import { type Start, journey } from './browser.ts';
+
+const [hour, day] = [60 * 60_000, 24 * 60 * 60_000];
+
+/** A studio in Tokyo with these bookables, all in one collection. */
+async function open({ documents }: Start['business'], bookables: Record<string, Partial<BookableRecord>>) {
+  const [location] = documents.query({ collection: locationsPath, where: [], order: [], limit: 1 });
+  const availableAt = location!['id'] as string;
+  const set = (path: string, data: Data) => ({ type: 'merge', path, data }) as const;
+  await documents.write([
+    set(`${locationsPath}/${availableAt}`, { openingHoursTz: 'Asia/Tokyo' }),
+    set(`${bookableGroupsPath}/studio`, { ...newBookableCollection(), id: 'studio', name: 'classes' }),
+    ...Object.entries(bookables).map(([id, its]) =>
+      set(`${bookablesPath}/${id}`, { ...newBookable(), id, name: id, group: 'studio', availableAt, ...its }),
+    ),
+  ]);
+}
+
+journey('a member finds a class, sees what they have booked already, and picks two others', async ({ business, person }) => {
+  const midnight = new Date().setHours(24, 0, 0, 0);
+  const classes = Array.from({ length: 12 }, (_, n) => ({
+    ...{ id: `c${n}`, name: `Class ${n}.`, price: 20, capacity: 10, number: n, filterIds: [n % 2 ? 'odd' : 'even'] },
+    startTime: new Date(midnight + n * day + 10 * hour),
+    endTime: new Date(midnight + n * day + 11 * hour),
+  }));
+  await open(business, {
+    yoga: {
+      type: 'recurring',
+      recurringOptions: { eventMaxCapacity: null, bookableItems: classes },
+      bookableItemFilters: [{ ...{ id: 'odd', name: 'Odd', description: null, icon: null, image: null }, index: 0 }],
+    },
+    elsewhere: { availableAt: 'nowhere' },
+    full: { type: 'event', eventOptions: { ...newBookable().eventOptions, full: true } },
+  });
+
+  const anna = await person('member', { at: '#/groups' });
+  await anna.tap('Classes');
+  await anna.isAt('#/groups/studio');
+  await anna.see('yoga');
+  const rows = anna.page.locator('app-list-row').filter({ visible: true });
+  assert.deepEqual(await rows.locator('h3').allInnerTexts(), ['full', 'yoga']);
+  const { uid } = business.accounts.find('member1@example.com')!;
+  const mine = { id: 'mine', uid, bookableId: 'yoga', bookableItemId: 'c1', startTime: classes[1]!.startTime };
+  await business.documents.write([
+    { type: 'set', path: `users/${uid}/bookings/mine`, data: { ...mine, status: 'confirmed' } },
+    { type: 'set', path: `users/${uid}/bookings/old`, data: { ...mine, id: 'old', bookableItemId: 'c0', status: 'cancelled' } },
+  ]);
+
+  await anna.tap('yoga');
+  await anna.isAt('#/groups/studio/yoga');
+  await anna.see('Booked.');
+  const listed = () => anna.page.locator('app-item-choices strong').allInnerTexts();
+  assert.deepEqual(await listed(), classes.slice(0, 10).map(({ name }) => name)); // prettier-ignore
+  await anna.tap('More');
+  await anna.see('Class 11.');
+  assert.equal(await anna.page.getByRole('button', { name: 'Proceed' }).isDisabled(), true);
+
+  await anna.tap('Class 10.');
+  await anna.tap('Odd');
+  assert.deepEqual(await listed(), ['Class 1.', 'Class 3.', 'Class 5.', 'Class 7.', 'Class 9.', 'Class 11.']);
+  await anna.tap('Class 3.');
+  await anna.tap('Proceed');
+  await anna.page.waitForURL(/#\/bookables\/yoga\/multiple\/newbooking\?items=c3,c10$/);
+
+  await anna.open('#/bookables/yoga');
+  await anna.tap('Class 1.');
+  await anna.isAt('#/booking-details?id=mine');
+});
+
+journey('a member far away picks a time, on their own clocks or on those of the place', async ({ business, person }) => {
+  // a quarter to midnight in Tokyo, the day after tomorrow
+  const late = new Date(Math.floor(Date.now() / day) * day + 2 * day + 14.75 * hour);
+  const times = [-2 * hour, 0, hour].map((away) => new Date(late.getTime() + away));
+  const item = { id: 'talk', name: 'talk', price: 0, bookingLength: 2 };
+  const ongoingOptions = { ...newBookable().ongoingOptions, bookableItems: [{ ...item, availableTimes: [new Date(0), ...times] }, { ...item, id: 'new', name: 'new' }] }; // prettier-ignore
+  await open(business, { advice: { type: 'ongoing', ongoingOptions } });
+
+  const anna = await person('member', { at: '#/bookables', zone: 'Europe/London' });
+  await anna.tap('advice');
+  await anna.see('Must select');
+  await anna.tap('new');
+  await anna.tap('Proceed');
+  await anna.see("We're still callculating");
+  await anna.tap('Back');
+  await anna.tap('talk');
+  await anna.tap('Proceed');
+
+  await anna.see(/Booking located in Asia\/Tokyo. We believe you are in Europe\/London/);
+  const days = () =>
+    anna.page.locator('section').evaluateAll((days) => days.map((day) => [...day.querySelectorAll('.times ion-button')].map((time) => time.textContent))); // prettier-ignore
+  assert.deepEqual(await days(), [['9:45 pm', '11:45 pm'], ['12:45 am']]);
+  await anna.page.getByText(/Tap this note/).click();
+  await anna.see(/Available times shown in Europe\/London's local timezone/);
+  assert.equal((await days()).length, 1);
+  await anna.page.locator('section ion-button').nth(1).click();
+  await anna.page.waitForURL(/newbooking/);
+  assert.equal(decodeURIComponent(anna.page.url().split('date=')[1]!), late.toISOString());
+});
+
+journey('staff keep bookables in collections', async ({ business, person }) => {
+  await open(business, { yoga: {}, advice: { index: 1 } });
+  const staff = await person('staff', { at: '#/bookableGroupsManager' });
+  await staff.tap('classes');
+  await staff.see('advice');
+  await staff.tap('Reorder');
+  await staff.tap('Settings');
+  await staff.fill('Name', 'Courses');
+  await staff.tap('Save');
+  await staff.see('Saved Collection');
+  assert.equal(business.documents.read(`${bookableGroupsPath}/studio`)!['name'], 'Courses');
+  await staff.tap('yoga');
+  await staff.isAt('#/bookables/manager/yoga');
+});
