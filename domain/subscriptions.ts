@@ -89,6 +89,12 @@ export const newSubscribableCollection = () => ({
 
 export type SubscribableGroupRecord = ReturnType<typeof newSubscribableCollection>;
 
+type Priced = Pick<SubscribableRecord, 'stripePlanId'> & { plans?: readonly Pick<SubscribablePlan, 'stripePlanId'>[] | null };
+
+/** Also by a plan that has been archived, which people stay on. */
+export const sells = ({ stripePlanId, plans }: Partial<Priced>, planId: unknown): boolean =>
+  !!planId && [stripePlanId, ...(plans ?? []).map((plan) => plan.stripePlanId)].includes(planId as string);
+
 export const newSubscriptionSettings = () => ({
   subscriptionPaymentStatus: [] as StatusStep[],
   /** Staff have paused everybody at the card provider. */

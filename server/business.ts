@@ -108,6 +108,8 @@ export interface Accounts {
   changeEmail(uid: string, email: string): Promise<void>;
   /** The account, its record and everything under `users/{uid}`. */
   delete(uid: string): Promise<void>;
+  /** What has to be done first. If it fails, the account stays. */
+  beforeDelete(run: (uid: string) => Promise<void>): void;
   sendPasswordReset(email: string): Promise<void>;
   /** Who holds this token, with the roles of this moment; null when it is no longer good. */
   caller(token: string | null | undefined): Caller | null;

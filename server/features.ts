@@ -13,6 +13,7 @@ import { addRewards } from './rewards/rewards.ts';
 import { addSales } from './sales/sales.ts';
 import { addSegments } from './segments/segments.ts';
 import { addStatuses } from './statuses/statuses.ts';
+import { addSubscriptions } from './subscriptions/subscriptions.ts';
 import { addSupport } from './support/support.ts';
 
 /** What the backend does by itself for each feature. Every entry gets the business once, before it opens. */
@@ -32,5 +33,6 @@ export const features: ((business: Business) => void | Promise<void>)[] = [
   addBookings,
   addSegments,
   addStatuses,
+  addSubscriptions,
   addSupport,
 ];

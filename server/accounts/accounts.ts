@@ -32,6 +32,7 @@ export class BusinessAccounts implements Accounts {
   private readonly cost: HashCost;
   /** Checked when nobody has the address, so that it takes as long as when somebody has. */
   private readonly nobodysPassword: Promise<string>;
+  private readonly farewells: ((uid: string) => Promise<void>)[] = [];
 
   constructor(business: Business) {
     this.business = business;
@@ -102,8 +103,11 @@ export class BusinessAccounts implements Accounts {
     });
   }
 
+  beforeDelete = (run: (uid: string) => Promise<void>) => void this.farewells.push(run);
+
   async delete(uid: string) {
     const { db, documents } = this.business;
+    for (const run of this.farewells) await run(uid);
     const paths = [`users/${uid}`, ...documents.below(`users/${uid}`)];
     await documents.write(
       paths.map((path) => ({ type: 'delete', path })),

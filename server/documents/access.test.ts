@@ -41,17 +41,17 @@ test('nobody becomes staff by themselves', async () => {
 test('members see and change what is theirs', async () => {
   const { business, anna, ben, asGuest, asAnna, asBen, asSam } = await people();
   await using _ = business;
-  const subscription = { uid: anna.uid, price: 10 };
-  await asAnna.doc('subscriptions/o').set(subscription);
-  await asAnna.doc(`users/${anna.uid}/subscriptions/o`).set(subscription);
+  const submission = { uid: anna.uid, price: 10 };
+  await asAnna.doc('formSubmissions/o').set(submission);
+  await asAnna.doc(`users/${anna.uid}/formSubmissions/o`).set(submission);
   await asAnna.doc(`users/${anna.uid}`).update({ phone: '123' });
   await asSam.doc(`users/${anna.uid}/staffNotes/n`).set({ content: 'Pays late' });
 
   const refused: [string, () => Promise<unknown>][] = [
-    ['read a subscription', () => asBen.doc('subscriptions/o').get()],
-    ['change a subscription', () => asBen.doc('subscriptions/o').update({ uid: ben.uid })],
-    ['subscribe as another', () => asBen.doc('subscriptions/p').set(subscription)],
-    ['give a subscription away', () => asAnna.doc('subscriptions/o').update({ uid: ben.uid })],
+    ['read a submission', () => asBen.doc('formSubmissions/o').get()],
+    ['change a submission', () => asBen.doc('formSubmissions/o').update({ uid: ben.uid })],
+    ['fill in as another', () => asBen.doc('formSubmissions/p').set(submission)],
+    ['give a submission away', () => asAnna.doc('formSubmissions/o').update({ uid: ben.uid })],
     ['read a record', () => asBen.doc(`users/${anna.uid}`).get()],
     ['try out a record’s fields', () => asBen.doc(`users/${anna.uid}`).merge({ phone: '123' })],
     ['list people', () => asBen.collection('users').get()],
@@ -63,16 +63,16 @@ test('members see and change what is theirs', async () => {
     ['speak as staff', () => asAnna.collection(`users/${anna.uid}/support`).add({ staff: true, messageContent: 'Refunded' })],
     ['write a page', () => asAnna.doc('pages/a').set({ scripts: [] })],
     ['read what has no row', () => asSam.doc('anything/a').get()],
-    ['write as a guest', () => asGuest.doc('subscriptions/g').set({ uid: null })],
+    ['write as a guest', () => asGuest.doc('formSubmissions/g').set({ uid: null })],
   ];
   for (const [what, attempt] of refused) await assert.rejects(attempt, denied, what);
 
-  assert.deepEqual(await asAnna.collection('subscriptions').get(), [{ ...subscription, id: 'o' }]);
-  assert.deepEqual(await asBen.collection('subscriptions').get(), []);
-  assert.equal((await asSam.collection('subscriptions').get()).length, 1);
-  assert.equal((await asAnna.collectionGroup('subscriptions').get()).length, 2);
-  assert.equal((await asBen.collectionGroup('subscriptions').get()).length, 0);
-  await assert.rejects(asGuest.collectionGroup('subscriptions').get(), denied, 'a guest owns nothing, so nothing is looked through');
+  assert.partialDeepStrictEqual(await asAnna.collection('formSubmissions').get(), [{ ...submission, id: 'o' }]);
+  assert.deepEqual(await asBen.collection('formSubmissions').get(), []);
+  assert.equal((await asSam.collection('formSubmissions').get()).length, 1);
+  assert.equal((await asAnna.collectionGroup('formSubmissions').get()).length, 2);
+  assert.equal((await asBen.collectionGroup('formSubmissions').get()).length, 0);
+  await assert.rejects(asGuest.collectionGroup('formSubmissions').get(), denied, 'a guest owns nothing, so nothing is looked through');
   assert.equal((await asAnna.collectionGroup('staffNotes').get()).length, 0);
   assert.equal((await asSam.collectionGroup('staffNotes').get()).length, 1);
 });

@@ -27,10 +27,14 @@ export const expected: QuerySpec[] = [
   ask('interactions', ['interactorId']),
   // Whose payment the card service tells of.
   ask('subscriptions', ['subscriptionId']),
+  ask('subscriptions', ['customerId']),
+  ask('cardSubscriptions', ['uid']),
   ask('users', ['stripeCustomerId']),
   // Staff have one location's queue before them.
   ask('orders', ['location'], 'time'),
   ask('formSubmissions', ['location'], 'submissionTime'),
+  ask('subscriptions', ['location'], 'created'),
+  ask('subscriptionPayments', ['location'], 'date'),
   // What members have been told, newest first.
   ask('news', ['status'], 'date'),
   // Who waits for an answer, and where.

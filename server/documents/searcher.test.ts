@@ -15,14 +15,14 @@ test('what takes long to find keeps nobody waiting, and shows no more than the c
     const note = 'Slow and quiet. '.repeat(100);
     const order = (n: number) => ({
       type: 'set' as const,
-      path: `subscriptions/o${n}`,
+      path: `formSubmissions/o${n}`,
       data: { uid: n % 1000 ? ben.uid : anna.uid, n, note },
     });
     await business.documents.write(Array.from({ length: 5000 }, (_, n) => order(n)));
 
     const { business: documents } = business.connect(anna);
     const answers: string[] = [];
-    const orders = documents.collectionGroup('subscriptions').where('n', '!=', 1000);
+    const orders = documents.collectionGroup('formSubmissions').where('n', '!=', 1000);
     const slow = orders.get().then((found) => {
       answers.push('slow');
       return found.map(({ id }) => id);
@@ -38,7 +38,7 @@ test('what takes long to find keeps nobody waiting, and shows no more than the c
     answers.push('quick');
     assert.deepEqual(await slow, ['o0', 'o2000', 'o3000', 'o4000']);
     assert.deepEqual(answers, ['quick', 'slow']);
-    await documents.doc('subscriptions/p').set({ uid: anna.uid, n: 0 });
+    await documents.doc('formSubmissions/p').set({ uid: anna.uid, n: 0 });
     await followed;
     assert.deepEqual(told.at(-1), ['o0', 'o2000', 'o3000', 'o4000', 'p']);
   }

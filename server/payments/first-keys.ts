@@ -1,15 +1,16 @@
 import { isLocalCardKey } from '#domain/cards';
-import { features } from '#domain/collections';
-import type { Data, Write } from '#domain/documents';
-import { stripeHooksPath, stripePublishablePath } from '#domain/integrations';
+import type { Owned } from '#domain/copies';
+import type { Data } from '#domain/documents';
+import { stripePublishablePath } from '#domain/integrations';
 import { locationsPath } from '#domain/locations';
 import { toCents } from '#domain/money';
+import { subscribablesPath } from '#domain/subscriptions';
 import type { Business } from '../business.ts';
+import { changeCopies } from '../documents/change-copies.ts';
 import type { Cards } from './cards.ts';
 import { isRehearsed, type LocalCards } from './local.ts';
 import type { Plan } from './provider.ts';
-
-const subscribables = features.subscribables.items.path;
+import { withoutHooks } from './rehearsed-hooks.ts';
 
 /**
  * With the first real keys the rehearsal is over, of which the real provider knows nothing: its subscriptions end, staff enable
@@ -20,13 +21,11 @@ export function followFirstKeys({ clock, documents, jobs }: Business, { provider
 
   documents.guard(stripePublishablePath, ({ before, after, write }) => {
     if (!isReal(after) || isReal(before)) return;
-    const hooks = documents.query({ collection: stripeHooksPath, where: [], order: [] });
-    write(...hooks.map(({ id }): Write => ({ type: 'delete', path: `${stripeHooksPath}/${id}` })));
+    write(...withoutHooks(documents));
     const active = documents.query({ collection: 'subscriptions', where: [{ field: 'status', op: '==', value: 'active' }], order: [] });
     const ended = { status: 'cancelled', cancelledDate: clock.now(), reasonWhyCancelled: 'This was a rehearsal' };
-    for (const { id, uid, subscriptionId } of active) {
-      if (!isRehearsed(subscriptionId)) continue;
-      write(...['subscriptions', `users/${uid}/subscriptions`].map((at): Write => ({ type: 'merge', path: `${at}/${id}`, data: ended })));
+    for (const record of active as Owned[]) {
+      if (isRehearsed(record['subscriptionId'])) write(...changeCopies(documents, 'subscriptions', record, ended));
     }
     local.endSubscriptions();
     void jobs.schedule({ kind: 'real plans', key: '', at: clock.now() });
@@ -35,7 +34,7 @@ export function followFirstKeys({ clock, documents, jobs }: Business, { provider
   /** Goes on with what is left: the provider may not answer, or one record be nothing that it takes. */
   jobs.handle('real plans', async () => {
     const failures: unknown[] = [];
-    for (const record of documents.query({ collection: subscribables, where: [], order: [] })) {
+    for (const record of documents.query({ collection: subscribablesPath, where: [], order: [] })) {
       const rehearsed = [record, ...(record['plans'] ?? [])].some((one: Data) => isRehearsed(one['stripePlanId']));
       if (rehearsed || isRehearsed(record['stripeProductId'])) await makeReal(record).catch((error: unknown) => failures.push(error));
     }
@@ -43,7 +42,7 @@ export function followFirstKeys({ clock, documents, jobs }: Business, { provider
   });
 
   async function makeReal(record: Data) {
-    const path = `${subscribables}/${record['id']}`;
+    const path = `${subscribablesPath}/${record['id']}`;
     const currency: string = documents.read(`${locationsPath}/${record['availableAt']}`)?.['currency'] ?? 'aud';
     const { id: product } = isRehearsed(record['stripeProductId'])
       ? await provider().createProduct(record['title'])

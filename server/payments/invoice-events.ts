@@ -1,6 +1,6 @@
-import { features } from '#domain/collections';
 import { type Data, newId } from '#domain/documents';
 import { firstStatus, stepLists } from '#domain/status-steps';
+import { sells, subscribablesPath } from '#domain/subscriptions';
 import type { Business } from '../business.ts';
 import { locationOf } from '../locations/location-of.ts';
 
@@ -13,7 +13,6 @@ export interface InvoiceEvent extends Data {
   data: { object: Data };
 }
 
-const subscribables = features.subscribables.items.path;
 const { settings, field } = stepLists.subscriptionPayments;
 const idOf = (named: unknown) => (typeof named === 'string' ? named : ((named as Data | null | undefined)?.['id'] as string | undefined));
 
@@ -36,12 +35,11 @@ export function invoiceEvents({ db, documents }: Pick<Business, 'db' | 'document
   }
 
   function subscribableOf({ subscribableId, subscribable }: Data, lines: Data[]): Data | null {
-    const named = subscribableId && documents.read(`${subscribables}/${subscribableId}`);
+    const named = subscribableId && documents.read(`${subscribablesPath}/${subscribableId}`);
     if (named || subscribable) return named || subscribable;
     const plans = lines.map(({ pricing, price, plan }) => idOf(pricing?.price_details?.price ?? price ?? plan));
-    const sells = ({ stripePlanId, plans: own }: Data) => [stripePlanId, ...(own ?? []).map((one: Data) => one['stripePlanId'])];
-    const all = documents.query({ collection: subscribables, where: [], order: [] });
-    return all.find((record) => sells(record).some((id) => id && plans.includes(id))) ?? null;
+    const all = documents.query({ collection: subscribablesPath, where: [], order: [] });
+    return all.find((record) => plans.some((plan) => sells(record, plan))) ?? null;
   }
 
   return async function receive(event: InvoiceEvent): Promise<void> {

@@ -6,6 +6,7 @@ import { newId } from '#domain/documents';
 import type { IntentCreateResponse, StripeCharge, StripeInvoice, StripePaymentMethod, StripeSubscription } from '#domain/payments';
 import type { Clock, Jobs } from '../business.ts';
 import { CardProviderError } from './provider.ts';
+import type { InvoiceEvent } from './invoice-events.ts';
 import type { CardProvider, Plan } from './provider.ts';
 
 interface Intent {
@@ -28,6 +29,7 @@ interface Charge extends StripeCharge {
 }
 
 interface Subscription extends StripeSubscription {
+  key: string;
   card: string;
   plan: string;
   /** When the first period began, in seconds, and how many are paid since. */
@@ -61,8 +63,11 @@ export interface LocalCards extends CardProvider {
   confirm(secret: string, confirmation: Confirmation): { status: string };
 }
 
-/** A card provider inside the business's own database. Everything works, no money moves, and no card number is kept. */
-export function localProvider(db: DatabaseSync, clock: Clock, jobs: Jobs): LocalCards {
+/**
+ * A card provider inside the business's own database. Everything works, no money moves, and no card number is kept.
+ * It tells of what it charges by itself, as the real one does.
+ */
+export function localProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (event: InvoiceEvent) => Promise<void>): LocalCards {
   db.exec(`CREATE TABLE IF NOT EXISTS local_cards (
     id TEXT PRIMARY KEY, kind TEXT NOT NULL, owner TEXT NOT NULL, record TEXT NOT NULL
   ) STRICT`);
@@ -192,28 +197,39 @@ export function localProvider(db: DatabaseSync, clock: Clock, jobs: Jobs): Local
       return kept;
     },
 
-    async subscribe(customer, card, plan) {
+    async subscribe(customer, card, plan, key) {
       found('plan', plan);
       const refusal = refusalOf(cardOf(customer, card)) ?? (cardOf(customer, card).bank.asks && holderNeeded);
       if (refusal) throw new CardProviderError(402, refusal);
-      const subscription = { id: localId('sub'), customer, card, plan, status: 'active', start: seconds(), paid: 0, refusals: 0 };
+      const subscription = { id: localId('sub'), key, customer, card, plan, status: 'active', start: seconds(), paid: 0, refusals: 0 };
       await bill(subscription);
       return subscription;
+    },
+
+    async findSubscription(customer, key) {
+      return subscriptionsOf(customer).find((one) => one.key === key && one.status !== 'canceled')?.id ?? null;
     },
 
     subscription: async (id) => found('subscription', id),
 
     async changePlan(id, { from, to }) {
       const subscription: Subscription = found('subscription', id);
+      if (subscription.plan === to) return;
       if (subscription.plan !== from) return missing('This subscription is on another plan by now.');
       found('plan', to);
       keep('subscription', subscription.customer, { ...subscription, plan: to });
     },
 
-    async unsubscribe(customer, plan) {
-      const ended = subscriptionsOf(customer).filter((one) => one.plan === plan && one.status !== 'canceled');
-      if (!ended.length) return missing('There is no such subscription.');
-      for (const one of ended) keep('subscription', customer, { ...one, status: 'canceled' });
+    async endSubscription(id) {
+      const subscription: Subscription = found('subscription', id);
+      keep('subscription', subscription.customer, { ...subscription, status: 'canceled' });
+    },
+
+    async refundSubscription(id) {
+      const { customer }: Subscription = found('subscription', id);
+      for (const one of chargesOf(customer)) {
+        if (one.paid && one.invoice?.startsWith(`in_${id}_`)) change(one, { amount_refunded: one.amount, refunded: true });
+      }
     },
 
     endSubscriptions() {
@@ -267,6 +283,12 @@ export function localProvider(db: DatabaseSync, clock: Clock, jobs: Jobs): Local
       if (!refusal) Object.assign(subscription, { status: 'active', paid: paid + 1, refusals: 0 });
       else Object.assign(subscription, { status: refusals + 1 < mostRefusals ? 'past_due' : 'canceled', refusals: refusals + 1 });
       keep('subscription', customer, subscription);
+      await tell({
+        id: `evt_${invoice.id}_${refusals}`,
+        type: `invoice.payment_${refusal ? 'failed' : 'succeeded'}`,
+        created: seconds(),
+        data: { object: { ...invoice, subscription: id, amount_due: amount, lines: { data: [{ ...invoice.lines.data[0], plan }] } } },
+      });
       next = refusal ? seconds() + 24 * 60 * 60 : begin(paid + 1);
     }
     if (subscription.status === 'canceled') return;

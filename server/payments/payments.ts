@@ -4,15 +4,18 @@ import { stripePublishablePath, stripeSecretPath } from '#domain/integrations';
 import { fullName } from '#domain/user-records';
 import { CallError } from '../business.ts';
 import type { Business, Call, CloudFunction } from '../business.ts';
+import { sharedWork } from '../shared-work.ts';
 import { usableKey } from '../usable-key.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import { chargeFunctions } from './charges.ts';
 import { followFirstKeys } from './first-keys.ts';
+import { invoiceEvents } from './invoice-events.ts';
 import { isRehearsed, localProvider } from './local.ts';
 import type { Confirmation, LocalCards } from './local.ts';
 import { CardProviderError } from './provider.ts';
 import type { CardProvider } from './provider.ts';
 import { refundFunction } from './refunds.ts';
+import { rehearsedHooks, withoutHooks } from './rehearsed-hooks.ts';
 import { stripeProvider } from './stripe.ts';
 import { planFunctions } from './subscriptions.ts';
 import { watchPayments } from './used.ts';
@@ -22,12 +25,15 @@ import { webhookFunctions } from './webhooks.ts';
 export async function addCardPayments(business: Business): Promise<void> {
   const { documents, functions, jobs, settings } = business;
   const mayRehearse = settings.publicUrl === null || settings.localCards;
-  const local = localProvider(business.db, business.clock, jobs);
+  const receive = invoiceEvents(business);
+  const local = localProvider(business.db, business.clock, jobs, receive);
   let real: { key: string; provider: CardProvider } | undefined;
 
   const key = documents.read(stripePublishablePath)?.['publishableKey'];
   if (mayRehearse && !key) await documents.write([{ type: 'merge', path: stripePublishablePath, data: { publishableKey: localCardKey } }]);
-  if (!mayRehearse && isLocalCardKey(key)) await documents.write([{ type: 'delete', path: stripePublishablePath }]);
+  if (!mayRehearse && isLocalCardKey(key))
+    await documents.write([{ type: 'delete', path: stripePublishablePath }, ...withoutHooks(documents)]);
+  if (localCards()) await documents.write(rehearsedHooks(documents));
 
   /** The key that the app reads decides, so that both sides always speak of the same provider. */
   function localCards(): LocalCards | null {
@@ -53,19 +59,13 @@ export async function addCardPayments(business: Business): Promise<void> {
     return typeof stripeCustomerId === 'string' && stripeCustomerId ? provider().findCustomer(stripeCustomerId, uid) : null;
   }
 
-  const beingMade = new Map<string, Promise<string>>();
+  const making = sharedWork<string>();
 
   /** One customer a person, also when two requests ask for the first one at once. */
   async function ensureCustomer(uid: unknown): Promise<string> {
     const record = person(uid);
     const known = await customerOf(record);
-    if (known) return known.id;
-    let making = beingMade.get(record['id']);
-    if (!making) {
-      making = makeCustomer(record).finally(() => beingMade.delete(record['id']));
-      beingMade.set(record['id'], making);
-    }
-    return making;
+    return known?.id ?? making(record['id'], () => makeCustomer(record));
   }
 
   async function makeCustomer(record: Data) {
@@ -169,8 +169,8 @@ export async function addCardPayments(business: Business): Promise<void> {
       ...calls,
       ...chargeFunctions(documents, cards),
       refundFunction(documents, cards),
-      ...planFunctions(documents, cards),
-      ...webhookFunctions(business, cards),
+      ...planFunctions(business, cards),
+      ...webhookFunctions(business, cards, receive),
     ].map(withProviderErrors),
   );
 

@@ -36,11 +36,17 @@ export interface CardProvider {
 
   createProduct(name: string): Promise<{ id: string }>;
   createPlan(plan: Plan): Promise<{ id: string }>;
-  /** The first invoice is paid at once, or there is no subscription. */
-  subscribe(customerId: string, cardId: string, planId: string): Promise<StripeSubscription>;
+  /** The first invoice is paid at once, or there is no subscription. Who has lost the answer finds it again by the `key`. */
+  subscribe(customerId: string, cardId: string, planId: string, key: string): Promise<StripeSubscription>;
+  /** The id of what was made with this `key`, unless it has ended. */
+  findSubscription(customerId: string, key: string): Promise<string | null>;
   subscription(id: string): Promise<StripeSubscription>;
+  /** One that is on the new plan already stays there. */
   changePlan(subscriptionId: string, change: { from: string; to: string; proration?: Proration }): Promise<void>;
-  unsubscribe(customerId: string, planId: string): Promise<void>;
+  /** One that has ended stays so. */
+  endSubscription(id: string): Promise<void>;
+  /** Gives back all that was paid for it, once. */
+  refundSubscription(id: string): Promise<void>;
 
   /** Has these events told to an address, in place of whatever was told there before. Gives what they will be signed with. */
   addWebhook(url: string, events: string[]): Promise<{ secret: string }>;
@@ -86,4 +92,10 @@ export class CardProviderError extends Error {
     this.status = status;
     this.raw = raw;
   }
+}
+
+/** Staff may have been faster with giving it back, or the business has another account by now. */
+export function unlessGone(error: unknown) {
+  const isGone = error instanceof CardProviderError && ['charge_already_refunded', 'resource_missing'].includes(error.raw.code ?? '');
+  if (!isGone) throw error;
 }

@@ -66,11 +66,28 @@ test('the connected account is asked, and only its own answers reach people', as
   assert.equal(asked['POST /v1/refunds'], 'payment_intent=pi_1&amount=250');
   const { data, has_more } = await provider.charges({ customer: 'own' });
   assert.deepEqual([data.map(({ invoice }) => invoice), has_more], [[null, 'in_1'], true]); // prettier-ignore
-  assert.deepEqual(await provider.subscribe('own', 'pm_1', 'gold'), { id: 'sub_1', status: 'active', customer: 'own' });
-  assert.match(asked['POST /v1/subscriptions']!, /items\[0\]\[price\]=gold.*payment_behavior=error_if_incomplete/);
+  assert.deepEqual(await provider.subscribe('own', 'pm_1', 'gold', 'key_1'), { id: 'sub_1', status: 'active', customer: 'own' });
+  assert.match(asked['POST /v1/subscriptions']!, /items\[0\]\[price\]=gold&metadata\[key\]=key_1.*payment_behavior=error_if_incomplete/);
   await provider.changePlan('sub_1', { from: 'gold', to: 'silver', proration: 'none' });
   assert.equal(asked['POST /v1/subscriptions/sub_1'], 'items[0][id]=si_1&items[0][price]=silver&proration_behavior=none');
   await assert.rejects(provider.changePlan('sub_1', { from: 'bronze', to: 'silver' }), /another plan/);
+  asked['POST /v1/subscriptions/sub_1'] = 'nothing';
+  await provider.changePlan('sub_1', { from: 'silver', to: 'gold' });
+  assert.equal(asked['POST /v1/subscriptions/sub_1'], 'nothing', 'it is on this plan already');
+
+  const payment = { type: 'payment_intent', payment_intent: 'pi_3' };
+  Object.assign(answers, {
+    'GET /v1/subscriptions': [200, { data: [{ id: 'sub_0', metadata: {} }, { id: 'sub_1', metadata: { key: 'key_1' } }] }], // prettier-ignore
+    'GET /v1/invoices': [200, { data: [{ id: 'in_1' }] }],
+    'GET /v1/invoice_payments': [200, { data: [{ payment }] }],
+    'GET /v1/subscriptions/sub_2': [200, { status: 'canceled' }],
+    'DELETE /v1/subscriptions/sub_1': [200, {}],
+  });
+  assert.deepEqual([await provider.findSubscription('own', 'key_1'), await provider.findSubscription('own', 'key_2')], ['sub_1', null]);
+  await provider.refundSubscription('sub_1');
+  assert.equal(asked['POST /v1/refunds'], 'payment_intent=pi_3');
+  for (const id of ['sub_1', 'sub_2']) await provider.endSubscription(id);
+  assert.ok('DELETE /v1/subscriptions/sub_1' in asked && !('DELETE /v1/subscriptions/sub_2' in asked));
 
   t.mock.method(console, 'error', () => undefined);
   await assert.rejects(

@@ -1,6 +1,6 @@
 import Stripe from 'stripe';
 import type { IntentCreateResponse, StripeCharge, StripeSubscription } from '#domain/payments';
-import { CardProviderError } from './provider.ts';
+import { CardProviderError, unlessGone } from './provider.ts';
 import type { CardProvider } from './provider.ts';
 
 /** Real payments, in the account that staff have connected. */
@@ -91,24 +91,41 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
     createProduct: async (name) => ({ id: (await asked(stripe.products.create({ name }))).id }),
     createPlan: async (plan) => ({ id: (await asked(stripe.plans.create(plan))).id }),
 
-    async subscribe(customer, default_payment_method, price) {
+    async subscribe(customer, default_payment_method, price, key) {
       const payment = { default_payment_method, off_session: true, payment_behavior: 'error_if_incomplete' as const };
-      return shownSubscription(await asked(stripe.subscriptions.create({ customer, items: [{ price }], ...payment })));
+      return shownSubscription(await asked(stripe.subscriptions.create({ customer, items: [{ price }], metadata: { key }, ...payment })));
+    },
+
+    async findSubscription(customer, key) {
+      const { data } = await asked(stripe.subscriptions.list({ customer, limit: 100 }));
+      return data.find(({ metadata }) => metadata['key'] === key)?.id ?? null;
     },
 
     subscription: async (id) => shownSubscription(await asked(stripe.subscriptions.retrieve(id))),
 
     async changePlan(id, { from, to, proration }) {
       const { items } = await asked(stripe.subscriptions.retrieve(id));
+      if (items.data.some(({ price }) => price.id === to)) return;
       const item = items.data.find(({ price }) => price.id === from);
       if (!item) throw new CardProviderError(404, { code: 'resource_missing', message: 'This subscription is on another plan by now.' });
       await asked(stripe.subscriptions.update(id, { items: [{ id: item.id, price: to }], proration_behavior: proration }));
     },
 
-    async unsubscribe(customer, price) {
-      const { data } = await asked(stripe.subscriptions.list({ customer, price, limit: 100 }));
-      if (!data.length) throw new CardProviderError(404, { code: 'resource_missing', message: 'There is no such subscription.' });
-      for (const { id } of data) await asked(stripe.subscriptions.cancel(id));
+    async endSubscription(id) {
+      const { status } = await asked(stripe.subscriptions.retrieve(id));
+      if (!['canceled', 'incomplete_expired'].includes(status)) await asked(stripe.subscriptions.cancel(id));
+    },
+
+    async refundSubscription(id) {
+      const { data } = await asked(stripe.invoices.list({ subscription: id, limit: 100 }));
+      for (const invoice of data) {
+        const paid = await asked(stripe.invoicePayments.list({ invoice: invoice.id, status: 'paid' }));
+        for (const { payment } of paid.data) {
+          if (!payment.payment_intent) continue;
+          const payment_intent = idOf(payment.payment_intent);
+          await asked(stripe.refunds.create({ payment_intent }, { idempotencyKey: `unused-${payment_intent}` })).catch(unlessGone);
+        }
+      }
     },
 
     async addWebhook(url, events) {

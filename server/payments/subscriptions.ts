@@ -1,25 +1,57 @@
-import { features } from '#domain/collections';
-import type { Data } from '#domain/documents';
+import type { Owned } from '#domain/copies';
+import { type Data, newId } from '#domain/documents';
+import type { StripeSubscription } from '#domain/payments';
 import { worksHere } from '#domain/roles';
+import { sells, subscribablesPath } from '#domain/subscriptions';
 import { isOpenToGroups } from '#domain/visibility';
-import { type Call, CallError, type CloudFunction, type Documents } from '../business.ts';
+import { type Business, type Call, CallError, type CloudFunction } from '../business.ts';
+import { changeCopies } from '../documents/change-copies.ts';
+import { find } from '../documents/find.ts';
+import { sharedWork } from '../shared-work.ts';
+import { recordsOf, watchSubscriptions } from './card-subscriptions.ts';
 import { type Cards, checkAmount } from './cards.ts';
-import { intervals, prorations } from './provider.ts';
+import { intervals, prorations, unlessGone } from './provider.ts';
 
-/** Products, plans and subscriptions at the card provider. */
-export function planFunctions(documents: Documents, { provider, person, customerOf, ensureCustomer }: Cards): CloudFunction[] {
-  /** Whether members find this plan in the app: one of a list, or the only one of what has no list. */
-  function isOffered(planId: unknown, uid: string, toChange: boolean): boolean {
-    const groups = documents.query({ collection: `users/${uid}/groups`, where: [], order: [] }).map(({ id }) => id as string);
-    const isOpen = (record: Data) => !record['archived'] && isOpenToGroups(record, groups, { allIsEveryone: true });
-    const offered = documents.query({ collection: features.subscribables.items.path, where: [], order: [] }).filter(isOpen);
-    const plans = offered.flatMap(({ plans, stripePlanId }): Data[] => plans ?? [{ stripePlanId, allowUserChange: false }]);
-    return plans.some((plan) => plan['stripePlanId'] === planId && isOpen(plan) && (!toChange || plan['allowUserChange']));
+/** Products, plans and subscriptions at the card provider, and what their records have to say about them. */
+export function planFunctions(business: Business, { provider, person, customerOf, ensureCustomer }: Cards): CloudFunction[] {
+  const { accounts, clock, documents } = business;
+  const subscriptions = watchSubscriptions(business, { provider });
+  const subscribing = sharedWork<StripeSubscription>();
+
+  const all = (collection: string, field?: string, value?: unknown): Data[] =>
+    documents.query({ collection, where: field ? [{ field, op: '==', value }] : [], order: [] });
+  const isActive = ({ status }: Data) => status === 'active';
+
+  const notOffered = () => new CallError(403, 'This plan is not offered to you.');
+
+  function isOpenTo(uid: string) {
+    const groups = all(`users/${uid}/groups`).map(({ id }) => id as string);
+    return (record: Data) => !record['archived'] && isOpenToGroups(record, groups, { allIsEveryone: true });
   }
 
-  function checkOffer({ caller, body }: Call, planId: unknown, toChange = false) {
-    if (worksHere(caller!.roles) || isOffered(planId, String(body['uid'] ?? caller!.uid), toChange)) return;
-    throw new CallError(403, 'This plan is not offered to you.');
+  /** Members subscribe to one of a list, or to the only one of what has no list. */
+  function checkOffer(planId: unknown, uid: string) {
+    const isOpen = isOpenTo(uid);
+    const offered = all(subscribablesPath).filter(isOpen);
+    const plans = offered.flatMap(({ plans, stripePlanId }): Data[] => plans ?? [{ stripePlanId }]);
+    if (!plans.some((plan) => plan['stripePlanId'] === planId && isOpen(plan))) throw notOffered();
+  }
+
+  /** Who has subscribed changes to another plan of the same subscribable, also when that is offered to nobody else any more. */
+  function planToChangeTo(subscriptionId: string, planId: unknown, uid: string): Data {
+    const held = recordsOf(documents, subscriptionId).map(({ subscribableId }) => find(documents, subscribablesPath, subscribableId));
+    const plans = held.flatMap((subscribable): Data[] => subscribable?.['plans'] ?? []).filter(isOpenTo(uid));
+    const plan = plans.find(({ stripePlanId, allowUserChange }) => stripePlanId === planId && allowUserChange);
+    if (!plan) throw notOffered();
+    return plan;
+  }
+
+  /** Nobody is charged twice for the same thing without wanting it. */
+  function checkNotSubscribed(uid: string, planId: unknown) {
+    const sold = all(subscribablesPath).filter((one) => sells(one, planId));
+    const own = all('subscriptions', 'uid', uid).filter(isActive);
+    if (!own.some(({ subscribableId }) => sold.some(({ id }) => id === subscribableId))) return;
+    throw new CallError(409, 'You are already subscribed to this.');
   }
 
   async function checkCustomer({ caller }: Call, customerId: unknown) {
@@ -28,10 +60,32 @@ export function planFunctions(documents: Documents, { provider, person, customer
   }
 
   async function subscriptionIn(call: Call) {
-    const subscription = await provider().subscription(String(call.body['subscriptionId']));
+    const id = String(call.body['subscriptionId']);
+    const subscription = await provider(id).subscription(id);
     await checkCustomer(call, subscription.customer);
     return subscription;
   }
+
+  /** What this customer has subscribed to. Old records don't name their customer. */
+  function subscriptionsOf(customerId: unknown): Data[] {
+    if (typeof customerId !== 'string' || !customerId) return [];
+    const unnamed = all('users', 'stripeCustomerId', customerId).flatMap(({ id }) => all('subscriptions', 'uid', id));
+    return [...all('subscriptions', 'customerId', customerId), ...unnamed.filter((record) => !record['customerId'])];
+  }
+
+  /** The reason is for the app to add, once somebody has given one. */
+  async function noteEnd(records: Data[], reasonWhyCancelled: string) {
+    const ended = { status: 'cancelled', cancelledDate: clock.now(), reasonWhyCancelled };
+    const left = records.filter(({ id }) => documents.read(`subscriptions/${id}`)?.['status'] === 'active');
+    await documents.write(left.flatMap((record) => changeCopies(documents, 'subscriptions', record as Owned, ended)));
+  }
+
+  // Somebody without an account would go on paying
+  accounts.beforeDelete(async (uid) => {
+    const left = all('subscriptions', 'uid', uid).filter(isActive);
+    for (const { subscriptionId: id } of left) if (id) await provider(id).endSubscription(id).catch(unlessGone);
+    await noteEnd(left, 'The account was deleted');
+  });
 
   return [
     { path: 'stripeExpressApp/product/add', who: 'staff', run: ({ body }) => provider().createProduct(String(body['name'])) },
@@ -49,10 +103,20 @@ export function planFunctions(documents: Documents, { provider, person, customer
     {
       path: 'stripe/subscribe',
       who: 'member',
-      async run(call) {
-        const { uid, paymentMethodId, planId } = call.body;
-        checkOffer(call, planId);
-        return provider().subscribe(await ensureCustomer(uid), String(paymentMethodId), String(planId));
+      async run({ caller, body: { uid, paymentMethodId, planId } }) {
+        const { id } = person(uid);
+        if (!worksHere(caller!.roles)) checkOffer(planId, id);
+        if (id === caller!.uid) checkNotSubscribed(id, planId);
+        return subscribing(`${id} ${planId}`, async () => {
+          const waiting = subscriptions.waiting(id, planId);
+          if (waiting) return waiting;
+          const customer = await ensureCustomer(id);
+          const key = newId();
+          await subscriptions.begun(id, customer, key);
+          const made = await provider().subscribe(customer, String(paymentMethodId), String(planId), key);
+          await subscriptions.made(id, planId, made);
+          return made;
+        });
       },
     },
     { path: 'stripeExpressApp/subscription/retrieve', who: 'member', run: subscriptionIn },
@@ -61,20 +125,28 @@ export function planFunctions(documents: Documents, { provider, person, customer
       who: 'member',
       async run(call) {
         const { newPlanId, oldPlanId, prorationBehaviour } = call.body;
-        checkOffer(call, newPlanId, true);
         const { id } = await subscriptionIn(call);
-        const proration = prorations.find((one) => one === prorationBehaviour);
-        await provider().changePlan(id, { from: String(oldPlanId), to: String(newPlanId), proration });
+        // members don't say what a change costs
+        const wanted = worksHere(call.caller!.roles)
+          ? prorationBehaviour
+          : planToChangeTo(id, newPlanId, call.caller!.uid)['prorationBehaviour'];
+        const proration = prorations.find((one) => one === wanted);
+        await provider(id).changePlan(id, { from: String(oldPlanId), to: String(newPlanId), proration });
+        const records = recordsOf(documents, id) as Owned[];
+        await documents.write(records.flatMap((record) => changeCopies(documents, 'subscriptions', record, { planId: newPlanId })));
       },
     },
     {
       method: 'PUT',
       path: 'stripeExpressApp/unsubscribe',
       who: 'member',
-      async run(call) {
-        const { planId, customerId } = call.body;
-        await checkCustomer(call, customerId);
-        await provider().unsubscribe(String(customerId), String(planId));
+      async run({ caller, body: { planId, customerId } }) {
+        const isOwn = ({ uid }: Data) => worksHere(caller!.roles) || uid === caller!.uid;
+        const named = subscriptionsOf(customerId).filter((record) => record['planId'] === planId && isOwn(record));
+        if (!named.length) throw new CallError(404, 'There is no such subscription.');
+        const left = named.filter(isActive);
+        for (const { subscriptionId: id } of left) await provider(id).endSubscription(id);
+        await noteEnd(left, 'did not provide');
       },
     },
   ];

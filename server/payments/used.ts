@@ -4,7 +4,7 @@ import type { SoldThing } from '#domain/payments';
 import { type Business, CallError, type Caller, type Documents, type Guarded } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import type { Cards } from './cards.ts';
-import { CardProviderError } from './provider.ts';
+import { unlessGone } from './provider.ts';
 
 /**
  * `cardPayments/{id}`: what people have paid, and what for. Guards can't ask the provider, so what it said is kept here, where
@@ -164,10 +164,4 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
       return { paid: !!paidAt };
     },
   };
-}
-
-/** Staff may have been faster with giving it back, or the business has another account by now. */
-function unlessGone(error: unknown) {
-  const isGone = error instanceof CardProviderError && ['charge_already_refunded', 'resource_missing'].includes(error.raw.code ?? '');
-  if (!isGone) throw error;
 }

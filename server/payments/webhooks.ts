@@ -2,15 +2,18 @@ import Stripe from 'stripe';
 import { type StripeHook, stripeHooks, stripeHooksPath } from '#domain/integrations';
 import { type Business, CallError, type CloudFunction } from '../business.ts';
 import type { Cards } from './cards.ts';
-import { type InvoiceEvent, invoiceEvents } from './invoice-events.ts';
+import type { InvoiceEvent } from './invoice-events.ts';
 
 /** In seconds. What comes later may be an old event that somebody has recorded. */
 const longestWay = 300;
 
 /** Where the card service tells what it charged by itself. Whoever calls has to know the secret that it was given. */
-export function webhookFunctions(business: Business, { provider }: Cards): CloudFunction[] {
+export function webhookFunctions(
+  business: Business,
+  { provider }: Cards,
+  receive: (event: InvoiceEvent) => Promise<void>,
+): CloudFunction[] {
   const { clock, documents } = business;
-  const receive = invoiceEvents(business);
 
   function eventIn(hook: StripeHook, text: string, signature: unknown): InvoiceEvent {
     const records = documents.query({ collection: stripeHooksPath, where: [{ field: 'url', op: '==', value: hook.url }], order: [] });

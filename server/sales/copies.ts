@@ -11,7 +11,7 @@ export const changedFields = (before: Data | null, after: Data): string[] =>
   Object.keys({ ...before, ...after }).filter((field) => textOf(before?.[field]) !== textOf(after[field]));
 
 /** Staff read the member's copy, too. What members write there has to stand in the one that was judged. */
-export function guardOwnCopies(documents: Documents, kind: Sold) {
+export function guardOwnCopies(documents: Documents, kind: Sold | 'subscriptions') {
   documents.guard(`users/{uid}/${kind}/{id}`, ({ params, before, after, trusted }) => {
     if (trusted || !after) return;
     const judged = documents.read(`${kind}/${params['id']}`);
@@ -23,7 +23,13 @@ export function guardOwnCopies(documents: Documents, kind: Sold) {
 }
 
 /** Puts both copies right. */
-export function settle(documents: Documents, { correct, write, params }: Guarded, kind: Sold, uid: string | null, fields: Data) {
+export function settle(
+  documents: Documents,
+  { correct, write, params }: Guarded,
+  kind: Sold | 'subscriptions',
+  uid: string | null,
+  fields: Data,
+) {
   correct(fields);
   const own = copiesOf(kind, { id: params['id']!, uid }).member;
   if (own && documents.read(own))

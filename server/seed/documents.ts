@@ -4,6 +4,7 @@ import { locationsPath, newLocation, newStaffDisplay } from '#domain/locations';
 import { newProfileSettings } from '#domain/profile';
 import { newShippingAddressConfig } from '#domain/shipping';
 import { newStatusStep } from '#domain/status-steps';
+import { newSubscriptionSettings, subscriptionSettingsPath } from '#domain/subscriptions';
 import type { Business } from '../business.ts';
 import { firstTheme, palette, profileLinks } from './theme.ts';
 
@@ -30,6 +31,7 @@ export const businessDocuments = ({ settings }: Business): Records => ({
   'contentContainerSettings/contentContainerSettings': { groups: 'topic' },
   'forms/formSettings': { formStatus: [newStatusStep('received')] },
   [checkoutSettingsPath]: checkoutSettings,
+  [subscriptionSettingsPath]: { ...newSubscriptionSettings(), subscriptionPaymentStatus: [newStatusStep('paid')] },
   [`${locationsPath}/${firstLocation}`]: {
     ...newLocation('Australia/Sydney'),
     id: firstLocation,

@@ -12,10 +12,17 @@ export function joining(documents: Pick<Documents, 'read'>, uid: string, ids: re
     const subscribable = documents.read(`${features.subscribables.items.path}/${id}`);
     return subscribable && { id, name: subscribable['title'] ?? null, index: 0, type: 'subscription' };
   };
-  return [...new Set(ids)].flatMap((id): Write[] => {
-    if (typeof id !== 'string' || !id || id.includes('/') || roleIds.some((role) => role === id)) return [];
-    const path = `users/${uid}/groups/${id}`;
+  return membershipsAt(uid, ids).flatMap(([path, id]): Write[] => {
     const data = documents.read(path) ? null : membership(id);
     return data ? [{ type: 'set', path, data }] : [];
   });
 }
+
+/** What takes somebody out of them again. */
+export const leaving = (documents: Pick<Documents, 'read'>, uid: string, ids: readonly unknown[]): Write[] =>
+  membershipsAt(uid, ids).flatMap(([path]): Write[] => (documents.read(path) ? [{ type: 'delete', path }] : []));
+
+const membershipsAt = (uid: string, ids: readonly unknown[]) =>
+  [...new Set(ids)].flatMap((id): [path: string, id: string][] =>
+    typeof id !== 'string' || !id || id.includes('/') || roleIds.some((role) => role === id) ? [] : [[`users/${uid}/groups/${id}`, id]],
+  );

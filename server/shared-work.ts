@@ -1,0 +1,12 @@
+/** Whoever asks for the same thing while it is being made waits for that one. */
+export function sharedWork<T>() {
+  const running = new Map<string, Promise<T>>();
+  return (key: string, make: () => Promise<T>): Promise<T> => {
+    let work = running.get(key);
+    if (!work) {
+      work = make().finally(() => running.delete(key));
+      running.set(key, work);
+    }
+    return work;
+  };
+}

@@ -1,0 +1,254 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Owned } from '#domain/copies';
+import type { Data } from '#domain/documents';
+import { stripeHooksPath } from '#domain/integrations';
+import { segmentsPath } from '#domain/segments';
+import { newPlan, newSubscribable, subscribablesPath } from '#domain/subscriptions';
+import { setCopies, updateCopies } from '../../app/core/copies.ts';
+import { type Person, testBusiness } from '../../tests/business.ts';
+import { settle } from '../../tests/due.ts';
+import { firstLocation } from '../seed/documents.ts';
+
+const good = { number: '4242424242424242', month: 12, year: 2031, code: '123' };
+const functions = 'stripeExpressApp';
+
+/** Sells "Gold" with two plans, which lead into the segment of those who pay. */
+async function studio() {
+  const business = await testBusiness();
+  const { documents } = business;
+  const sam = await business.member('staff');
+  const staff = async (path: string, body: Data) => (await business.call(`${functions}/${path}`, body, await business.signIn(sam))).body;
+  const { id: productid } = await staff('product/add', { name: 'gold' });
+  const planOf = async (amount: number) =>
+    (await staff('product/addplan', { productid, currency: 'aud', interval: 'month', amount, nickname: 'Gold' })).id as string;
+  const [gold, silver, other] = [await planOf(1950), await planOf(900), await planOf(100)];
+  const plan = (name: string, price: number, stripePlanId: string) => ({
+    ...newPlan(),
+    name,
+    price,
+    interval: 'month' as const,
+    stripePlanId,
+  });
+  const plans = [plan('Gold', 19.5, gold), plan('Silver', 9, silver)];
+  const record = { ...newSubscribable(), title: 'Gold', amount: 19.5, stripePlanId: gold, plans, addToGroup: 'payers' };
+  await documents.write([
+    { type: 'set', path: `${subscribablesPath}/gold`, data: record },
+    { type: 'set', path: `${subscribablesPath}/gym`, data: { ...newSubscribable(), title: 'Gym', plans: [plan('Gym', 1, other)] } },
+    { type: 'set', path: `${segmentsPath}/payers`, data: { id: 'payers', name: 'payers', index: 0 } },
+  ]);
+
+  /** Somebody with this card in their account. */
+  const member = async (card: object = good) => {
+    const anna = await business.member();
+    const { body } = await business.call('stripe/intents/create', { uid: anna.uid, amount: 0 }, anna);
+    await business.call('localCards/confirm', { clientSecret: body.setupIntent.client_secret, card });
+    return anna;
+  };
+  const asMember = async (person: Person) => business.connect(await business.signIn(person)).business;
+  const pay = async (person: Person, planId = gold) => {
+    const again = await business.signIn(person);
+    const [card] = (await business.call('stripe/methods/list', { uid: person.uid }, again)).body.data;
+    return business.call('stripe/subscribe', { uid: person.uid, paymentMethodId: card.id, planId }, again);
+  };
+  const recordFor = ({ uid }: Person, subscriptionId: string, changes: Data = {}) => ({
+    ...{ id: `of-${uid}`, uid, subscriptionId, customerId: null, planId: gold, status: 'active', subscribableId: 'gold' },
+    ...{ subscribable: { ...record, id: 'gold' }, subscribableTitle: 'Gold', created: business.clock.now(), location: null },
+    ...{ email: '', firstName: '', lastName: '', photo: '', shippingAddress: null, manualPause: false },
+    ...changes,
+  });
+  const store = async (person: Person, stored: Owned) => {
+    const batch = (await asMember(person)).batch();
+    setCopies(batch, 'subscriptions', stored);
+    await batch.commit();
+  };
+  const subscribe = async (person: Person) => {
+    const { id } = (await pay(person)).body;
+    const stored = recordFor(person, id);
+    await store(person, stored);
+    return documents.read(`subscriptions/${stored.id}`)!;
+  };
+  const copies = ({ id, uid }: Data) => [documents.read(`subscriptions/${id}`), documents.read(`users/${uid}/subscriptions/${id}`)];
+  const groups = ({ uid }: Person) => documents.query({ collection: `users/${uid}/groups`, where: [], order: [] }).map(({ id }) => id);
+  const payments = () => documents.query({ collection: 'subscriptionPayments', where: [], order: [{ field: 'date', direction: 'asc' }] });
+  const put = async (path: string, body: Data, person: Person) =>
+    fetch(`${business.url}/functions/${functions}/${path}`, {
+      method: 'PUT',
+      headers: { authorization: `Bearer ${(await business.signIn(person)).token}`, 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    });
+  const atProvider = async ({ subscriptionId }: Data) => (await staff('subscription/retrieve', { subscriptionId })).status as string;
+  const charges = async ({ uid }: Person) => (await staff('charges/getUser/staff', { uid })).data as Data[];
+  return {
+    ...{ business, documents, sam, gold, silver, other, member, asMember, pay, recordFor, store, subscribe, copies, groups, payments, put },
+    ...{ atProvider, charges, staff },
+  };
+}
+
+test('a member subscribes, changes the plan and cancels; both copies and what it opens follow', async () => {
+  const { business, documents, silver, other, member, asMember, pay, subscribe, copies, groups, payments, put, atProvider } =
+    await studio();
+  await using _ = business;
+  const anna = await member();
+  const record = await subscribe(anna);
+  assert.deepEqual(copies(record), [record, record]);
+  assert.partialDeepStrictEqual(record, { email: anna.email, location: firstLocation, status: 'active' });
+  assert.equal(record['customerId'], documents.read(`users/${anna.uid}`)!['stripeCustomerId']);
+  assert.deepEqual(groups(anna), ['gold', 'payers']);
+  assert.equal(documents.read(`staffDisplay/${firstLocation}`)!['newSubscriptions'], 1);
+  assert.partialDeepStrictEqual(payments(), [
+    {
+      status: 'paid',
+      location: firstLocation,
+      subscribable: { title: 'Gold' },
+      invoice: { data: { object: { amount_paid: 1950, amount_due: 1950 } } },
+    },
+  ]);
+  assert.equal((await pay(anna)).status, 409, 'nobody pays twice');
+
+  const change = (newPlanId: string) =>
+    business.call(
+      `${functions}/subscribe/edit`,
+      { subscriptionId: record['subscriptionId'], newPlanId, oldPlanId: record['planId'], prorationBehaviour: 'none' },
+      anna,
+    );
+  assert.equal((await change(other)).status, 403, 'the plan of another subscribable');
+  assert.deepEqual([(await change(silver)).status, (await change(silver)).status], [200, 200], 'also when the answer was lost');
+  assert.deepEqual(
+    copies(record).map((copy) => copy!['planId']),
+    [silver, silver],
+  );
+
+  const end = () => put('unsubscribe', { planId: silver, customerId: record['customerId'] }, anna);
+  assert.deepEqual([(await end()).status, (await end()).status], [200, 200], 'what has ended already counts as ended');
+  assert.equal(await atProvider(record), 'canceled');
+  const reason = { status: 'cancelled', cancelledDate: new Date(0), reasonWhyCancelled: 'Moving away' };
+  await updateCopies(await asMember(anna), 'subscriptions', record as Owned, reason);
+  for (const copy of copies(record)) {
+    assert.partialDeepStrictEqual(copy, { status: 'cancelled', cancelledDate: business.clock.now(), reasonWhyCancelled: 'Moving away' });
+  }
+  assert.deepEqual(groups(anna), []);
+  assert.equal((await pay(anna)).status, 200, 'it is offered again');
+});
+
+test('a renewal that fails stands beside the one that is paid, and takes nothing away', async () => {
+  const { business, member, subscribe, groups, payments } = await studio();
+  await using _ = business;
+  const [anna, ben] = [await member(), await member({ ...good, month: 1, year: 2030 })];
+  for (const person of [anna, ben]) await subscribe(person);
+  business.clock.move({ days: 31 });
+  await settle(business);
+  assert.deepEqual(
+    payments()
+      .slice(2)
+      .map(({ uid, status, subscription }) => [uid, status, subscription.id])
+      .sort((a, b) => Number(b[0] === anna.uid) - Number(a[0] === anna.uid)),
+    [
+      [anna.uid, 'paid', `of-${anna.uid}`],
+      [ben.uid, 'failed', `of-${ben.uid}`],
+    ],
+  );
+  for (const person of [anna, ben]) assert.deepEqual(groups(person), ['gold', 'payers']);
+});
+
+test('only what a member pays for opens anything', async () => {
+  const { business, gold, silver, other, documents, member, asMember, pay, recordFor, store, subscribe, groups } = await studio();
+  await using _ = business;
+  const [anna, ben] = [await member(), await member()];
+  const bens = await subscribe(ben);
+  const unrecorded = (await pay(anna)).body.id;
+  assert.equal((await pay(anna)).body.id, unrecorded, 'who presses again gets what is paid already');
+
+  const asAnna = await asMember(anna);
+  const cases: [string, () => Promise<unknown>][] = [
+    ['a membership', () => asAnna.doc(`users/${anna.uid}/groups/gold`).set({ id: 'gold', type: 'subscription' })],
+    ['nothing paid', () => store(anna, recordFor(anna, 'sub_local_test_1'))],
+    ['no id', () => store(anna, recordFor(anna, ''))],
+    ['what somebody else pays', () => store(anna, recordFor(anna, bens['subscriptionId']))],
+    ['another plan', () => store(anna, recordFor(anna, unrecorded, { planId: silver }))],
+    ['another subscribable', () => store(anna, recordFor(anna, unrecorded, { subscribableId: 'gym' }))],
+    ['only the own copy', () => asAnna.doc(`users/${anna.uid}/subscriptions/x`).set(recordFor(anna, unrecorded))],
+  ];
+  for (const [what, attempt] of cases) await assert.rejects(attempt, { code: 'denied' }, what);
+  assert.deepEqual(groups(anna), []);
+
+  const forged = { subscribable: { plans: [{ stripePlanId: gold }], addToGroup: 'vip', title: 'Free' }, manualPause: true };
+  await store(anna, recordFor(anna, unrecorded, forged));
+  const stored = documents.read(`subscriptions/of-${anna.uid}`)!;
+  assert.partialDeepStrictEqual(stored, {
+    manualPause: false,
+    subscribable: { title: 'Gold', addToGroup: 'payers', plans: [{ name: 'Gold' }] },
+  });
+  assert.equal(stored['subscribable'].plans.length, 1);
+  await assert.rejects(store(anna, recordFor(anna, unrecorded, { id: 'twice' })), /stored already/);
+  for (const changes of [{ planId: other }, { status: 'cancelled' }, { subscribableId: 'gym' }]) {
+    await assert.rejects(updateCopies(asAnna, 'subscriptions', stored as Owned, changes), { code: 'denied' });
+  }
+});
+
+test('a segment stays while another subscription gives it', async () => {
+  const { business, documents, member, subscribe, groups, copies } = await studio();
+  await using _ = business;
+  const anna = await member();
+  const record = await subscribe(anna);
+  await documents.write([
+    { type: 'merge', path: `${subscribablesPath}/gym`, data: { addToGroup: 'payers' } },
+    { type: 'set', path: 'subscriptions/gym', data: { uid: anna.uid, status: 'active', subscribableId: 'gym' } },
+  ]);
+  const [first] = copies(record);
+  await documents.write([{ type: 'merge', path: `subscriptions/${first!['id']}`, data: { status: 'cancelled' } }]);
+  assert.deepEqual(groups(anna), ['gym', 'payers']);
+  await documents.write([{ type: 'delete', path: 'subscriptions/gym' }]);
+  assert.deepEqual(groups(anna), []);
+});
+
+test('an app that is closed in the middle of subscribing leaves no charge, and a refused card nothing at all', async () => {
+  const { business, documents, member, pay, recordFor, store, subscribe, payments, atProvider, charges } = await studio();
+  await using _ = business;
+  const [anna, ben, carl] = [await member(), await member(), await member({ ...good, month: 1, year: 2030 })];
+  const { id: subscriptionId } = (await pay(anna)).body;
+  const stored = await subscribe(ben);
+  business.clock.move({ minutes: 61 });
+  await settle(business);
+  assert.deepEqual([await atProvider({ subscriptionId }), (await charges(anna))[0]!['refunded']], ['canceled', true]);
+  assert.deepEqual([await atProvider(stored), (await charges(ben))[0]!['refunded']], ['active', false]);
+  assert.deepEqual(
+    payments().map(({ uid }) => uid),
+    [ben.uid],
+  );
+  await assert.rejects(store(anna, recordFor(anna, subscriptionId)), /given back/);
+  assert.notEqual((await pay(anna)).body.id, subscriptionId, 'another try is a new one');
+
+  business.clock.move({ days: 30 });
+  const { status: answer, body } = await pay(carl);
+  assert.deepEqual([answer, body.raw.code], [402, 'expired_card']);
+  assert.deepEqual(await charges(carl), []);
+  assert.equal(
+    documents.query({ collection: 'cardSubscriptions', where: [{ field: 'uid', op: '==', value: carl.uid }], order: [] }).length,
+    0,
+  );
+});
+
+test('nobody pays on whose account or record is gone', async () => {
+  const { business, documents, member, subscribe, atProvider } = await studio();
+  await using _ = business;
+  const [anna, ben] = [await member(), await member()];
+  const [record, bens] = [await subscribe(anna), await subscribe(ben)];
+  await documents.write([{ type: 'delete', path: `subscriptions/${bens['id']}` }]);
+  await documents.settled();
+  assert.equal(await atProvider(bens), 'canceled');
+  assert.equal((await business.call(`${functions}/user/delete`, { uid: anna.uid }, anna)).status, 200);
+  assert.equal(await atProvider(record), 'canceled');
+  assert.partialDeepStrictEqual(documents.read(`subscriptions/${record['id']}`), {
+    status: 'cancelled',
+    reasonWhyCancelled: 'The account was deleted',
+  });
+  assert.deepEqual(documents.below(`users/${anna.uid}`), []);
+});
+
+test('the rehearsal has both webhooks, and nobody knows their secrets', async () => {
+  await using business = await testBusiness();
+  const hooks = business.documents.query({ collection: stripeHooksPath, where: [], order: [] });
+  assert.deepEqual(hooks.map(({ url }) => url.split('/').at(-1)).sort(), ['payment_failed', 'payment_succeeded']);
+  assert.equal(new Set(hooks.map(({ secret }) => secret)).size, 2);
+});

@@ -1,0 +1,82 @@
+import { type Data, increment } from '#domain/documents';
+import { type SubscribablePlan, type SubscribableRecord, type SubscriptionRecord, sells, subscribablesPath } from '#domain/subscriptions';
+import { textOf } from '#domain/values';
+import type { Business, Documents, Guarded } from '../business.ts';
+import { find } from '../documents/find.ts';
+import { refuse } from '../documents/guards.ts';
+import { locationOf } from '../locations/location-of.ts';
+import { cardSubscription, recordsOf } from '../payments/card-subscriptions.ts';
+import { changedFields, guardOwnCopies, settle } from '../sales/copies.ts';
+import { joining, leaving } from '../segments/joining.ts';
+
+/** Members store what they have subscribed to, once they pay for it. What it opens to them comes and goes with the record. */
+export function addSubscriptions({ documents }: Business) {
+  documents.guard('subscriptions/{id}', (change) => {
+    const { before, after, trusted } = change;
+    if (after && !before) begin(documents, change, after as SubscriptionRecord);
+    else if (after && !trusted) giveReason(documents, change, after);
+    followAccess(documents, change);
+  });
+  guardOwnCopies(documents, 'subscriptions');
+}
+
+function begin(documents: Documents, change: Guarded, record: SubscriptionRecord) {
+  const { uid, planId, subscriptionId } = record;
+  const person = find(documents, 'users', uid);
+  const paid = cardSubscription(documents, subscriptionId);
+  const location = locationOf(documents, record);
+  const display = `staffDisplay/${location}`;
+  if (documents.read(display)) change.write({ type: 'merge', path: display, data: { newSubscriptions: increment(1) } });
+  const settled = {
+    location,
+    customerId: record.customerId || paid?.customerId || person?.['stripeCustomerId'] || null,
+  };
+  if (change.trusted) return settle(documents, change, 'subscriptions', uid, settled);
+
+  if (!person || paid?.uid !== uid || paid.planId !== planId) refuse('Nobody pays for this subscription yet. Please subscribe again.');
+  if (paid.givenBack) refuse('This payment has been given back, since nothing came of it for an hour. Please subscribe again.');
+  if (recordsOf(documents, subscriptionId).length > 1) refuse('This subscription has been stored already.');
+  const subscribable = find(documents, subscribablesPath, record.subscribableId) as SubscribableRecord | null;
+  if (!subscribable || !sells(subscribable, planId)) refuse('This is no longer offered. Please contact staff.');
+  const { email, firstName = null, lastName = null, photo = null } = person;
+  const shown: readonly SubscribablePlan[] = record.subscribable?.plans ?? [];
+  const plans = subscribable.plans?.filter((plan) => shown.some((one) => one?.stripePlanId === plan.stripePlanId)) ?? null;
+  settle(documents, change, 'subscriptions', uid, {
+    ...settled,
+    ...{ email, firstName, lastName, photo, customerId: paid.customerId, status: 'active', created: change.time, manualPause: false },
+    ...{ subscribable: { ...subscribable, plans }, subscribableTitle: subscribable.title },
+  });
+}
+
+/** What has been paid for changes at the card provider, and the backend writes that down. */
+function giveReason(documents: Documents, change: Guarded, after: Data) {
+  const { before } = change;
+  const others = changedFields(before, after).filter((field) => !['reasonWhyCancelled', 'cancelledDate'].includes(field));
+  if (others.length || before!['status'] !== 'cancelled') refuse('Only staff can change your subscription like this.');
+  settle(documents, change, 'subscriptions', after['uid'], { cancelledDate: before!['cancelledDate'] });
+}
+
+/** Members come into the group of the subscribable and into its segment, and stay there as long as any subscription gives them that. */
+function followAccess(documents: Documents, { params, before, write }: Guarded) {
+  const after = documents.read(`subscriptions/${params['id']}`);
+  const given = (record: Data | null): string[] => {
+    if (record?.['status'] !== 'active') return [];
+    const { subscribableId, subscribable } = record;
+    const { addToGroup } = find(documents, subscribablesPath, subscribableId) ?? subscribable ?? {};
+    return [subscribableId, addToGroup].filter((id) => typeof id === 'string' && id);
+  };
+  const had = given(before);
+  const has = given(after);
+  if (before?.['uid'] === after?.['uid'] && textOf(had) === textOf(has)) return;
+  if (find(documents, 'users', after?.['uid'])) write(...joining(documents, after!['uid'], has));
+  if (!had.length || !before!['uid']) return;
+  const own = documents.query({ collection: 'subscriptions', where: [{ field: 'uid', op: '==', value: before!['uid'] }], order: [] });
+  const stays = own.flatMap(given);
+  write(
+    ...leaving(
+      documents,
+      before!['uid'],
+      had.filter((id) => !stays.includes(id)),
+    ),
+  );
+}
