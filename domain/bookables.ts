@@ -1,4 +1,4 @@
-import type { OpeningSplit } from './opening-hours.ts';
+import { type OpeningSplit, weekdays } from './opening-hours.ts';
 import { openToAll } from './visibility.ts';
 
 export const bookablesPath = 'bookables/bookables/bookables';
@@ -66,11 +66,18 @@ export const newClassItem = (id: string): BookableItem => ({
   userHasAlreadyBookedStatus: null,
 });
 
-export interface BookableItemFilter {
-  id: string;
-  name: string | null;
-  [more: string]: unknown;
-}
+/** What members narrow a long list of items by. Items name theirs in `filterIds`; an id without a filter counts for nothing. */
+export const newItemFilter = (id: string) => ({
+  id,
+  name: null as string | null,
+  description: null as string | null,
+  icon: null as string | null,
+  image: null as string | null,
+  /** Says nothing: the list has the order that staff gave it. */
+  index: 99,
+});
+
+export type BookableItemFilter = ReturnType<typeof newItemFilter>;
 
 /** A weekly stretch in which a calendar takes no appointments. An entry without a day or a start is none. */
 export interface RecurringUnavailability {
@@ -102,6 +109,10 @@ export const defaultNotifications = (): { status: StatusOfNotification; message:
   { status: 'redeemed', message: `booking redeemed. ${about}` },
 ];
 
+/** What a new bookable of this type tells its members. */
+export const firstNotifications = (type: BookableType | null): StatusNotification[] =>
+  defaultNotifications().filter(({ status }) => (type && status === 'cancelled') || (type === 'recurring' && status === 'confirmed'));
+
 /** The dates of a class: each chosen weekday at a time. */
 export interface BookableRule {
   id: string | null;
@@ -120,6 +131,22 @@ export interface BookableRule {
   restrictedGroups: string[] | null;
   filterIds: string[];
 }
+
+export const newRule = (id: string | null, startTime: string | null): BookableRule => ({
+  id,
+  name: null,
+  description: null,
+  days: weekdays.map((day) => ({ day, selected: false })),
+  startTime,
+  duration: 60,
+  price: 10,
+  capacity: null,
+  rewardEarner: true,
+  rewardClaimable: true,
+  requiredGroups: null,
+  restrictedGroups: null,
+  filterIds: [],
+});
 
 /** `bookables/bookables/bookables/{id}`. Each type has its items, and more, in options of its own. */
 export const newBookable = () => ({

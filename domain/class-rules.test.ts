@@ -1,7 +1,20 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { BookableItem, BookableRule } from './bookables.ts';
-import { dueIn, isSameOccurrence, missingIn, occurrencesOf } from './class-rules.ts';
+import { type BookableItem, type BookableRecord, type BookableRule, newBookable } from './bookables.ts';
+import {
+  type OldDates,
+  asRule,
+  dueIn,
+  isSameOccurrence,
+  missingIn,
+  occurrencesOf,
+  outdatedBy,
+  pausesForClasses,
+  ruleFrom,
+  seriesOf,
+  withRule,
+  withoutRule,
+} from './class-rules.ts';
 
 const rule = (days: number[], more: Partial<BookableRule> = {}): BookableRule => ({
   ...{ id: 'rule', name: 'yoga', description: null, startTime: '18:0', duration: 60, price: 10, capacity: 10, filterIds: [] },
@@ -40,4 +53,112 @@ test('a rule reaches six weeks ahead, on the clocks of its location', () => {
     [true, false, false],
   );
   assert.deepEqual(occurrencesOf([rule([1], { startTime: null })], 'Europe/Berlin', now, newId), []);
+});
+
+/** "id MM-DD HH:mm" on the clocks of Berlin, with what is special about it. */
+const shown = (items: readonly BookableItem[]) =>
+  items.map(({ id, startTime, configId, number }) => {
+    const time = startTime!.toLocaleString('sv', { timeZone: 'Europe/Berlin' }).slice(5, 16);
+    return `${id} ${time}${configId ? '' : ' free'}${number ? ` ${number} people` : ''}`;
+  });
+
+test('staff change a rule, and its dates follow with their bookings', () => {
+  // a Monday noon
+  const now = new Date('2027-05-03T10:00Z');
+  const made = (rules: BookableRule[], name: string) => {
+    let n = 0;
+    return occurrencesOf(rules, 'Europe/Berlin', now, () => `${name}${++n}`);
+  };
+  const other = { ...made([rule([2], { id: 'other' })], 'other')[0]!, number: 3 };
+  const past = {
+    ...made([rule([1])], 'x')[0]!,
+    id: 'past',
+    startTime: new Date('2027-04-26T16:00Z'),
+    endTime: new Date('2027-04-26T17:00Z'),
+  };
+  const items = [past, ...made([rule([1])], 'old').map((item) => ({ ...item, number: 5, full: item.id === 'old3' })), other];
+
+  const untouched = ['past 04-26 18:00', 'other1 05-04 18:00 3 people'];
+  const five = (name: string, time: string, days: string[], more = '') => days.map((day, i) => `${name}${i + 1} ${day} ${time}${more}`);
+  const mondays = ['05-03', '05-10', '05-17', '05-24', '05-31', '06-07'];
+  const tuesdays = ['05-04', '05-11', '05-18', '05-25', '06-01', '06-08'];
+  const cases: [what: string, change: BookableRule, old: OldDates, outdated: number, after: string[]][] = [
+    ['a price alone', rule([1], { price: 12 }), 'stay', 0, five('old', '18:00', mondays, ' 5 people')],
+    ['later', rule([1], { startTime: '19:0' }), 'reconcile', 6, five('old', '19:00', mondays, ' 5 people')],
+    // Today's is over by then, and the others still don't move by a week
+    ['in the morning', rule([1], { startTime: '9:30' }), 'reconcile', 6, five('old', '09:30', mondays, ' 5 people')],
+    ['on Tuesdays', rule([2], { startTime: '18:30' }), 'reconcile', 6, five('old', '18:30', tuesdays, ' 5 people')],
+    ['longer, anew', rule([1], { duration: 90 }), 'delete', 6, five('new', '18:00', mondays)],
+    ['on no day', rule([]), 'delete', 6, []],
+    ['on no day, but kept', rule([]), 'retain', 6, five('old', '18:00', mondays, ' free 5 people')],
+    ['on another day, too', rule([1, 2]), 'delete', 0, [...five('old', '18:00', mondays, ' 5 people'), ...five('new', '18:00', tuesdays)]],
+  ];
+  for (const [what, change, old, outdated, after] of cases) {
+    let n = 0;
+    assert.equal(outdatedBy(change, items, 'Europe/Berlin', now).length, outdated, what);
+    const changed = withRule(items, change, old, 'Europe/Berlin', now, () => `new${++n}`);
+    const named = shown(changed).map((line) => line.replace(/^new\d+/, 'new'));
+    assert.deepEqual(named.toSorted(), [...untouched, ...after].map((line) => line.replace(/^new\d+/, 'new')).toSorted(), what);
+    assert.deepEqual(
+      changed,
+      changed.toSorted((a, b) => a.startTime!.getTime() - b.startTime!.getTime()),
+      what,
+    );
+    assert.equal(changed.find(({ id }) => id === 'past')!.price, change.price, what);
+    if (changed.some(({ id }) => id === 'old3')) assert.ok(changed.find(({ id }) => id === 'old3')!.full, `${what}: closed stays closed`);
+  }
+
+  assert.deepEqual(shown(withoutRule(items, 'rule', false)), ['other1 05-04 18:00 3 people']);
+  assert.equal(withoutRule(items, 'rule', true).filter(({ configId }) => configId).length, 1);
+});
+
+test('a date becomes a rule, and takes those like it along', () => {
+  const zone = 'Australia/Brisbane';
+  const now = new Date('2027-05-03T10:00Z');
+  const at = (id: string, start: string, more: Partial<BookableItem> = {}): BookableItem => {
+    const startTime = new Date(start);
+    return {
+      id,
+      name: 'Choir',
+      price: 8,
+      number: 2,
+      configId: null,
+      startTime,
+      endTime: new Date(startTime.getTime() + 45 * 60_000),
+      ...more,
+    };
+  };
+  // Wednesdays, 7:15 in the morning there
+  const items = [at('a', '2027-05-04T21:15Z'), at('b', '2027-05-11T21:15Z', { price: 9 }), at('late', '2027-08-03T21:15Z')];
+  const others = [at('evening', '2027-05-05T08:00Z'), at('solo', '2027-05-18T21:15Z', { name: 'Solo' })];
+  const made = ruleFrom(items[0]!, zone, 'rule');
+  assert.partialDeepStrictEqual(made, { id: 'rule', name: 'Choir', startTime: '7:15', duration: 45, price: 8 });
+  assert.deepEqual(
+    made.days.filter(({ selected }) => selected),
+    [{ day: 'wednesday', selected: true }],
+  );
+  let n = 0;
+  const after = asRule([...items, ...others], made, zone, now, () => `new${++n}`);
+  assert.deepEqual(after.filter(({ configId }) => configId).map(({ id, price }) => [id, price]), [['a', 8], ['b', 9], ['new3', 8], ['new4', 8], ['new5', 8], ['new6', 8]]); // prettier-ignore
+  assert.deepEqual(after.filter(({ configId }) => !configId).map(({ id }) => id), ['evening', 'solo']); // prettier-ignore
+});
+
+test('a date is repeated at the same time of day, and pauses are made of classes', () => {
+  const day = (start: string): BookableItem => ({ id: 'first', name: '', price: 0, startTime: new Date(start), endTime: new Date(start) });
+  const starts = (start: string, number: number, interval: 'weekly' | 'monthly' | 'quaterly') =>
+    seriesOf(day(start), number, interval, 'Europe/Berlin', () => 'next').map(({ startTime }) => startTime!.toISOString().slice(5, 16));
+  assert.deepEqual(starts('2027-03-22T17:00Z', 3, 'weekly'), ['03-22T17:00', '03-29T16:00', '04-05T16:00']);
+  assert.deepEqual(starts('2027-01-31T08:00Z', 3, 'monthly'), ['01-31T08:00', '02-28T08:00', '03-28T07:00']);
+  assert.deepEqual(starts('2027-01-15T08:00Z', 0, 'quaterly'), ['01-15T08:00']);
+
+  const yoga: BookableRecord = {
+    ...newBookable(),
+    name: 'Yoga',
+    type: 'recurring',
+    availableAt: 'here',
+    recurranceConfigs: [rule([1, 3])],
+  };
+  const pauses = pausesForClasses([yoga, { ...yoga, availableAt: 'there' }, { ...yoga, type: 'event' }], 'here', () => 'id');
+  const pause = { name: 'Yoga - rule', id: 'id', start: '18:0', duration: 60 };
+  assert.deepEqual(pauses, [{ ...pause, day: 'monday' }, { ...pause, day: 'wednesday' }]); // prettier-ignore
 });

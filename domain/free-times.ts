@@ -1,6 +1,6 @@
 import type { BookableItem, BookableRecord, RecurringUnavailability } from './bookables.ts';
 import type { BookingRecord } from './bookings.ts';
-import { minutesOf, weekOf } from './opening-hours.ts';
+import { minutesOf, weekOf, weekdays } from './opening-hours.ts';
 import type { Hours } from './opening-state.ts';
 import { knownZone, momentOf, shownAt, zoneOffset } from './time-zones.ts';
 
@@ -18,7 +18,6 @@ type Stretch = readonly [from: number, to: number];
 
 const minute = 60_000;
 const day = 24 * 60 * minute;
-const weekdays = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday'];
 const count = (value: unknown) => Math.max(0, Math.floor(Number(value) || 0));
 
 const meets = ([from, to]: Stretch, start: number, end: number) => from < end && start < to;

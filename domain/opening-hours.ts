@@ -11,7 +11,7 @@ export interface OpeningSplit {
   end: string;
 }
 
-const weekdays = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday'];
+export const weekdays = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday'];
 const closedTimes = { open: '12:00', close: '12:00' };
 const alwaysOpenTimes = { open: '00:01', close: '23:59' };
 

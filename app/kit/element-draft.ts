@@ -30,7 +30,7 @@ export function elementDraft(kind: ElementKind, list: WritableSignal<List>, elem
   const isIt = (other: object) => (other as { [mark]?: object })[mark] === its;
   const found = computed(() => list()?.find(isIt));
   const fresh = kind.fresh();
-  const tidied = (it: Data) => ({ ...it, ...kind.tidied?.(it) });
+  const tidied = (it: Data) => ({ ...it, ...kind.tidied?.(it, element) });
   const record = element ? listed(found, complete(element, fresh), fresh, put) : signal(fresh);
 
   function put(changes: Data) {
@@ -56,8 +56,16 @@ export function elementDraft(kind: ElementKind, list: WritableSignal<List>, elem
       },
       { injector },
     ),
-    add: (others) => list.update((all) => [...(all ?? []), ...(others ?? [record()]).map(tidied)]),
-    tidy: () => found() && found() !== element && record.update(tidied),
+    add(others) {
+      const added = (others ?? [record()]).map(tidied);
+      list.update((all) => [...(all ?? []), ...added]);
+      for (const one of added) kind.afterEdit?.(one, null);
+    },
+    tidy() {
+      if (!element || !found() || found() === element) return;
+      record.update(tidied);
+      kind.afterEdit?.(record(), element);
+    },
     delete: () => list.update((all) => (all ?? []).filter((other) => !isIt(other))),
   };
 }

@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, Injector, TemplateRef, contentChild, inject, input, model, output, signal } from '@angular/core';
+import { Component, Injector, TemplateRef, computed, contentChild, inject, input, model, output, signal } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
+import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -20,7 +21,17 @@ import { ReorderListComponent, moved } from './reorder-list.component';
  */
 @Component({
   selector: 'app-element-list',
-  imports: [IonButton, IonIcon, IonItem, IonLabel, ListRowComponent, NgTemplateOutlet, ProblemMarkComponent, ReorderListComponent],
+  imports: [
+    IonBadge,
+    IonButton,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    ListRowComponent,
+    NgTemplateOutlet,
+    ProblemMarkComponent,
+    ReorderListComponent,
+  ],
   template: `
     <ion-item>
       <ion-label>{{ label() }}</ion-label>
@@ -47,7 +58,7 @@ import { ReorderListComponent, moved } from './reorder-list.component';
       </ion-button>
       <ng-content />
     </ion-item>
-    <app-reorder-list [what]="of().name" [items]="value() ?? []" [active]="arranging()" (move)="value.set(moved(value()!, $event))">
+    <app-reorder-list [what]="of().name" [items]="lines()" [active]="arranging()" (move)="value.set(moved(value()!, $event))">
       <ng-template let-element let-index="index">
         @let kind = of();
         <app-list-row
@@ -59,6 +70,9 @@ import { ReorderListComponent, moved } from './reorder-list.component';
           [line]="kind.note?.(element)"
           (press)="open(element)"
         >
+          @for (badge of kind.badges?.(element); track badge.text) {
+            <ion-badge [color]="badge.color">{{ badge.text }}</ion-badge>
+          }
           <app-problem-mark slot="end" [problem]="problemOf(element)" />
           @if (arranging()) {
             <ion-button
@@ -87,6 +101,9 @@ import { ReorderListComponent, moved } from './reorder-list.component';
     }
   `,
   styles: `
+    ion-badge {
+      margin-inline-end: var(--space-4);
+    }
     p {
       margin: 0;
       padding: 0 var(--space-16) var(--space-16);
@@ -107,6 +124,10 @@ export class ElementListComponent implements FormValueControl<readonly Data[] | 
   /** What is wrong with the list, or with an element in it. */
   readonly problem = input<string>();
   protected readonly arranging = signal(false);
+  protected readonly lines = computed(() => {
+    const [all, { hidden }] = [this.value() ?? [], this.of()];
+    return hidden && !this.arranging() ? all.filter((element) => !hidden(element)) : all;
+  });
 
   protected readonly below = contentChild<TemplateRef<{ $implicit: Data }>>('below');
 
@@ -116,7 +137,9 @@ export class ElementListComponent implements FormValueControl<readonly Data[] | 
 
   /** A copy stands at the end, with all that its original has but for what its kind changes. */
   protected duplicate(element: Data) {
-    this.value.update((all) => [...all!, { ...duplicate(element), ...this.of().duplicated?.(element) }]);
+    const copy = { ...duplicate(element), ...this.of().duplicated?.(element) };
+    this.value.update((all) => [...all!, copy]);
+    this.of().afterEdit?.(copy, null);
   }
 
   add() {

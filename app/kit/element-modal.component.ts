@@ -1,4 +1,4 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, contentChildren, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -6,7 +6,7 @@ import { UiFeedbackService } from '../core/ui-feedback.service';
 import { Overlays } from '../platform/overlays/overlays.service';
 import type { ElementDraft } from './element-draft';
 import type { Any, FieldRow } from './field-rows';
-import { FieldRowsComponent } from './field-rows.component';
+import { FieldRowsComponent, RowDirective } from './field-rows.component';
 import { ModalHeaderComponent } from './modal-header.component';
 
 /**
@@ -14,7 +14,8 @@ import { ModalHeaderComponent } from './modal-header.component';
  *
  *     <app-element-modal [element]="element()">…</app-element-modal>
  *
- * What is marked `top` stays in sight while the rest scrolls. With tabs it says itself which rows stand above its content.
+ * What is marked `top` stays in sight while the rest scrolls. With tabs it says itself which rows stand above its content. Rows
+ * with the control "own" are drawn by an `appRow` in it, as on a page.
  */
 @Component({
   selector: 'app-element-modal',
@@ -43,7 +44,7 @@ import { ModalHeaderComponent } from './modal-header.component';
         @if (its.gone()) {
           <p class="card" role="status">Somebody has changed or deleted this meanwhile. If you go on editing, yours is kept as well.</p>
         }
-        <app-field-rows [rows]="rows() ?? its.kind.rows" [form]="its.form" />
+        <app-field-rows [rows]="rows() ?? its.kind.rows" [form]="its.form" [templates]="templates()" />
         <ng-content />
       </div>
     </ion-content>
@@ -55,6 +56,7 @@ export class ElementModalComponent {
   readonly element = input.required<ElementDraft<Any>>();
   readonly rows = input<readonly FieldRow<Any>[]>();
   readonly width = input<'form' | 'grid'>('form');
+  protected readonly templates = contentChildren(RowDirective);
 
   /** Only what has all that it needs joins the list. Else people are led to what is missing. */
   protected add() {
@@ -70,8 +72,10 @@ export class ElementModalComponent {
     return this.overlays.closeModal();
   }
 
-  protected delete() {
-    this.element().delete();
-    return this.overlays.closeModal();
+  protected async delete() {
+    const { kind, record, delete: remove } = this.element();
+    if (!((await kind.beforeDelete?.(record())) ?? true)) return;
+    remove();
+    await this.overlays.closeModal();
   }
 }

@@ -129,13 +129,21 @@ export interface ElementKind<E extends Data = Data> {
   note?(element: E): string | null;
   icon?(element: E): string | null;
   image?(element: E): string | null;
+  /** Whether it is left out, until people put the list in order. */
+  hidden?(element: E): boolean;
+  /** Words beside its line for what is special about it. */
+  badges?(element: E): readonly { text: string; color: string }[];
   /** What else is wrong with it, beside what its rows ask. */
   problem?(element: E): string | null;
-  /** What is changed in it once people are done with it. */
-  tidied?(element: E): Partial<E>;
+  /** What is changed in it once people are done with it. `before` is how it was, null for a new one. */
+  tidied?(element: E, before: E | null): Partial<E>;
   /** What is different in a duplicate. */
   duplicated?(element: E): Partial<E>;
+  /** What follows then, for a new or a changed one. */
+  afterEdit?(element: E, before: E | null): unknown;
   deletable?(element: E): boolean;
+  /** Asks what becomes of all that hangs on it. False keeps it. */
+  beforeDelete?(element: E): Promise<boolean>;
   /** New ones are picked, not filled in. */
   pick?(): Promise<E[]>;
   /** Who accepts an edited one stores the whole record at once. Who closes it keeps what was changed for the next save. */

@@ -24,6 +24,7 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   BookableSelectTimeModule: () => import('../bookings/member/bookable-select-time.page').then((m) => m.BookableSelectTime),
   BookablesIndexModule: () => import('../bookings/member/bookables-index.page').then((m) => m.BookablesIndex),
   BookablesManagerModule: () => import('../bookings/staff/bookables-manager.page').then((m) => m.BookablesManager),
+  BookablesCrudModule: () => import('../bookings/staff/editor/bookables-crud.page').then((m) => m.BookablesCrud),
   ContentContainersManagerModule: () => import('../content/staff/content-containers-manager.page').then((m) => m.ContentContainersManager),
   ContentContainerIndexPageModule: () => import('../content/member/content-container-index.page').then((m) => m.ContentContainerIndexPage),
   ContentDetailPageModule: () => import('../content/member/content-detail.page').then((m) => m.ContentDetailPage),

@@ -1,0 +1,246 @@
+import { type BookableRecord, type BookableType, firstNotifications, itemsOf } from '#domain/bookables';
+import { newMark } from '#domain/marks';
+import type { Help } from '../../../kit/editor-help.modal';
+import { type Choice, type Choices, type EditorTab, type ElementKind, type FieldRow } from '../../../kit/field-rows';
+import { type Around, appointmentKind, ticketKind } from './item-kinds';
+import { zoneElsewhere } from './shown-time';
+import { filterKind, notificationKind, unavailabilityKind } from './list-kinds';
+
+type Row = FieldRow<BookableRecord>;
+
+const is =
+  (...types: (BookableType | null)[]) =>
+  ({ type }: BookableRecord) =>
+    types.includes(type);
+const hasType = is('ongoing', 'event', 'recurring');
+const isNoCalendar = is('event', 'recurring', null);
+
+const types: readonly Choice[] = [
+  { value: 'ongoing', label: 'Calendar' },
+  { value: 'event', label: 'Event' },
+  { value: 'recurring', label: 'Class' },
+];
+
+/** What the items of each type are called. */
+const itemsAre = { ongoing: 'Appointments', event: 'Tickets', recurring: 'Classes' };
+
+export interface AroundTabs extends Around {
+  isStored(): boolean;
+  locations: Choices;
+  segments: Choices;
+  rule: ElementKind;
+  /** One date of a class. */
+  date: ElementKind;
+  collectionRow: Row;
+  /** Whether there are classes whose times a calendar could take over as pauses. */
+  hasClasses(): boolean;
+}
+
+export function bookableTabs(its: AroundTabs): EditorTab<BookableRecord>[] {
+  const several = () => (typeof its.locations === 'function' ? (its.locations()?.length ?? 0) > 1 : false);
+  const details: Row[] = [
+    {
+      label: 'Type',
+      key: 'type',
+      control: 'choice',
+      choices: types,
+      required: true,
+      locked: its.isStored,
+      also: ({ type }) => ({ statusNotifications: firstNotifications(type).map((one) => ({ ...one, ...newMark() })) }),
+    },
+    { label: 'Name', key: 'name', control: 'text', placeholder: '...', required: true },
+    { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
+    { label: 'Location', key: 'availableAt', control: 'choice', choices: its.locations, when: several },
+    { label: 'Image', key: 'image', control: 'image' },
+    { label: 'Icon', key: 'icon', control: 'icon' },
+    {
+      label: 'Interval',
+      key: 'ongoingOptions.baseIntervalMins',
+      control: 'choice',
+      choices: [15, 20, 30, 60].map((value) => ({ value, label: `${value} mins` })),
+      locked: its.isStored,
+      when: is('ongoing'),
+      help: 'Appointments begin in such steps, and take one or more of them.',
+    },
+    { label: 'Start Time', key: 'eventOptions.startTime', control: 'own', required: true, when: is('event') },
+    {
+      label: 'Duration (mins)',
+      key: 'eventOptions.endTime',
+      control: 'own',
+      required: true,
+      when: ({ type, eventOptions }) => type === 'event' && !!eventOptions.startTime,
+    },
+    {
+      label: 'Payment',
+      key: 'inappPayment',
+      control: 'choice',
+      choices: [
+        { value: 'required', label: 'payment required' },
+        { value: 'unavailable', label: 'only send unpaid' },
+        { value: 'optional', label: 'send or pay' },
+      ],
+    },
+  ];
+
+  const settings: Row[] = [
+    {
+      label: 'Unavailabilities',
+      control: 'sheet',
+      when: is('ongoing'),
+      rows: [
+        { label: 'Unavailabilities', key: 'ongoingOptions.recurringUnavailable', control: 'list', of: unavailabilityKind },
+        {
+          label: 'Autocreate',
+          key: 'ongoingOptions.recurringUnavailable',
+          control: 'own',
+          when: ({ ongoingOptions }) => !ongoingOptions.recurringUnavailable.length && its.hasClasses(),
+        },
+      ],
+    },
+    { label: 'Reminders', control: 'sheet', when: its.isStored, rows: [{ label: 'Reminders', key: 'id', control: 'own' }] },
+    {
+      label: 'Notifications',
+      control: 'sheet',
+      rows: [{ label: 'Notifications', key: 'statusNotifications', control: 'list', of: notificationKind }],
+    },
+    { label: 'Filters', control: 'sheet', rows: [{ label: 'Filters', key: 'bookableItemFilters', control: 'list', of: filterKind }] },
+    { label: 'General', control: 'heading' },
+    { label: 'Add To Segment', key: 'onBookAddToGroup', control: 'choice', choices: its.segments, help: 'Whoever books joins it.' },
+    { label: 'Staff Calendar Color', key: 'staffCalendarColor', control: 'colour' },
+    { label: 'Link OnBook', key: 'onBookRoute', control: 'link', placeholder: '/bookings', help: 'Where members go after booking.' },
+    {
+      label: 'Allow X Mins Post',
+      key: 'allowBookingXMinsAfter',
+      control: 'number',
+      when: isNoCalendar,
+      help: 'How long after its start it can still be booked.',
+    },
+    {
+      label: 'Require Card on Account',
+      key: 'reqCardOnAccountForSend',
+      control: 'toggle',
+      when: ({ inappPayment }) => inappPayment !== 'required',
+    },
+    {
+      label: 'Require Card Message',
+      key: 'reqCardOnAccountMessage',
+      control: 'text',
+      placeholder: 'message',
+      when: ({ reqCardOnAccountForSend }) => reqCardOnAccountForSend,
+    },
+    {
+      label: 'Tax',
+      key: 'gst',
+      control: 'choice',
+      choices: [
+        { value: 'inclusive', label: 'inclusive' },
+        { value: 'notApplicable', label: 'not applicable' },
+      ],
+    },
+    its.collectionRow,
+    { label: 'Booking', control: 'heading' },
+    { label: 'Allow Adjust Booking Number', key: 'allowUserInputNumber', control: 'toggle', when: hasType },
+    {
+      label: 'Max Number per Booking',
+      key: 'reservationMaxNumber',
+      control: 'number',
+      placeholder: 'na',
+      when: (bookable) => hasType(bookable) && bookable.allowUserInputNumber,
+    },
+    { label: 'Hide Capacities', key: 'hideCapacities', control: 'toggle', when: isNoCalendar },
+    { label: 'Allow User Mark Paid', key: 'allowUserMarkPaid', control: 'toggle' },
+    { label: 'Auto Confirm', key: 'autoConfirm', control: 'toggle', help: 'Otherwise staff confirm each booking that no places decide.' },
+    {
+      label: 'Show Note Provision',
+      key: 'noteInstructions',
+      control: 'text',
+      placeholder: 'instructions',
+      when: hasType,
+      help: 'With a text, members can add a note.',
+    },
+    { label: 'Show ForSomeoneElse Select', key: 'showForSomeoneElse', control: 'toggle', when: hasType },
+    { label: 'Hide Day Dividers', key: 'hideDayDividers', control: 'toggle', when: is('recurring') },
+    { label: 'Show All Items (No +/-)', key: 'showAllItemsNoShowMore', control: 'toggle', when: hasType },
+    { label: 'Allow Double Book By Single User', key: 'allowDoubleBook', control: 'toggle', when: is('recurring') },
+  ];
+
+  const mayCancel = ({ allowUserCancel }: BookableRecord) => allowUserCancel;
+  const limits: Row[] = [
+    { label: 'Allow User Cancel', key: 'allowUserCancel', control: 'toggle', when: hasType },
+    {
+      label: 'No Cancel Within (days)',
+      key: 'userCantCancelWithinXDaysPrior',
+      control: 'number',
+      placeholder: '...',
+      when: mayCancel,
+    },
+    { label: 'Auto Refund % On Cancel', key: 'autoRefundOnUserCancelPercentage', control: 'number', when: mayCancel },
+    {
+      label: 'Future Booking Limit (Weeks)',
+      key: 'ongoingOptions.limitWeeks',
+      control: 'number',
+      placeholder: 'book anytime',
+      when: is('ongoing'),
+    },
+    { label: 'No Booking Within (Mins)', key: 'prohibitBookingXMinsPrior', control: 'number', placeholder: '...', when: hasType },
+    { label: 'Disabled', key: 'disabled', control: 'toggle', when: its.isStored },
+  ];
+
+  const items: EditorTab<BookableRecord> = {
+    value: 'items',
+    get label() {
+      const { type } = its.record();
+      return type ? itemsAre[type] : 'Items';
+    },
+    lacks: (bookable) => !itemsOf(bookable).length,
+    rows: [
+      {
+        label: 'Appointments',
+        key: 'ongoingOptions.bookableItems',
+        control: 'list',
+        of: appointmentKind(its),
+        when: is('ongoing'),
+      },
+      { label: 'Tickets', key: 'eventOptions.bookableItems', control: 'list', of: ticketKind(its), when: is('event') },
+      {
+        get label() {
+          const zone = zoneElsewhere(new Date(), its.zone());
+          return zone ? `Classes (${zone})` : 'Classes';
+        },
+        key: 'recurringOptions.bookableItems',
+        control: 'list',
+        of: its.date,
+        when: is('recurring'),
+      },
+    ],
+  };
+
+  return [
+    { value: 'details', label: 'Details', rows: details },
+    {
+      value: 'rules',
+      label: 'Recurrings',
+      when: is('recurring'),
+      rows: [{ label: 'Recurrings', key: 'recurranceConfigs', control: 'list', of: its.rule }],
+    },
+    items,
+    { value: 'advanced', label: 'Settings', rows: settings },
+    { value: 'restrictions', label: 'Restrict', rows: limits },
+  ];
+}
+
+export const help: Help = {
+  paragraphs: [
+    'Welcome to the Bookable editor.',
+    'This page allows you to create and customize bookables in your app.',
+    'You can click on the tabs at the top of the page to expose various controls for your Bookable.',
+    'The Details tab allows you to add in the basic information of your Bookable to get it up and running.',
+    'The Items tab allows you to add a bookable items. In the case of a “calendar” bookable type this will be the appointments you offer ' +
+      'on your calendar. In the case of an “event” bookable type, this will be the types of tickets available. In the case of a “class” ' +
+      'bookable type, this will be the various upcoming classes (either setup manually, or via a “Recurring”.',
+    'The Settings tab allows you to fine-tune the details for the bookable.',
+    'The Restrict tab allows you to limit the access of the bookable for certain users.',
+    'If you have any questions, click below to watch extensive video lessons on the Bookable Editor.',
+  ],
+  lessons: 'bookings',
+};

@@ -1,0 +1,96 @@
+import type { BookableItem, BookableRecord, BookableRule } from '#domain/bookables';
+import { newRule } from '#domain/bookables';
+import { type OldDates, hasSameTimes, outdatedBy, withRule, withoutRule } from '#domain/class-rules';
+import { newId } from '#domain/documents';
+import { splitTime, twoDigits } from '#domain/opening-hours';
+import { shownAt } from '#domain/time-zones';
+import type { ElementKind, FieldRow } from '../../../kit/field-rows';
+import type { Overlays } from '../../../platform/overlays/overlays.service';
+import { zoneElsewhere } from './shown-time';
+import { type Around, capacityRow, commonRows } from './item-kinds';
+
+/** The weekly rules of a class. Its dates follow each change of them. */
+export function ruleKind(its: Around, overlays: Overlays): ElementKind<BookableRule> {
+  const items = () => its.record().recurringOptions.bookableItems;
+  const change = (to: (items: BookableItem[]) => BookableItem[]) =>
+    its.record.update((bookable): BookableRecord => {
+      const { recurringOptions } = bookable;
+      return { ...bookable, recurringOptions: { ...recurringOptions, bookableItems: to(recurringOptions.bookableItems) } };
+    });
+
+  return {
+    name: 'Recurring',
+    fresh: () => ({
+      ...newRule(newId(), splitTime(shownAt(new Date(), its.zone()).getUTCHours(), 0)),
+      name: its.record().name || null,
+    }),
+    duplicated: () => ({ id: newId() }),
+    title: ({ name, startTime }) => [name, startTime && twoDigits(startTime)].filter(Boolean).join(' - '),
+    note: ({ days }) => days.flatMap(({ day, selected }) => (selected ? [day.slice(0, 2)] : [])).join(', '),
+    badges({ id }) {
+      const rules = its.record().recurranceConfigs;
+      const place = rules.findIndex((rule) => rule.id === id) + 1;
+      return rules.length > 1 ? [{ text: `${place}`, color: 'primary' }] : [];
+    },
+    rows: [
+      { label: 'Name', key: 'name', control: 'text', placeholder: '...', required: true },
+      { label: 'Days', key: 'days', control: 'own' },
+      {
+        label: 'Time',
+        key: 'startTime',
+        control: 'time',
+        step: 5,
+        required: true,
+        get help() {
+          const zone = zoneElsewhere(new Date(), its.zone());
+          return zone ? `On the clocks of the location (${zone})` : undefined;
+        },
+      },
+      { label: 'Duration (Mins)', key: 'duration', control: 'number', placeholder: '..' },
+      { label: 'Price', key: 'price', control: 'number', placeholder: '...' },
+      capacityRow,
+      ...(commonRows(its) as FieldRow<BookableRule>[]),
+    ],
+    modal: () => import('./rule-crud.modal').then((m) => m.RuleCrudModal),
+    tidied: ({ duration }, before) => (duration > 0 ? {} : { duration: before?.duration || 60 }),
+
+    async afterEdit(rule, before) {
+      const isMoved = before && !hasSameTimes(rule, before);
+      const old = isMoved ? outdatedBy(rule, items(), its.zone(), new Date()).length : 0;
+      const choice = old ? await askAboutOld(overlays, old) : isMoved ? 'retain' : 'stay';
+      change((all) => withRule(all, rule, choice, its.zone(), new Date(), newId));
+    },
+
+    async beforeDelete({ id }) {
+      const { role } = await overlays.ask({
+        header: 'Delete Rule',
+        message: 'Choose from the following rule deletion options.',
+        buttons: [
+          { text: 'Cancel', role: 'cancel' },
+          { text: 'Delete Rule Only', role: 'rule' },
+          { text: 'Delete Rule & Items', role: 'items' },
+        ],
+      });
+      if (role !== 'rule' && role !== 'items') return false;
+      change((all) => withoutRule(all, id, role === 'rule'));
+      return true;
+    },
+  };
+}
+
+async function askAboutOld(overlays: Overlays, number: number): Promise<OldDates> {
+  const { role } = await overlays.ask({
+    header: 'Rule Items',
+    message:
+      `Your rule change has removed or changed start/end times for ${number} bookable items previously created by the rule. \n\n ` +
+      'Would you like to delete those items automatically or retain them and create the new items aswell. or reconcile to adjust the old ' +
+      'items to the new times.',
+    cssClass: 'keeps-line-breaks',
+    buttons: [
+      { text: 'Reconcile Old Items', role: 'reconcile' },
+      { text: 'Retain Old Items', role: 'cancel' },
+      { text: 'Delete Old Items', role: 'delete' },
+    ],
+  });
+  return role === 'reconcile' || role === 'delete' ? role : 'retain';
+}

@@ -1,0 +1,54 @@
+import { TitleCasePipe } from '@angular/common';
+import { Component, model, output } from '@angular/core';
+import type { FormValueControl } from '@angular/forms/signals';
+import type { BookableRule } from '#domain/bookables';
+
+type Days = BookableRule['days'];
+
+/** The days of a week, in one line to tick. */
+@Component({
+  selector: 'app-weekdays-field',
+  imports: [TitleCasePipe],
+  template: `
+    <div role="group" aria-label="Days">
+      @for (one of value(); track one.day; let place = $index) {
+        <button type="button" [attr.aria-label]="one.day | titlecase" [attr.aria-pressed]="one.selected" (click)="toggle(place)">
+          {{ one.day.slice(0, 2) | titlecase }}
+        </button>
+      }
+    </div>
+  `,
+  styles: `
+    div {
+      display: grid;
+      grid-template-columns: repeat(7, 44px);
+      justify-content: space-between;
+      padding: var(--space-12) var(--space-8);
+    }
+    button {
+      height: 44px;
+      padding: 0;
+      border: 1px solid var(--ion-border-color);
+      border-radius: 50%;
+      background: none;
+      color: inherit;
+      font: inherit;
+      cursor: pointer;
+    }
+    [aria-pressed='true'] {
+      border-color: transparent;
+      background: var(--ion-color-primary);
+      color: var(--ion-color-primary-contrast);
+      font-weight: 700;
+    }
+  `,
+})
+export class WeekdaysFieldComponent implements FormValueControl<Days> {
+  readonly value = model<Days>([]);
+  readonly touch = output();
+
+  protected toggle(place: number) {
+    this.value.update((days) => days.with(place, { ...days[place]!, selected: !days[place]!.selected }));
+    this.touch.emit();
+  }
+}
