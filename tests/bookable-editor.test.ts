@@ -1,0 +1,125 @@
+import assert from 'node:assert/strict';
+import { type BookableItem, type BookableRecord, bookablesPath } from '#domain/bookables';
+import { shownAt } from '#domain/time-zones';
+import { journey } from './browser.ts';
+import type { OpenBusiness } from './person.ts';
+
+const stored = ({ documents }: OpenBusiness) =>
+  documents.query({ collection: bookablesPath, where: [], order: [] })[0] as unknown as BookableRecord | undefined;
+
+/** "Mon 18:0" on the location's clocks, which aren't those of the device. */
+const shown = (time: Date) => {
+  const at = shownAt(time, 'Australia/Sydney');
+  return `${['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'][at.getUTCDay()]} ${at.getUTCHours()}:${at.getUTCMinutes()}`;
+};
+const datesOf = (bookable?: BookableRecord): BookableItem[] => bookable?.recurringOptions.bookableItems ?? [];
+const times = (bookable?: BookableRecord) => [...new Set(datesOf(bookable).map(({ startTime }) => shown(startTime!)))].sort();
+
+journey('staff set up a class for twice a week, and move it with its bookings', async ({ business, person }) => {
+  const sam = await person('staff', { at: '#/bookables/manager/add', zone: 'Europe/Berlin' });
+  await sam.tap('Type');
+  await sam.tap('Class');
+  await sam.fill('Name', 'Yoga');
+  await sam.tap('Recurrings');
+  await sam.tap('Add Recurring');
+  await sam.tap('Monday');
+  await sam.tap('Thursday');
+  await sam.fill('Time', '18:00');
+  await sam.fill('Capacity', '10');
+  await sam.see('12 classes in the next 6 weeks');
+  await sam.tap('Add');
+  await sam.tap('Add bookable');
+  await sam.see('Added bookable');
+  await sam.tap('Classes');
+  const lines = sam.page.getByText(/6:00 PM - 7:00 PM/).filter({ visible: true });
+  await lines.nth(10).waitFor();
+  assert.deepEqual([datesOf(stored(business)).length, times(stored(business))], [12, ['Mon 18:0', 'Thu 18:0']]);
+
+  // Somebody books while a colleague has the rule open
+  const { id, ...yoga } = stored(business)!;
+  const [, , booked] = yoga.recurringOptions.bookableItems as [BookableItem, BookableItem, BookableItem];
+  await sam.tap('Recurrings');
+  await sam.tap('Yoga - 18:00');
+  await sam.fill('Time', '19:30');
+  const booking = {
+    bookableId: id,
+    bookableItemId: booked.id,
+    status: 'confirmed',
+    number: 4,
+    bookable: { ...yoga, id },
+    bookableItem: booked,
+  };
+  const time = { startTime: booked.startTime, endTime: booked.endTime };
+  await business.documents.write([{ type: 'set', path: `bookings/four`, data: { id: 'four', ...booking, ...time } }]);
+  const itsNumber = () => datesOf(stored(business)).find((item) => item.id === booked.id)?.number;
+  await until(() => itsNumber() === 4);
+  await sam.tap('Done');
+  await sam.tap('Reconcile Old Items');
+  await sam.tap('Save');
+  await sam.see('Saved bookable');
+  assert.deepEqual(times(stored(business)), ['Mon 19:30', 'Thu 19:30']);
+  assert.equal(itsNumber(), 4);
+
+  await sam.tap('Yoga - 19:30');
+  await sam.tap('Delete');
+  await sam.tap('Delete Rule Only');
+  await sam.tap('Classes');
+  await sam.tap('Add Class');
+  await sam.fill('Start Time', '2030-05-06T09:00');
+  await sam.fill('Duration (mins)', '45');
+  await sam.fill('Start Time', '2030-05-07T10:00');
+  await sam.see('until Tue May 7, 2030, 10:45 AM AEST');
+  await sam.fill('Number', '3');
+  await sam.tap('Generate 3');
+  await sam.tap('Save');
+  await until(() => datesOf(stored(business)).length > 14);
+  assert.deepEqual(datesOf(stored(business)).slice(-3).map(({ startTime }) => startTime!.toISOString().slice(0, 13)), ['2030-05-07T00', '2030-05-14T00', '2030-05-21T00']); // prettier-ignore
+  assert.ok(datesOf(stored(business)).every(({ configId }) => !configId));
+});
+
+journey('staff set up a calendar with a pause, and an appointment in two parts', async ({ business, person }) => {
+  const sam = await person('staff', { at: '#/bookables/manager/add', width: 1280 });
+  await sam.tap('Type');
+  await sam.tap('Calendar');
+  await sam.fill('Name', 'Hair');
+  await sam.tap('Appointments');
+  await sam.tap('Add Appointment');
+  await sam.fill('Title', 'Colour');
+  await sam.tap('Split Gap');
+  await sam.tap('45 mins');
+  await sam.tap('Split Length');
+  await sam.tap('15 mins');
+  await sam.seeNoMore('Post Prep');
+  await sam.tap('Add');
+  await sam.tap('Settings');
+  await sam.tap('Unavailabilities');
+  await sam.tap('Add Unavailability');
+  await sam.fill('Name', 'Lunch');
+  await sam.tap('Day');
+  await sam.tap('monday');
+  await sam.fill('Starts At', '12:00');
+  await sam.tap('Add');
+  await sam.see('monday 12:00, 60 mins');
+  await sam.tap('Done');
+  await sam.tap('Add bookable');
+  await sam.see('Added bookable');
+
+  const free = () => stored(business)?.ongoingOptions.bookableItems[0]?.availableTimes ?? [];
+  await until(() => free().length > 0);
+  const mondays = [...new Set(free().map(shown))].filter((time) => /^Mon 1[0-3]:/.test(time));
+  // Half an hour, three quarters in between, and a quarter: lunch may lie in the gap only as far as it is as long
+  assert.deepEqual(mondays, ['Mon 10:0', 'Mon 10:15', 'Mon 10:30', 'Mon 13:0', 'Mon 13:15', 'Mon 13:30', 'Mon 13:45']);
+
+  await sam.tap('Restrict');
+  await sam.fill('No Booking Within (Mins)', '90');
+  await sam.tap('Save');
+  await sam.see('Saved bookable');
+  assert.ok(free().length, 'saving leaves what the backend has worked out');
+});
+
+/** Waits for what the backend does by itself. */
+async function until(isSo: () => boolean) {
+  for (const end = Date.now() + 20_000; !isSo(); await new Promise((resolve) => setTimeout(resolve, 50))) {
+    if (Date.now() > end) assert.fail(`It never came to ${isSo}`);
+  }
+}
