@@ -5,6 +5,7 @@ import { locationsPath } from '#domain/locations';
 import { type Start, journey } from './browser.ts';
 
 const [hour, day] = [60 * 60_000, 24 * 60 * 60_000];
+const always = Array.from({ length: 7 }, () => ({ day: '', open: '00:01', close: '23:59' }));
 
 /** A studio in Tokyo with these bookables, all in one collection. */
 async function open({ documents }: Start['business'], bookables: Record<string, Partial<BookableRecord>>) {
@@ -12,7 +13,7 @@ async function open({ documents }: Start['business'], bookables: Record<string, 
   const availableAt = location!['id'] as string;
   const set = (path: string, data: Data) => ({ type: 'merge', path, data }) as const;
   await documents.write([
-    set(`${locationsPath}/${availableAt}`, { openingHoursTz: 'Asia/Tokyo' }),
+    set(`${locationsPath}/${availableAt}`, { openingHours: always, openingHoursTz: 'Asia/Tokyo' }),
     set(`${bookableGroupsPath}/studio`, { ...newBookableCollection(), id: 'studio', name: 'classes' }),
     ...Object.entries(bookables).map(([id, its]) =>
       set(`${bookablesPath}/${id}`, { ...newBookable(), id, name: id, group: 'studio', availableAt, ...its }),
@@ -61,6 +62,7 @@ journey('a member finds a class, sees what they have booked already, and picks t
 
   await anna.tap('Class 10.');
   await anna.tap('Odd');
+  await anna.seeNoMore('Class 10.');
   assert.deepEqual(await listed(), ['Class 1.', 'Class 3.', 'Class 5.', 'Class 7.', 'Class 9.', 'Class 11.']);
   await anna.tap('Class 3.');
   await anna.tap('Proceed');
@@ -72,33 +74,34 @@ journey('a member finds a class, sees what they have booked already, and picks t
 });
 
 journey('a member far away picks a time, on their own clocks or on those of the place', async ({ business, person }) => {
-  // a quarter to midnight in Tokyo, the day after tomorrow
-  const late = new Date(Math.floor(Date.now() / day) * day + 2 * day + 14.75 * hour);
-  const times = [-2 * hour, 0, hour].map((away) => new Date(late.getTime() + away));
-  const item = { id: 'talk', name: 'talk', price: 0, bookingLength: 2 };
-  const ongoingOptions = { ...newBookable().ongoingOptions, bookableItems: [{ ...item, availableTimes: [new Date(0), ...times] }, { ...item, id: 'new', name: 'new' }] }; // prettier-ignore
-  await open(business, { advice: { type: 'ongoing', ongoingOptions } });
-
+  const { ongoingOptions } = newBookable();
+  const talk = { id: 'talk', name: 'talk', price: 0, bookingLength: 1 };
+  await open(business, {
+    advice: { type: 'ongoing', ongoingOptions: { ...ongoingOptions, baseIntervalMins: 60, limitWeeks: 1, bookableItems: [talk, { ...talk, id: 'walk', name: 'walk' }] } }, // prettier-ignore
+  });
   const anna = await person('member', { at: '#/bookables', zone: 'Europe/London' });
   await anna.tap('advice');
   await anna.see('Must select');
-  await anna.tap('new');
-  await anna.tap('Proceed');
-  await anna.see("We're still callculating");
-  await anna.tap('Back');
   await anna.tap('talk');
   await anna.tap('Proceed');
 
   await anna.see(/Booking located in Asia\/Tokyo. We believe you are in Europe\/London/);
-  const days = () =>
-    anna.page.locator('section').evaluateAll((days) => days.map((day) => [...day.querySelectorAll('.times ion-button')].map((time) => time.textContent))); // prettier-ignore
-  assert.deepEqual(await days(), [['9:45 pm', '11:45 pm'], ['12:45 am']]);
+  // The place is open day and night, so a day that begins later has been cut on other clocks
+  const tomorrow = anna.page.locator('section').nth(1);
+  const times = () => tomorrow.locator('.times ion-button').allInnerTexts();
+  const morning = ['12:00 am', '1:00 am', '2:00 am', '3:00 am', '4:00 am', '5:00 am'];
+  assert.deepEqual(await times(), morning);
   await anna.page.getByText(/Tap this note/).click();
   await anna.see(/Available times shown in Europe\/London's local timezone/);
-  assert.equal((await days()).length, 1);
-  await anna.page.locator('section ion-button').nth(1).click();
+  assert.deepEqual(await times(), morning);
+  await tomorrow.getByRole('button', { name: /^More times/ }).click();
+  await tomorrow.getByRole('button', { name: '11:00 am' }).click();
   await anna.page.waitForURL(/newbooking/);
-  assert.equal(decodeURIComponent(anna.page.url().split('date=')[1]!), late.toISOString());
+  const chosen = new Date(decodeURIComponent(anna.page.url().split('date=')[1]!));
+  assert.equal(chosen.toLocaleTimeString('en-GB', { timeZone: 'Europe/London' }), '11:00:00');
+
+  await anna.open('#/bookable/select-time?bookableId=gone&itemId=talk');
+  await anna.see('None');
 });
 
 journey('staff keep bookables in collections', async ({ business, person }) => {

@@ -51,7 +51,7 @@ export class BookableSelectItem implements ViewWillEnter {
 
   private readonly bid = inject(ActivatedRoute).snapshot.paramMap.get('bid')!;
   private readonly rule = bookableRule();
-  private readonly its = oneBookable(this.bid);
+  private readonly its = oneBookable(() => this.bid);
   protected readonly waiting = { loading: () => this.its.loading() || !this.auth.viewerKnown(), error: this.its.error };
   protected readonly bookable = computed(() => (this.auth.viewerKnown() ? this.its.bookable() : null));
   protected readonly isForMe = computed(() => !!this.bookable() && this.rule(this.bookable()!));

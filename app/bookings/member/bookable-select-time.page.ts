@@ -1,4 +1,5 @@
 import { Component, computed, inject, signal } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -69,11 +70,15 @@ const step = 6;
 })
 export class BookableSelectTime {
   private readonly booking = inject(BookingService);
-  private readonly query = inject(ActivatedRoute).snapshot.queryParamMap;
+  private readonly route = inject(ActivatedRoute);
+  /** The page may be shown again for something else. */
+  private readonly query = toSignal(this.route.queryParamMap, { initialValue: this.route.snapshot.queryParamMap });
 
-  protected readonly its = oneBookable(this.query.get('bookableId'));
+  protected readonly its = oneBookable(() => this.query().get('bookableId'));
   protected readonly bookable = this.its.bookable;
-  private readonly item = computed(() => this.bookable()?.ongoingOptions?.bookableItems?.find(({ id }) => id === this.query.get('itemId')));
+  private readonly item = computed(() =>
+    this.bookable()?.ongoingOptions?.bookableItems?.find(({ id }) => id === this.query().get('itemId')),
+  );
   protected readonly isComputed = computed(() => !this.item() || !!this.item()!.availableTimes);
 
   /** On this device's clocks instead of those where the appointment takes place. */
@@ -107,7 +112,7 @@ export class BookableSelectTime {
   }
 
   protected select(time: Date) {
-    if (this.query.get('mode') === 'edit') return this.booking.moveTo(time, this.query);
+    if (this.query().get('mode') === 'edit') return this.booking.moveTo(time, this.query());
     return this.booking.book(this.bookable()!, [this.item()!], time);
   }
 }

@@ -8,16 +8,16 @@ import { DATABASE } from '../../platform/hosts';
 import { BookingService } from '../booking.service';
 
 /** Follows a bookable for the pages on the way to a booking. Until it has been read it is as the page before had it. */
-export function oneBookable(id: string | null) {
+export function oneBookable(id: () => string | null) {
   const booking = inject(BookingService);
   const database = inject(DATABASE);
   const locations = inject(LocationService);
-  const stored = live(() => (id ? database.doc<BookableRecord>(`${bookablesPath}/${id}`) : null));
+  const stored = live(() => (id() ? database.doc<BookableRecord>(`${bookablesPath}/${id()}`) : null));
   const device = deviceZone();
 
   const bookable = computed(() => {
     const before = booking.bookable();
-    return stored() ?? (stored.loading() && before?.id === id ? before : null);
+    return stored() ?? (stored.loading() && before?.id === id() ? before : null);
   });
   /** Where it takes place. */
   const zone = computed(() => knownZone(locations.returnLocationObjectFromId(bookable()?.availableAt)?.openingHoursTz));
