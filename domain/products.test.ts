@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { Stock, isForSale, markdownPercent, newProduct, newTracker, priceWith } from './products.ts';
+import { Stock, isForSale, markdownPercent, newProduct, newTracker, priceWith, trackersOfCopy } from './products.ts';
+
+const tracker = (id: string, number: number, more = {}) => ({ ...newTracker(id, 'north'), number, ...more });
 
 test('a product is for sale where and to whom staff offer it', () => {
   const viewer = { platforms: ['ios'], signedIn: true, locationId: 'north', groups: ['vip'] };
@@ -19,7 +21,6 @@ test('a product is for sale where and to whom staff offer it', () => {
 });
 
 test('what is counted runs out, for all that one sale takes together', () => {
-  const tracker = (id: string, number: number, more = {}) => ({ ...newTracker(id, 'north'), number, ...more });
   const option = (id: string, number: number, ...options: string[]) => tracker(id, number, { type: 'option', options });
   const all = {
     ...{ id: 'shirt', inventoryTrackers: [tracker('all', 3), tracker('second', 0), tracker('south', 0, { location: 'south' })] },
@@ -54,6 +55,23 @@ test('what is counted runs out, for all that one sale takes together', () => {
     stock.trackers(all).map(({ number }) => number),
     [-1, 0, 0],
   );
+});
+
+test('copying a product puts nothing on the shelf, and merging loses nothing', () => {
+  const [north, south] = [tracker('a', 3), tracker('b', 5, { location: 'south' })];
+  const draft = { id: 'draft', inventoryTrackers: [north, south] };
+  const shirt = { id: 'shirt', inventoryTrackers: [tracker('c', 2)] };
+  const counted = (target: typeof shirt | null, moves = false) =>
+    trackersOfCopy(draft, target, moves).map(({ id, number }) => [id, number]);
+  assert.deepEqual(
+    counted(null).map(([, number]) => number),
+    [0, 0],
+  );
+  assert.deepEqual(counted(shirt), [['c', 2]]);
+  assert.deepEqual(counted(shirt, true), [
+    ['c', 5],
+    ['b', 5],
+  ]);
 });
 
 test('prices add up, also those that older records hold as text', () => {

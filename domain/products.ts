@@ -212,3 +212,22 @@ export class Stock {
 }
 
 const trackersOf = ({ inventoryTrackers }: Tracked) => (Array.isArray(inventoryTrackers) ? (inventoryTrackers as InventoryTracker[]) : []);
+
+const countsSame = (one: InventoryTracker) => (other: InventoryTracker) =>
+  one.type === other.type && one.location === other.location && textOfChoice(one.options ?? []) === textOfChoice(other.options ?? []);
+
+/**
+ * Who copies a product has no more of it on the shelf: a new one begins at 0, and one whose place it takes keeps what was counted. What
+ * the product has itself comes along if it moves there.
+ */
+export function trackersOfCopy(product: Tracked, target: Tracked | null, moves: boolean): InventoryTracker[] {
+  const own = trackersOf(product);
+  if (!target) return own.map((tracker) => ({ ...tracker, id: newId(), number: 0 }));
+  const kept = trackersOf(target);
+  if (!moves) return kept;
+  const more = (tracker: InventoryTracker) => own.find(countsSame(tracker))?.number ?? 0;
+  return [
+    ...kept.map((tracker) => ({ ...tracker, number: (tracker.number ?? 0) + more(tracker) })),
+    ...own.filter((tracker) => !kept.some(countsSame(tracker))),
+  ];
+}

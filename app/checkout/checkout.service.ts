@@ -136,6 +136,8 @@ export class CheckoutService {
       const unknown = 'An unidentified error occurred verifying that we have available stock. Could not complete order.';
       return this.feedback.presentAlert('Error', null, `${unknown} Please contact support.`);
     }
+    // Who was paying for it has changed their mind since
+    if (!gone.length) return this.feedback.presentAlert('Inventory', null, 'All of it can be had again. Please try once more.');
     const { role } = await this.overlays.ask({
       header: 'Inventory',
       message:

@@ -10,6 +10,9 @@ import { UiFeedbackService } from './ui-feedback.service';
 /** A record of a collection that staff keep. */
 type Item = Data & { id: string };
 
+/** What a copy doesn't take from its item: a new one, or one that takes the place of a `target`. With `moves`, the item goes. */
+export type KeepsOwn<T = Data> = (item: T, target: T | null, moves: boolean) => Partial<T>;
+
 /** Duplicates the items of any collection, and puts one in the place of another. `path` is the collection's, with a "/" at its end. */
 @Injectable({ providedIn: 'root' })
 export class MergeAssetService {
@@ -18,14 +21,14 @@ export class MergeAssetService {
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
 
-  async duplicateItem(item: Item, path: string, type: string, nameField: string): Promise<void> {
+  async duplicateItem(item: Item, path: string, type: string, nameField: string, keeps?: KeepsOwn): Promise<void> {
     const id = this.database.newId();
-    const duplicate = { ...copy(item), id, [nameField]: `${item[nameField] ?? ''} [duplicate]` };
+    const duplicate = { ...copy(item), ...keeps?.(item, null, false), id, [nameField]: `${item[nameField] ?? ''} [duplicate]` };
     const done = await this.feedback.saved(this.database.doc(path + id).set(duplicate));
     if (done) void this.analytics.trackChange(type, path + id, 'duplicate', null, duplicate);
   }
 
-  async mergeItem(item: Item, all: readonly Item[], type: string, path: string, nameField: string): Promise<void> {
+  async mergeItem(item: Item, all: readonly Item[], type: string, path: string, nameField: string, keeps?: KeepsOwn): Promise<void> {
     if (all.length < 2) return this.feedback.presentToast(`Must have more than 1 ${type} in the collection to merge.`, 2000, 'middle');
     const target = await this.chooseTarget(item, all, type, nameField);
     if (!target) return;
@@ -41,13 +44,19 @@ export class MergeAssetService {
     });
     if (role !== 'merge' && role !== 'delete') return;
 
-    const merged = { ...copy(item), id: target.id, [nameField]: target[nameField] };
-    if (type === 'pages') this.renewScriptIds(merged);
-    // the backend gives it the bookings of the one that goes
-    if (role === 'delete' && path === `${bookablesPath}/`) merged['mergedFrom'] = item.id;
-    const batch = this.database.batch().set(path + target.id, merged);
-    if (role === 'delete') batch.delete(path + item.id);
-    if (!(await this.feedback.saved(batch.commit()))) return;
+    // Both may have changed while somebody was choosing
+    const merging = this.database.transaction(async (transaction) => {
+      const [from, into] = await Promise.all([item, target].map(async (one) => (await transaction.get(path + one.id)) ?? one));
+      const merged: Data = { ...copy(from!), ...keeps?.(from!, into!, role === 'delete'), id: target.id, [nameField]: into![nameField] };
+      if (type === 'pages') this.renewScriptIds(merged);
+      // the backend gives it the bookings of the one that goes
+      if (role === 'delete' && path === `${bookablesPath}/`) merged['mergedFrom'] = item.id;
+      transaction.set(path + target.id, merged);
+      if (role === 'delete') transaction.delete(path + item.id);
+      return merged;
+    });
+    if (!(await this.feedback.saved(merging))) return;
+    const merged = await merging;
 
     void this.analytics.trackChange(type, path + target.id, 'merge', target, merged);
     if (role === 'delete') void this.analytics.trackChange(type, path + item.id, 'merged', item, null);

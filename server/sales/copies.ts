@@ -10,7 +10,7 @@ export type Sold = 'orders' | 'bookings';
 export const changedFields = (before: Data | null, after: Data): string[] =>
   Object.keys({ ...before, ...after }).filter((field) => textOf(before?.[field]) !== textOf(after[field]));
 
-/** Staff read the member's copy, too. What members write there has to stand in the one that was judged. */
+/** Staff read the member's copy, too. What members write there has to stand in the one that was judged. What is archived stays. */
 export function guardOwnCopies(documents: Documents, kind: Sold | 'subscriptions') {
   documents.guard(`users/{uid}/${kind}/{id}`, ({ params, before, after, trusted }) => {
     if (trusted || !after) return;
@@ -18,6 +18,13 @@ export function guardOwnCopies(documents: Documents, kind: Sold | 'subscriptions
     const differs = (field: string) => textOf(after[field]) !== textOf(judged?.[field]);
     if (!judged || judged['uid'] !== params['uid'] || changedFields(before, after).some(differs)) {
       refuse('This can only be changed together with what staff have before them. Please contact staff.');
+    }
+  });
+  // members choose the ids, and what they send would take the place of the other one once staff archive it
+  documents.guard(`${kind}/{id}`, ({ params, before, after, trusted }) => {
+    const { archive } = copiesOf(kind, { id: params['id']! });
+    if (!trusted && !before && after && archive && documents.read(archive)) {
+      refuse('This has been archived. Please send it again as a new one.');
     }
   });
 }

@@ -112,6 +112,8 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
       ...{ shippingRequired: settings.requireShippingSelection, shippingPrice: totals.shipping, taxIncluded: totals.tax },
       ...{ paidAt: byCard ? change.time : null, inappFeesApplied: fees, tipIncluded: 0, refundedAmount: 0, chargeId: null },
       ...{ discountApplied: totals.discount, shipped: false, archived: false, stockTaken: true },
+      // staff read these as their own
+      ...{ invoiceNote: null, invoiceImage: null },
     });
     write(...cart.map(({ id }) => ({ type: 'delete' as const, path: `users/${uid}/cart/${id}` })));
     // at once, since the next order may come with the same code for a first purchase

@@ -539,6 +539,7 @@ test('nobody gets more than they have paid for, in whatever order and form they 
     ...{ paymentIntentId: await pay(business, anna, 31.1), ...more },
   });
 
+  await documents.write([set('orders/kept', { uid, price: 20 })]);
   const attempts: [name: string, attempt: () => Promise<unknown>, sentence: RegExp][] = [
     [
       'an order before its own cheap line',
@@ -577,6 +578,14 @@ test('nobody gets more than they have paid for, in whatever order and form they 
         await send(['orders', { ...first, cart: await cart.get() }]).commit();
       },
       /already been used/,
+    ],
+    [
+      'another order in the place of an archived one',
+      async () => {
+        await archiveCopies(asStaff, 'orders', { id: 'kept', uid });
+        await send(['orders', await paid('kept')]).commit();
+      },
+      /has been archived/,
     ],
     [
       'with what staff have given back',

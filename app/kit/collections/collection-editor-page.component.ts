@@ -153,12 +153,12 @@ export class CollectionEditorPage {
   }
 
   private duplicate(item: Stored) {
-    const { items, itemType } = this.pages;
-    return this.merging.duplicateItem(item, `${items.path}/`, itemType, items.name);
+    const { items, itemType, keeps } = this.pages;
+    return this.merging.duplicateItem(item, `${items.path}/`, itemType, items.name, keeps);
   }
 
   private merge(item: Stored) {
-    const { items, itemType } = this.pages;
-    return this.merging.mergeItem(item, this.order.items(), itemType, `${items.path}/`, items.name);
+    const { items, itemType, keeps } = this.pages;
+    return this.merging.mergeItem(item, this.order.items(), itemType, `${items.path}/`, items.name, keeps);
   }
 }

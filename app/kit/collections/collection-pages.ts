@@ -1,6 +1,7 @@
 import { InjectionToken, type Provider } from '@angular/core';
 import type { CollectionFeature } from '#domain/collections';
 import type { Data } from '#domain/documents';
+import type { KeepsOwn } from '../../core/merge-asset.service';
 import type { Help } from '../editor-help.modal';
 import type { EditorTab, FieldRow } from '../field-rows';
 
@@ -33,6 +34,8 @@ export interface CollectionPages<C extends Data = Data, I extends Data = Data> e
   itemType: string;
   /** Items of some features can't be put in each other's place. */
   merge?: false;
+  /** What duplicating and merging leave where it is. */
+  keeps?: KeepsOwn<I>;
   /** Names of items are shown with capital letters, as those of collections are. */
   capitalizesItems?: true;
   /** Items can only be added once the collection has all that it needs. */

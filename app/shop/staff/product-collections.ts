@@ -1,5 +1,5 @@
 import { features } from '#domain/collections';
-import { type ProductCollectionRecord, type ProductRecord, newProductCollection } from '#domain/products';
+import { type ProductCollectionRecord, type ProductRecord, newProductCollection, trackersOfCopy } from '#domain/products';
 import { collectionHelp } from '../../kit/collections/collection-help';
 import { type CollectionPages, aboutRows } from '../../kit/collections/collection-pages';
 import { restrictLines } from '../../kit/restrict-tab.component';
@@ -12,6 +12,7 @@ export const productCollections: CollectionPages<ProductCollectionRecord, Produc
   changeType: 'product',
   saved: 'Saved collection',
   itemType: 'product',
+  keeps: (product, target, moves) => ({ inventoryTrackers: trackersOfCopy(product, target, moves) }),
   capitalizesItems: true,
   tabs: [
     { value: 'details', label: 'Details', rows: aboutRows<ProductCollectionRecord>({}) },
