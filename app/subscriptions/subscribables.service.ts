@@ -13,6 +13,7 @@ import {
 import type { UserRecord } from '#domain/user-records';
 import type { ApiError } from '../core/cloud-api';
 import { updateCopies } from '../core/copies';
+import { leavePage } from '../core/leave-page';
 import { live } from '../core/live';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -77,8 +78,9 @@ export class SubscribablesService {
       console.error(failure);
       return this.feedback.presentToastWithOptions((failure as Error).message);
     }
-    await this.feedback.presentAlert('Unsubscribed', subscription.subscribable.title, staff ? 'Done.' : 'Sorry to see you go.');
-    if (staff) this.navigation.back();
+    // Going back closes whatever lies over the page
+    if (staff) await leavePage(this.navigation, '/subscriptions/manager');
     else await this.router.navigateByUrl('/subscriptions');
+    await this.feedback.presentAlert('Unsubscribed', subscription.subscribable.title, staff ? 'Done.' : 'Sorry to see you go.');
   }
 }

@@ -73,6 +73,9 @@ export function planFunctions(business: Business, { provider, person, customerOf
     return [...all('subscriptions', 'customerId', customerId), ...unnamed.filter((record) => !record['customerId'])];
   }
 
+  /** What staff have given away has nothing to end there. */
+  const endAtProvider = async ({ subscriptionId: id }: Data) => (id ? provider(id).endSubscription(id) : undefined);
+
   /** The reason is for the app to add, once somebody has given one. */
   async function noteEnd(records: Data[], reasonWhyCancelled: string) {
     const ended = { status: 'cancelled', cancelledDate: clock.now(), reasonWhyCancelled };
@@ -83,7 +86,7 @@ export function planFunctions(business: Business, { provider, person, customerOf
   // Somebody without an account would go on paying
   accounts.beforeDelete(async (uid) => {
     const left = all('subscriptions', 'uid', uid).filter(isActive);
-    for (const { subscriptionId: id } of left) if (id) await provider(id).endSubscription(id).catch(unlessGone);
+    for (const record of left) await endAtProvider(record).catch(unlessGone);
     await noteEnd(left, 'The account was deleted');
   });
 
@@ -145,7 +148,7 @@ export function planFunctions(business: Business, { provider, person, customerOf
         const named = subscriptionsOf(customerId).filter((record) => record['planId'] === planId && isOwn(record));
         if (!named.length) throw new CallError(404, 'There is no such subscription.');
         const left = named.filter(isActive);
-        for (const { subscriptionId: id } of left) await provider(id).endSubscription(id);
+        for (const record of left) await endAtProvider(record);
         await noteEnd(left, 'did not provide');
       },
     },

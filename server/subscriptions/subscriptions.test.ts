@@ -205,12 +205,16 @@ test('a segment stays while another subscription gives it', async () => {
 test('an app that is closed in the middle of subscribing leaves no charge, and a refused card nothing at all', async () => {
   const { business, documents, member, pay, recordFor, store, subscribe, payments, atProvider, charges } = await studio();
   await using _ = business;
-  const [anna, ben, carl] = [await member(), await member(), await member({ ...good, month: 1, year: 2030 })];
+  const [anna, ben, carl, dora] = [await member(), await member(), await member({ ...good, month: 1, year: 2030 }), await member()];
   const { id: subscriptionId } = (await pay(anna)).body;
+  // as when the process ends before it hears of what it has made
+  const unheard = { subscriptionId: (await pay(dora)).body.id };
+  await documents.write([{ type: 'delete', path: `cardSubscriptions/${unheard.subscriptionId}` }]);
   const stored = await subscribe(ben);
   business.clock.move({ minutes: 61 });
   await settle(business);
   assert.deepEqual([await atProvider({ subscriptionId }), (await charges(anna))[0]!['refunded']], ['canceled', true]);
+  assert.deepEqual([await atProvider(unheard), (await charges(dora))[0]!['refunded']], ['canceled', true]);
   assert.deepEqual([await atProvider(stored), (await charges(ben))[0]!['refunded']], ['active', false]);
   assert.deepEqual(
     payments().map(({ uid }) => uid),
