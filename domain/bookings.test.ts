@@ -26,7 +26,7 @@ test('what goes back to the card when a member cancels', () => {
   const table: [price: number, paid: number | null, method: string, percent: number, cents: number][] = [
     [20, 20, 'stripe', 50, 1000],
     [20, 15, 'stripe', 100, 1500],
-    [15.99, 16.5, 'stripe', 50, 799.5],
+    [15.99, 16.5, 'stripe', 50, 799],
     [20, null, 'stripe', 100, 2000],
     [20, 20, 'cash', 100, 0],
   ];

@@ -2,6 +2,15 @@ import type { BookableItem, BookableRecord } from './bookables.ts';
 import { type DiscountCode, discountOn } from './discounts.ts';
 import type { Data } from './documents.ts';
 import { exact, percentOf, toCents } from './money.ts';
+import {
+  type Claim,
+  type Claimable,
+  type RewardProgramRecord,
+  type RewardTalliesRecord,
+  type Rewarded,
+  claimBy,
+  claimFor,
+} from './rewards.ts';
 
 /** `bookings/{id}` and the member's own copy. */
 export interface BookingRecord extends Data {
@@ -31,8 +40,11 @@ export interface BookingRecord extends Data {
   rewardProgramActive: boolean;
 }
 
-export const mostPlaces = ({ allowUserInputNumber, reservationMaxNumber }: BookableRecord): number =>
-  allowUserInputNumber ? reservationMaxNumber || 1000 : 1;
+/** Whether members say how many they are. Older bookables have a field of their own for it. */
+export const asksNumber = ({ allowUserInputNumber, showBookingNumber }: BookableRecord & { showBookingNumber?: boolean }): boolean =>
+  !!(allowUserInputNumber || showBookingNumber);
+
+export const mostPlaces = (bookable: BookableRecord): number => (asksNumber(bookable) ? bookable.reservationMaxNumber || 1000 : 1);
 
 export interface BookingChoices {
   /** How many come. */
@@ -49,6 +61,34 @@ export function bookingPrice({ price }: Pick<BookableItem, 'price'>, { number = 
   return { price: exact(full - discount), discount };
 }
 
+/** The item and its terms, for `claimFor`. */
+export const claimable = (bookable: BookableRecord, item: BookableItem): [Rewarded, Claimable] => [
+  { assetType: 'bookable', assetId: bookable.id, subAssetId: item.id },
+  { ...bookable, rewardClaimable: !!(bookable.rewardClaimable && item.rewardClaimable) },
+];
+
+/**
+ * How stamps pay for each of these items, one after the other, as the backend takes them; null unless they reach for all. Of several
+ * items, all have to allow it.
+ */
+export function claimsFor(
+  programs: readonly RewardProgramRecord[],
+  bookable: BookableRecord,
+  items: readonly BookableItem[],
+  balances: RewardTalliesRecord,
+): Claim[] | null {
+  if (!items.length || (items.length > 1 && !items.every((item) => item.rewardClaimable))) return null;
+  const programId = claimFor(programs, ...claimable(bookable, items[0]!), balances, items.length)?.programId;
+  const left = { ...balances };
+  const claims = items.flatMap((item) => {
+    const claim = programId && claimBy(programs, programId, ...claimable(bookable, item), left);
+    if (!claim) return [];
+    left[claim.programId] = (left[claim.programId] ?? 0) - claim.cost;
+    return claim;
+  });
+  return claims.length === items.length ? claims : null;
+}
+
 const minute = 60_000;
 const day = 24 * 60 * minute;
 
@@ -56,7 +96,10 @@ const day = 24 * 60 * minute;
 export const gone = {
   place: 'The time you selected is no longer available.',
   appointment: 'The time you selected is no longer available. Please select another time.',
+  item: "This can't be booked any more.",
 };
+
+export const costsNow = (price: number) => `This booking costs ${price.toFixed(2)} now. Please look at it again.`;
 
 /** Whether members can still book what begins then. Staff close some things earlier, and let people come late to others. */
 export function isStillOffered(
@@ -88,14 +131,16 @@ export function bookedTime(bookable: BookableRecord, item: BookableItem, chosen:
   return { startTime: chosen, endTime: chosen && new Date(chosen.getTime() + minutes * minute) };
 }
 
-/** What goes back to the card, in cents, when a member cancels: a share of the price, without fees. */
+/** What goes back to the card, in whole cents, when a member cancels: a share of the price without fees, less what staff have given back. */
 export function cancelRefund(
-  booking: Pick<BookingRecord, 'bookable' | 'bookableItem' | 'paid' | 'paymentMethod' | 'paymentAmount'>,
+  booking: Pick<BookingRecord, 'bookable' | 'bookableItem' | 'paid' | 'paymentMethod' | 'paymentAmount'> & { refundedAmount?: number },
 ): number {
-  const { bookable, bookableItem, paid, paymentMethod, paymentAmount } = booking;
+  const { bookable, bookableItem, paid, paymentMethod, paymentAmount, refundedAmount } = booking;
+  if (!paid || paymentMethod !== 'stripe') return 0;
   const price = Math.ceil(exact((bookableItem?.price ?? 0) * 100));
   const most = paymentAmount === null ? price : Math.min(price, toCents(paymentAmount));
-  return paid && paymentMethod === 'stripe' ? percentOf(most, Math.min(bookable?.['autoRefundOnUserCancelPercentage'] ?? 0, 100)) : 0;
+  const share = percentOf(most, Math.min(bookable?.['autoRefundOnUserCancelPercentage'] ?? 0, 100));
+  return Math.max(0, Math.floor(share) - toCents(refundedAmount ?? 0));
 }
 
 type Change = 'cancel' | 'change';

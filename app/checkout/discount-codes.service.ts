@@ -6,7 +6,9 @@ import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import type { ApiError } from '../core/cloud-api';
 import { PaymentService } from '../core/payment.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
 import { DATABASE } from '../platform/hosts';
+import { Overlays } from '../platform/overlays/overlays.service';
 
 /** Members ask for the codes that they may use. Only staff read and change the list of them. */
 @Injectable({ providedIn: 'root' })
@@ -15,6 +17,8 @@ export class DiscountCodesService {
   private readonly auth = inject(AuthService);
   private readonly cloud = inject(PaymentService);
   private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly overlays = inject(Overlays);
 
   /** The code that somebody has typed, or why they can't use it. */
   async claim(typed: string, place: DiscountPlace): Promise<DiscountAnswer> {
@@ -25,6 +29,18 @@ export class DiscountCodesService {
       return { message: (error as ApiError).message };
     }
   }
+
+  /** Asks somebody for a code. Who can't use it hears why. */
+  async enter(place: DiscountPlace, header: string, placeholder: string): Promise<DiscountCode | null> {
+    const typed = await this.overlays.typed(header, 'Claim', { placeholder });
+    if (typed === null) return null;
+    const { code, message } = await this.overlays.busy(() => this.claim(typed, place));
+    if (message) await this.feedback.presentToast(message, 3000);
+    return code ?? null;
+  }
+
+  /** Whether somebody thinks better of a code. */
+  asksToRemove = () => this.overlays.confirm('Remove discount code', 'Do you really want to remove this discount code', 'Remove');
 
   /** The code that applies without being typed. */
   async automatic(place: DiscountPlace): Promise<DiscountCode | null> {

@@ -100,7 +100,7 @@ import { devicePosition } from '../platform/phone/position';
       </div>
     </ion-content>
     <ion-footer class="ion-no-border">
-      <div class="foot form">
+      <div class="foot form shared">
         @if (operator() === 'pos') {
           <ion-button expand="block" (click)="operatorPosDismiss()">
             <ion-icon slot="start" [name]="mode() === 'add' ? 'add' : 'save'" aria-hidden="true" />
@@ -129,13 +129,6 @@ import { devicePosition } from '../platform/phone/position';
       font-size: var(--text-14);
       color: var(--ion-color-danger);
       text-align: center;
-    }
-    .foot {
-      display: flex;
-      gap: var(--space-8);
-    }
-    .foot ion-button {
-      flex: 1;
     }
   `,
 })

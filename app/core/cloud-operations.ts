@@ -104,8 +104,9 @@ export abstract class CloudOperations {
   // bookings, stock and messages
   checkBooking = (bookable: Data, item: Data, time: unknown) =>
     this.post<{ allow: boolean; message: string }>('bookings/check', { bookable, item, time });
-  checkBookingClass = (bookableId: string, bookableItemId: string) =>
-    this.post<{ status: 'confirmed' | 'request'; numberConfirmed: number }>('bookings/class/check', { bookableId, bookableItemId });
+  /** What would become of a party that books now. Tickets of an event are asked about in the same way. */
+  checkBookingClass = (bookableId: string, bookableItemId: string, number = 1) =>
+    this.post<{ status: 'confirmed' | 'request'; numberConfirmed: number }>('bookings/class/check', { bookableId, bookableItemId, number });
   updateBookables = () => this.post('bookables/update');
   checkInventory = (cart: Data[], activeLocation: string) => this.post<Data[]>('product/inventory', { cart, activeLocation });
   testNotification = (type: 'email' | 'text', templateId: string | null) => this.post('test/notifications', { type, templateId });

@@ -111,5 +111,12 @@ export class PaymentService extends CloudOperations {
     return customer.sources.data.length ? customer : Promise.reject(null);
   }
 
+  /** The same as a yes or no. Without an answer, it is no. */
+  readonly hasCard = (): Promise<boolean> =>
+    this.checkPaymentMethod().then(
+      () => true,
+      () => false,
+    );
+
   returnCardImagePath = cardImagePath;
 }

@@ -9,6 +9,8 @@ import { MemberPageComponent } from '../kit/page/member-page.component';
 import { NavbarComponent } from '../kit/page/navbar.component';
 
 const waitlist = 'You have been added to the waitlist. If a place becomes available you will receive a push notification. ';
+const partly =
+  'Some of your bookings are confirmed, the others are on the waitlist. If a place becomes available you will receive a push notification.';
 const messages: Partial<Record<string, string>> = {
   product: 'Thankyou for your order. You will recieve notifications as your order is processed via push.',
   bookable: 'Your booking has been confirmed. You will recieve reminders via push notifications. ',
@@ -70,6 +72,7 @@ export class ThanksPage {
   protected readonly returnMessage = computed(() => {
     const mode = this.mode() ?? '';
     if (mode === 'bookable' && this.status() === 'request') return waitlist;
+    if (mode === 'bookable' && this.status() === 'partly') return partly;
     return Object.hasOwn(messages, mode) ? messages[mode] : null;
   });
 

@@ -11,7 +11,7 @@ export function answerChecks({ clock, documents, functions }: Business, paying: 
   const asked = (bookableId: unknown, itemId: unknown) => {
     const bookable = find(documents, bookablesPath, bookableId) as BookableRecord | null;
     const item = bookable && itemsOf(bookable).find(({ id }) => id === itemId);
-    if (!item) throw new CallError(404, "This can't be booked any more.");
+    if (!item) throw new CallError(404, gone.item);
     return { bookable, item };
   };
 

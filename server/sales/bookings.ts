@@ -5,8 +5,10 @@ import {
   bookingPrice,
   cancelRefund,
   changeProblem,
+  claimable,
   copyForBooking,
   copyOfItem,
+  costsNow,
   gone,
   isStillOffered,
   mostPlaces,
@@ -14,7 +16,7 @@ import {
 import { cardFees } from '#domain/checkout';
 import type { Buyer } from '#domain/discounts';
 import type { Data } from '#domain/documents';
-import { fromCents, round, sum, toCents } from '#domain/money';
+import { fromCents, round, sum } from '#domain/money';
 import { bookableUntil } from '#domain/free-times';
 import { bookingStatus } from '#domain/places';
 import { isOpenToGroups } from '#domain/visibility';
@@ -69,13 +71,13 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   const problem = discountCode && judgeCode(discountCode, place, person, time);
   if (problem) refuse(problem);
   if (discountCode && booking.rewardProgramActive) refuse('A reward takes no other discount beside it.');
-  const thing = { assetType: 'bookable', assetId: bookable.id, subAssetId: item.id };
-  const its = { ...bookable, rewardClaimable: bookable['rewardClaimable'] && item['rewardClaimable'] };
-  const claim = booking.rewardProgramActive ? claimsOf(documents, uid!)(thing, its, booking['claimableRewardProgram']) : null;
+  const claim = booking.rewardProgramActive
+    ? claimsOf(documents, uid!)(...claimable(bookable, item), booking['claimableRewardProgram'])
+    : null;
 
   const { price } = bookingPrice(item, { number, discountCode, claimDiscount: claim?.discount });
   if (round(Number(booking.bookableItem?.price), 2) !== round(price, 2)) {
-    refuse(`This booking costs ${price.toFixed(2)} now. Please look at it again.`);
+    refuse(costsNow(price));
   }
 
   const fees = byCard && booking.paymentAmount !== null ? cardFees(price, settings) : 0;
@@ -121,7 +123,11 @@ function judgePlace(
   if (bookable.type === 'ongoing') {
     if (!(startTime instanceof Date)) refuse('Please choose a time to come.');
     judgeTime(documents, bookable, item, startTime, now, taken);
-  } else if (startTime && !isStillOffered(bookable, startTime, now)) refuse("This can't be booked any more.");
+  } else if (startTime) {
+    if (!isStillOffered(bookable, startTime, now)) refuse(gone.item);
+    const { startTime: seen } = booking;
+    if (seen instanceof Date && seen.getTime() !== startTime.getTime()) refuse(gone.place);
+  }
   if (bookable.type === 'recurring' && !bookable.allowDoubleBook) {
     const where = Object.entries({ uid, bookableId: bookable.id, bookableItemId: item.id }).map(([field, value]) => ({
       ...{ field, op: '==' as const, value },
@@ -145,7 +151,7 @@ function offered(documents: Documents, { bookableId, bookableItemId }: BookingRe
   const bookable = find(documents, bookablesPath, id) as BookableRecord | null;
   const item = bookable && itemsOf(bookable).find((one) => one.id === bookableItemId);
   const isOpen = (record: Data) => isOpenToGroups(record, groups, { allIsEveryone: true });
-  if (!item || bookable['disabled'] || !isOpen(bookable) || !isOpen(item)) refuse("This can't be booked any more.");
+  if (!item || bookable['disabled'] || !isOpen(bookable) || !isOpen(item)) refuse(gone.item);
   return [bookable, item];
 }
 
@@ -159,7 +165,7 @@ function judgeChange(documents: Documents, change: Guarded, before: BookingRecor
     const problem = changeProblem(before, 'cancel', change.time);
     if (problem) refuse(problem);
     if (booking.status !== 'cancelled' || booking.cancelledBy !== 'user') refuse('Only staff can confirm a booking.');
-    const refunded = giveBack(documents, change, before.paymentIntentId, cancelRefund(before) - toCents(before['refundedAmount'] ?? 0));
+    const refunded = giveBack(documents, change, before.paymentIntentId, cancelRefund(before));
     if (refunded)
       settle(documents, change, 'bookings', booking.uid!, { refundedAmount: sum([before['refundedAmount'] ?? 0, fromCents(refunded)]) });
   }

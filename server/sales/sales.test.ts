@@ -414,6 +414,7 @@ test('members book for what it costs, and change what the terms allow', async ()
     },
     ...{ number: 1, status: 'confirmed', paid: false, paymentMethod: null, paymentIntentId: '', paymentAmount: 0, sentAt: from },
     ...{ activeDiscountCode: null, rewardProgramActive: false, startTime: new Date(inDays(5).getTime() + halfHour()), ...more },
+    ...(bookableId === 'yoga' && { startTime: inDays(3) }),
   });
   const byCard = async (paid: number, paymentAmount: number | null = paid) => ({
     ...{ paid: true, paymentMethod: 'stripe', paymentIntentId: await pay(business, anna, paid), paymentAmount },
@@ -422,6 +423,7 @@ test('members book for what it costs, and change what the terms allow', async ()
   const cash = { paid: true, paymentMethod: 'cash', paymentAmount: 30 };
   const refused: [name: string, record: Data, sentence: RegExp][] = [
     ['unpaid', book('yoga', 'mon', 20), /has to be paid/],
+    ['at another time than it has now', { ...book('yoga', 'free', 0), startTime: inDays(4) }, /no longer available/],
     ['for 1', book('advice', 'talk', 1), /costs 30.00 now/],
     ['one place paid, two taken', book('yoga', 'mon', 20, { number: 2, ...(await byCard(20.9)) }), /costs 40.00 now/],
     ['too many', book('yoga', 'mon', 80, { number: 4 }), /cannot exceed 3/],

@@ -12,6 +12,7 @@ import { IonNote } from '@ionic/angular/ion-note';
 import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
 import { optionsText } from '#domain/cart';
+import type { DiscountPlace } from '#domain/discounts';
 import { sum } from '#domain/money';
 import { type CartLineRecord, orderTotals } from '#domain/orders';
 import { type ShippingAddressRecord, type ShippingMethodRecord, newShippingAddress, offeredShipping } from '#domain/shipping';
@@ -154,7 +155,7 @@ export class CheckoutPage {
   }
 
   private async adjustQuantity(line: CartLineRecord): Promise<void> {
-    const typed = await this.typed('Adjust Quantity', 'Change', { type: 'number', value: line.quantity, min: 0, max: 100 });
+    const typed = await this.overlays.typed('Adjust Quantity', 'Change', { type: 'number', value: line.quantity, min: 0, max: 100 });
     if (typed === null) return;
     const quantity = parseFloat(typed);
     if (quantity > 0) await this.orders.setQuantity(line, quantity);
@@ -174,17 +175,10 @@ export class CheckoutPage {
     this.analytics.sendEvent('checkout_progress', step, null, null, { checkout_step: step, checkout_option: null });
   }
 
-  private async claim(place: Parameters<DiscountCodesService['claim']>[1]) {
-    const typed = await this.typed('Please enter your discount code below', 'Claim', { placeholder: 'code' });
-    if (typed === null) return null;
-    const { code, message } = await this.overlays.busy(() => this.codes.claim(typed, place));
-    if (message) await this.feedback.presentToast(message, 3000);
-    return code;
-  }
+  private readonly claim = (place: DiscountPlace) => this.codes.enter(place, 'Please enter your discount code below', 'code');
 
   protected async removeDiscountCode(): Promise<void> {
-    const sure = await this.overlays.confirm('Remove discount code', 'Do you really want to remove this discount code', 'Remove');
-    if (sure) this.orders.activeDiscountCode.set(null);
+    if (await this.codes.asksToRemove()) this.orders.activeDiscountCode.set(null);
   }
 
   protected async addNote(): Promise<void> {
@@ -200,27 +194,9 @@ export class CheckoutPage {
     if (role === 'cancel') this.orders.orderNotes.set(null);
   }
 
-  /** What somebody has typed, or null when they think better of it. */
-  private async typed(header: string, yes: string, input: object): Promise<string | null> {
-    const { data, role } = await this.overlays.ask({
-      header,
-      inputs: [{ name: 'code', type: 'text', ...input }],
-      buttons: [
-        { text: 'Cancel', role: 'cancel', cssClass: 'secondary' },
-        { text: yes, role: 'done' },
-      ],
-    });
-    return role === 'done' ? (data?.values['code'] ?? '') : null;
-  }
-
   protected async sendUnpaidHandler(): Promise<void> {
     const { reqCardOnAccountForSend, reqCardOnAccountMessage } = this.settings()!;
-    const hasCard = () =>
-      this.payments.checkPaymentMethod().then(
-        () => true,
-        () => false,
-      );
-    if (!reqCardOnAccountForSend || (await this.overlays.busy(hasCard))) return this.checkout.sendUnpaidOrder();
+    if (!reqCardOnAccountForSend || (await this.overlays.busy(this.payments.hasCard))) return this.checkout.sendUnpaidOrder();
     await this.overlays.ask({
       header: 'Add Card',
       message: reqCardOnAccountMessage ?? '',

@@ -50,7 +50,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
         </div>
       }
       <ion-footer class="ion-no-border">
-        <div class="foot">
+        <div class="foot shared">
           <ion-button fill="outline" (click)="support()">
             <ion-icon slot="start" name="chatbubble" aria-hidden="true" />
             Support
@@ -73,13 +73,6 @@ import { Overlays } from '../../platform/overlays/overlays.service';
     }
     ion-badge + ion-badge {
       margin-inline-start: var(--space-4);
-    }
-    .foot {
-      display: flex;
-      gap: var(--space-8);
-    }
-    .foot ion-button {
-      flex: 1;
     }
   `,
 })

@@ -1,5 +1,5 @@
 import { Injectable, Injector, InputSignal, InputSignalWithTransform, ModelSignal, Type, inject } from '@angular/core';
-import type { ActionSheetButton, AlertOptions, ModalOptions, PopoverOptions, ToastOptions } from '@ionic/angular';
+import type { ActionSheetButton, AlertInput, AlertOptions, ModalOptions, PopoverOptions, ToastOptions } from '@ionic/angular';
 import type { OverlayControls } from './overlay-controls';
 import { SHEETS, type SheetName } from './sheets';
 
@@ -108,6 +108,19 @@ export class Overlays {
   /** Waits for the answer to a question. What was typed is in `data.values`. */
   async ask(options: AlertOptions): Promise<Closed<{ values: Record<string, string> }>> {
     return this.show(`${options.header}: ${options.message}`, ({ alerts }) => alerts.create(options));
+  }
+
+  /** What somebody types into the one field of a question, or null when they think better of it. */
+  async typed(header: string, yes: string, input: AlertInput): Promise<string | null> {
+    const { data, role } = await this.ask({
+      header,
+      inputs: [{ name: 'text', type: 'text', ...input }],
+      buttons: [
+        { text: 'Cancel', role: 'cancel', cssClass: 'secondary' },
+        { text: yes, role: 'done' },
+      ],
+    });
+    return role === 'done' ? (data?.values['text'] ?? '') : null;
   }
 
   /** True when the person chose the button that does it. */

@@ -1,0 +1,343 @@
+import { Component, computed, inject, linkedSignal, resource, signal } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonNote } from '@ionic/angular/ion-note';
+import { IonTextarea } from '@ionic/angular/ion-textarea';
+import { IonToggle } from '@ionic/angular/ion-toggle';
+import { NavController } from '@ionic/angular/nav-controller';
+import { firstValueFrom } from 'rxjs';
+import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
+import { type BookingRecord, asksNumber, claimsFor, gone, mostPlaces } from '#domain/bookings';
+import { cardFees } from '#domain/checkout';
+import type { DiscountCode } from '#domain/discounts';
+import { round, sum, toCents } from '#domain/money';
+import { DiscountCodesService } from '../../checkout/discount-codes.service';
+import { AnalyticsService } from '../../core/analytics.service';
+import { AuthService } from '../../core/auth.service';
+import { setCopies } from '../../core/copies';
+import { LocationService } from '../../core/location.service';
+import { NativeCalendarService } from '../../core/native-calendar.service';
+import { PaymentService } from '../../core/payment.service';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { ChoiceFieldComponent } from '../../kit/choice-field.component';
+import { EmptyComponent } from '../../kit/empty.component';
+import { ListRowComponent } from '../../kit/list-row.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { NavbarComponent } from '../../kit/page/navbar.component';
+import { OrderService } from '../../orders/order.service';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { RewardProgramsService } from '../../rewards/reward-programs.service';
+import { BookingService } from '../booking.service';
+import { deviceTime } from '../device-time';
+import { type Backend, type Choices, type Part, type Selection, bookingsOf, difference, fresh, partsOf, subtotalOf } from './selection';
+
+const unverified = 'An error occurred. Could not verify the availability of the time you selected.';
+
+/** Where members see what they are about to book, and book it. */
+@Component({
+  selector: 'booking-crud',
+  imports: [
+    ChoiceFieldComponent,
+    EmptyComponent,
+    IonButton,
+    IonFooter,
+    IonIcon,
+    IonInput,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonNote,
+    IonTextarea,
+    IonToggle,
+    ListRowComponent,
+    MemberPageComponent,
+    NavbarComponent,
+  ],
+  templateUrl: './booking-crud.page.html',
+  styles: `
+    ion-list:empty,
+    h2:has(+ ion-list:empty) {
+      display: none;
+    }
+    p ion-icon {
+      vertical-align: -0.15em;
+    }
+    .free {
+      color: var(--good);
+    }
+    .taken {
+      color: var(--ion-color-danger);
+    }
+  `,
+})
+export class BookingCrud {
+  private readonly analytics = inject(AnalyticsService);
+  private readonly auth = inject(AuthService);
+  private readonly calendar = inject(NativeCalendarService);
+  private readonly chosen = inject(BookingService);
+  private readonly codes = inject(DiscountCodesService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly locations = inject(LocationService);
+  private readonly navigation = inject(NavController);
+  private readonly orders = inject(OrderService);
+  private readonly overlays = inject(Overlays);
+  private readonly payments = inject(PaymentService);
+  private readonly rewards = inject(RewardProgramsService);
+
+  private readonly path = toSignal(inject(ActivatedRoute).paramMap);
+  private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
+  private readonly openedAt = new Date();
+
+  private readonly loaded = resource({
+    params: () => {
+      const [bookableId, itemId] = ['bid', 'biid'].map((name) => this.path()?.get(name) ?? '');
+      const items = itemId === 'multiple' ? (this.query()?.get('items') ?? '') : itemId!;
+      return { bookableId: bookableId!, items: items.split(','), date: this.query()?.get('date') ?? null };
+    },
+    loader: async ({ params: { bookableId, items, date } }) => {
+      const held = this.chosen.bookable();
+      const [bookable, code] = await Promise.all([
+        held?.id === bookableId ? held : this.stored(bookableId),
+        this.codes.automatic({ kind: 'bookable', id: bookableId }).catch((error: unknown) => void console.error(error)),
+      ]);
+      if (code) this.activeDiscountCode.set(code);
+      const found = bookable ? items.flatMap((id) => itemsOf(bookable).find((item) => item.id === id) ?? []) : [];
+      return found.length ? { bookable: bookable!, items: found, time: date ? new Date(date) : null } : null;
+    },
+  });
+  protected readonly selection = linkedSignal<Selection | null>(() => (this.loaded.hasValue() ? this.loaded.value() : null));
+  protected readonly bookable = computed(() => this.selection()?.bookable);
+  protected readonly settings = this.orders.checkoutSettings;
+  protected readonly waiting = {
+    loading: () => this.loaded.isLoading() || this.settings.loading() || !this.auth.userObject(),
+    error: () => this.loaded.error() ?? this.settings.error(),
+  };
+
+  /** As typed; null for an emptied field. */
+  protected readonly number = signal<number | null>(1);
+  protected readonly paymentMethod = signal<string | null>(null);
+  protected readonly note = signal<string | null>(null);
+  protected readonly bookingForSomeoneElse = signal(false);
+  protected readonly bookingForFirstName = signal('');
+  protected readonly bookingForLastName = signal('');
+  protected readonly activeDiscountCode = signal<DiscountCode | null>(null);
+  private readonly rewardProgramActive = signal(false);
+
+  private readonly claims = computed(() => {
+    const { bookable, items } = this.selection() ?? {};
+    return bookable && items ? claimsFor(this.rewards.programs(), bookable, items, this.rewards.myRewards()) : null;
+  });
+  /** What rewards pay, while they do. */
+  protected readonly claimed = computed(() => (this.rewardProgramActive() && !this.activeDiscountCode() ? this.claims() : null));
+  private readonly choices = computed((): Choices => ({
+    number: Math.max(0, Math.trunc(this.number() ?? 0)),
+    discountCode: this.activeDiscountCode(),
+    claims: this.claimed(),
+  }));
+  protected readonly parts = computed(() => (this.selection() ? partsOf(this.selection()!, this.choices()) : []));
+  protected readonly multiple = computed(() => this.parts().length > 1);
+  protected readonly returnSubtotal = computed(() => subtotalOf(this.parts()));
+  protected readonly discountApplied = computed(() => sum(this.parts().map(({ discount }) => discount)));
+  protected readonly totalFees = computed(() => (this.settings() ? cardFees(this.returnSubtotal(), this.settings()!) : 0));
+  protected readonly paymentTotal = computed(() => round(sum([this.returnSubtotal(), this.totalFees()]), 2));
+
+  protected readonly showNumber = computed(() => !this.multiple() && !!this.bookable() && asksNumber(this.bookable()!));
+  protected readonly most = computed(() => (this.bookable() ? mostPlaces(this.bookable()!) : 1));
+  protected readonly submitDisabled = computed(() => {
+    const { number } = this.choices();
+    const isReady = this.parts().every(({ startTime }) => startTime || this.bookable()?.type === 'event');
+    return !this.parts().length || !isReady || number < 1 || number > this.most();
+  });
+  protected readonly showSend = computed(() => this.bookable()?.inappPayment !== 'required' || this.returnSubtotal() === 0);
+  protected readonly showPay = computed(
+    () =>
+      this.payments.stripeKeyAvailable() &&
+      this.returnSubtotal() > 0 &&
+      !this.paymentMethod() &&
+      this.bookable()?.inappPayment !== 'unavailable',
+  );
+  protected readonly paymentMethods = computed(() => [
+    ...(this.settings()?.instorePaymentMethods ?? []).map((value) => ({ value, label: value })),
+    { value: null, label: 'none' },
+  ]);
+
+  private readonly location = computed(() =>
+    this.locations.returnLocationObjectFromId(this.locations.standing(this.bookable()?.availableAt)),
+  );
+
+  protected heading({ item, startTime }: Part): string {
+    const isClass = this.bookable()?.type === 'recurring';
+    return isClass ? `${item.name} (${this.time(startTime, 'dd/MM/yyyy, h:mm a')})` : item.name;
+  }
+
+  protected readonly time = (time: Date | null, format: string) => deviceTime(time, format, this.location()?.openingHoursTz);
+
+  /** Whether there is room for everybody who comes, and how much. */
+  protected places({ item, status }: Part): { free: boolean; text: string } {
+    const { capacity, number, full } = item;
+    if (full) return { free: false, text: 'not available (join waitlist)' };
+    const isAppointment = this.bookable()?.type === 'ongoing';
+    const free = isAppointment || !capacity || status === 'confirmed';
+    const left = `${Math.max(0, (capacity ?? 0) - (number ?? 0))}/${capacity} places available.`;
+    const places = isAppointment || this.bookable()?.hideCapacities ? '' : capacity ? left : 'places available';
+    const next = free ? 'book now' : 'join waitlist';
+    return { free, text: places ? `${places} (${next})` : next };
+  }
+
+  protected selectTime(): Promise<boolean> {
+    const { bookable, items } = this.selection()!;
+    return this.navigation.navigateForward(['/bookable/select-time'], { queryParams: { bookableId: bookable.id, itemId: items[0]!.id } });
+  }
+
+  protected async removeRecurringBookableItem(place: number): Promise<void> {
+    if (!this.multiple() || !(await this.overlays.confirm('Remove', 'Are you sure you want to remove this booking?', 'Okay'))) return;
+    this.selection.update((seen) => seen && { ...seen, items: seen.items.toSpliced(place, 1) });
+  }
+
+  protected adjustPriceOnAttendeeChange(typed: string | number | null | undefined): void {
+    this.number.set(typed === '' || typed == null ? null : Number(typed));
+    this.analytics.sendEvent('booking_progress', 'number_adjusted', null, 0);
+  }
+
+  protected async handleDiscountClick(): Promise<void> {
+    if (this.activeDiscountCode()) {
+      if (await this.codes.asksToRemove()) this.activeDiscountCode.set(null);
+    } else if (this.returnSubtotal() > 0) {
+      const code = await this.codes.enter({ kind: 'bookable', id: this.bookable()!.id }, 'Enter discount code', '...');
+      if (!code) return;
+      this.activeDiscountCode.set(code);
+      this.analytics.sendEvent('booking_progress', 'discount_code_added', null, 0);
+    }
+  }
+
+  /** "Use 5 points?" */
+  protected readonly returnRewardClaimMessage = computed(() => {
+    const claims = this.activeDiscountCode() ? null : this.claims();
+    if (!claims) return null;
+    const cost = sum(claims.map((claim) => claim.cost));
+    const stamps = `${cost} ${this.rewards.returnProgramUnit(claims[0]!.programId, cost)}`;
+    return this.claimed() ? `Using ${stamps} (-$${this.discountApplied()})` : `Use ${stamps}?`;
+  });
+
+  protected handleRewardClick(): void {
+    this.rewardProgramActive.update((active) => !active);
+  }
+
+  private readonly stored = (id: string) => this.database.doc<BookableRecord>(`${bookablesPath}/${id}`).get();
+
+  private readonly backend: Backend = {
+    stored: this.stored,
+    isFree: async ({ bookable: { id }, items: [item], time }) =>
+      (await firstValueFrom(this.payments.checkBooking({ id }, { id: item!.id }, time))).allow,
+    numberConfirmed: async (bookableId, itemId, party) =>
+      (await firstValueFrom(this.payments.checkBookingClass(bookableId, itemId, party))).numberConfirmed,
+  };
+
+  /** Nobody books anything else than what they see. Who sees something old hears about it once, and then sees what is so. */
+  private async isAsSeen(): Promise<boolean> {
+    const seen = this.selection()!;
+    try {
+      const now = await this.overlays.busy(() => fresh(seen, this.choices().number, this.backend));
+      const problem = difference(seen, now, this.choices());
+      this.selection.set(now);
+      if (problem) await this.feedback.presentAlert("O'Oh!", '', problem);
+      return !problem;
+    } catch (error) {
+      console.error(error);
+      await this.feedback.presentAlert("O'Oh!", '', unverified);
+      return false;
+    }
+  }
+
+  /** Somebody else was faster, or staff have changed the terms. The next press goes by what is so now. */
+  private async handleRefusal(problem: string): Promise<void> {
+    const now = await fresh(this.selection()!, this.choices().number, this.backend).catch((error: unknown) => void console.error(error));
+    if (now) this.selection.set(now);
+    await this.feedback.presentAlert("O'Oh!", '', problem);
+  }
+
+  protected async sendBooking(): Promise<void> {
+    if (!(await this.isAsSeen())) return;
+    const { reqCardOnAccountForSend, reqCardOnAccountMessage } = this.bookable()!;
+    if (reqCardOnAccountForSend && this.returnSubtotal() > 0 && !(await this.overlays.busy(this.payments.hasCard))) {
+      const buttons = ['Cancel', 'Add Card'];
+      return void (await this.overlays.ask({ header: 'Add Card', message: reqCardOnAccountMessage ?? '', buttons }));
+    }
+    const paymentMethod = this.paymentMethod();
+    const problem = await this.book(await this.newBookings({ paid: !!paymentMethod, paymentMethod }));
+    if (problem) await this.handleRefusal(problem);
+  }
+
+  protected async payForBookingHandler(): Promise<void> {
+    if (!(await this.isAsSeen())) return;
+    const [total, fees] = [this.paymentTotal(), this.totalFees()];
+    const amounts = this.multiple() ? { paymentAmount: null, tipIncluded: null } : { paymentAmount: total, inappFeesApplied: fees };
+    const bookings = await this.newBookings({ paid: true, paymentMethod: 'stripe', chargeId: null, ...amounts });
+    const result = await this.payments.payForSale(this.auth.uid()!, 'bookings', bookings, toCents(total)).catch((error: unknown) => {
+      console.error(error);
+      return { status: 'failed' as const };
+    });
+    if (result.status === 'refused') return this.handleRefusal(result.message);
+    if (result.status !== 'completed') return this.feedback.presentToast('Not charged', 1000);
+    const problem = await this.book(bookings.map((booking) => ({ ...booking, paymentIntentId: result.paymentIntentId! })));
+    if (!problem) return;
+    const comesBack = 'If it is not among your bookings, your payment goes back to your card within the hour.';
+    await this.feedback.presentAlert('Sorry :(', 'An error occurred', `${problem}\n\n${comesBack}`);
+  }
+
+  private async newBookings(payment: Partial<BookingRecord>): Promise<BookingRecord[]> {
+    const { id: uid, firstName, lastName, email, phone, photo } = this.auth.userObject()!;
+    const { name, description } = this.bookable()!;
+    const [first] = this.parts();
+    const names = this.bookingForSomeoneElse()
+      ? { firstName: this.bookingForFirstName(), lastName: this.bookingForLastName() }
+      : { firstName, lastName };
+    const own = {
+      ...{ uid, ...names, email, phone, photo, note: this.note(), sentAt: this.openedAt, ...payment },
+      ...{ location: this.location()?.id, locationTimezone: this.location()?.openingHoursTz },
+      ...{ claimableRewardProgram: this.claims()?.[0]?.programId ?? null, notifyOn: this.settings()?.onStatusBookingNotification ?? [] },
+      addedToCalendar:
+        !this.multiple() &&
+        !!first?.startTime &&
+        (await this.calendar.createEvent(name, description ?? '', first.startTime, first.endTime ?? first.startTime)),
+    };
+    return bookingsOf(this.selection()!, this.parts(), this.choices(), own, () => this.database.newId());
+  }
+
+  /** Stores all of them or none, and goes on from there. Gives what prevented it, if anything did. */
+  private book(bookings: readonly BookingRecord[]): Promise<string | null> {
+    return this.overlays.busy(async () => {
+      const { id, onBookRoute } = this.bookable()!;
+      try {
+        const batch = this.database.batch();
+        for (const booking of bookings) setCopies(batch, 'bookings', booking);
+        await batch.commit();
+      } catch (error) {
+        console.error(error);
+        this.analytics.sendError(JSON.stringify(error));
+        return (error as Error).message || 'Please contact staff or retry your booking.';
+      }
+      for (const booking of bookings) {
+        this.analytics.sendEvent('booking', `${booking.paymentIntentId ? 'paid' : 'send'}_${id}`, null, booking.bookableItem.price);
+        void this.rewards.earnFor('bookings', booking.id);
+      }
+      const waiting = bookings.filter(({ status }) => status === 'request').length;
+      const status = !waiting ? 'confirmed' : waiting === bookings.length ? 'request' : 'partly';
+      // nobody comes back to a form whose booking is made
+      await this.navigation.navigateRoot(onBookRoute || `/thanks?mode=bookable&id=${id}&status=${status}`);
+      this.chosen.clear();
+      return null;
+    });
+  }
+
+  protected readonly gone = gone.item;
+}

@@ -1,0 +1,209 @@
+import { Component, computed, effect, inject, untracked } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, Router } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { type BookingRecord, bookedTime, cancelRefund, changeProblem } from '#domain/bookings';
+import { fromCents } from '#domain/money';
+import { AuthService } from '../../core/auth.service';
+import { updateCopies } from '../../core/copies';
+import { live } from '../../core/live';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { UserDetailService } from '../../core/user-detail.service';
+import { EmptyComponent } from '../../kit/empty.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { NavbarComponent } from '../../kit/page/navbar.component';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { BookingService } from '../booking.service';
+import { deviceTime } from '../device-time';
+
+/** One of somebody's own bookings, and what they can do with it. */
+@Component({
+  selector: 'app-booking-details',
+  imports: [EmptyComponent, IonButton, IonFooter, IonIcon, IonItem, IonLabel, IonList, MemberPageComponent, NavbarComponent],
+  template: `
+    <app-member-page [named]="{ name: 'Booking', icon: 'time' }" width="form">
+      <app-navbar defaultBack="bookings" />
+      @if (booking(); as its) {
+        <h2 class="section">Details</h2>
+        <div class="card">
+          <p class="muted">status: {{ its.status === 'request' ? 'waitlist' : its.status }}</p>
+          <h3 class="capitalize">{{ its.bookable.name }}</h3>
+          <p class="capitalize">{{ its.bookableItem.name }}</p>
+        </div>
+        @if (actions().length) {
+          <ion-list>
+            @for (action of actions(); track action.label) {
+              <ion-item button detail (click)="action.run()">
+                <ion-icon slot="start" color="primary" [name]="action.icon" aria-hidden="true" />
+                <ion-label>{{ action.label }}</ion-label>
+              </ion-item>
+            }
+          </ion-list>
+        }
+        <ion-list>
+          @for (line of lines(); track line) {
+            <ion-item>
+              <ion-label class="ion-text-wrap" [class.capitalize]="$first">{{ line }}</ion-label>
+            </ion-item>
+          }
+        </ion-list>
+      } @else {
+        <app-empty [of]="stored" icon="calendar-outline" heading="None" />
+      }
+      @if (booking()) {
+        <ion-footer class="ion-no-border">
+          <div class="foot form shared">
+            <ion-button fill="outline" (click)="displayInvoice()">
+              <ion-icon slot="start" name="list" aria-hidden="true" />
+              Invoice
+            </ion-button>
+            @if (booking()!.status !== 'cancelled') {
+              <ion-button color="danger" (click)="handleCancel()">
+                <ion-icon slot="start" name="close" aria-hidden="true" />
+                Cancel
+              </ion-button>
+            }
+          </div>
+        </ion-footer>
+      }
+    </app-member-page>
+  `,
+  styles: `
+    .card {
+      text-align: center;
+    }
+    .card :is(p, h3) {
+      margin: 0;
+    }
+  `,
+})
+export class BookingDetailsPage {
+  private readonly auth = inject(AuthService);
+  private readonly chosen = inject(BookingService);
+  private readonly database = inject(DATABASE);
+  private readonly details = inject(UserDetailService);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
+  private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
+
+  private readonly handed = computed(() => this.details.selectedBooking() as BookingRecord | null);
+  private readonly id = computed(() => this.query()?.get('id') ?? this.handed()?.id ?? null);
+  protected readonly stored = live(() => {
+    const [uid, id] = [this.auth.uid(), this.id()];
+    return uid && id ? this.database.doc<BookingRecord>(`users/${uid}/bookings/${id}`) : null;
+  });
+  /** On the screen at once, and then as it is stored. */
+  protected readonly booking = computed(() => this.stored() ?? (this.handed()?.id === this.id() ? this.handed() : null));
+
+  constructor() {
+    effect(() => {
+      const comesBack = this.query()?.get('date') && this.query()!.get('change');
+      const time = comesBack ? this.chosen.takeNewTime() : null;
+      if (time) void untracked(() => this.saveTimeChange(time));
+    });
+  }
+
+  private readonly isPast = () => {
+    const start = this.booking()?.startTime;
+    return !!start && Math.floor(start.getTime() / 1000) * 1000 < Date.now();
+  };
+
+  protected readonly actions = computed(() => {
+    const { status, redeemed, bookable } = this.booking()!;
+    const isOn = status !== 'cancelled';
+    const all = [
+      { label: 'Change Time?', icon: 'time', when: isOn && bookable.type === 'ongoing', run: () => this.handleEdit() },
+      {
+        label: 'Waitlist?',
+        icon: 'people',
+        when: status === 'request' && bookable.type === 'recurring' && !this.isPast(),
+        run: () => this.showWaitlist(),
+      },
+      { label: 'Redeem?', icon: 'ticket', when: isOn && bookable.allowUserRedeem && !redeemed, run: () => this.redeemBooking() },
+    ];
+    return all.filter(({ when }) => when);
+  });
+
+  protected readonly lines = computed(() => {
+    const its = this.booking()!;
+    const time = (date: Date | null) => deviceTime(date, 'h:mm a dd/MM/yyyy', its['locationTimezone']);
+    const lines: [shown: unknown, text: string][] = [
+      [true, `${its['firstName'] || 'fnu'} ${its['lastName'] || 'lnu'}`],
+      [its.status === 'cancelled', `Cancelled By: ${its.cancelledBy}`],
+      [its.startTime, `Start Time: ${time(its.startTime)}`],
+      [its.endTime, `End Time: ${time(its.endTime)}`],
+      [true, `Booked At: ${time(its.sentAt)}`],
+      [its['note'], `Notes: ${its['note']}`],
+      [its.activeDiscountCode, 'Discount Code Applied'],
+      [its.rewardProgramActive, 'Reward Program Active'],
+      [its.redeemed, 'Redeemed'],
+      [its['refundedAmount'], `Refunded: $${its['refundedAmount']}`],
+      [its['refundedPoints'], `Refunded: ${its['refundedPoints']} points`],
+    ];
+    return lines.filter(([shown]) => shown).map(([, text]) => text);
+  });
+
+  private async handleEdit(): Promise<void> {
+    const booking = this.booking()!;
+    const problem = changeProblem(booking, 'change', new Date());
+    if (problem) return this.feedback.presentAlert('Unavailable', null, problem);
+    const sure = await this.overlays.confirm('Change Time?', 'Are you sure you want to change the time of this booking?', 'Yes', 'No');
+    if (!sure) return;
+    const { id, bookableId, bookableItemId: itemId } = booking;
+    await this.router.navigate(['/bookable/select-time'], { queryParams: { bookableId, itemId, mode: 'edit', id } });
+  }
+
+  private async saveTimeChange(time: Date): Promise<void> {
+    const done = await this.change(({ bookable, bookableItem }) => bookedTime(bookable, bookableItem, time));
+    if (done) await this.feedback.presentAlert('Changed', null, 'Changed time of this booking');
+  }
+
+  private async showWaitlist(): Promise<void> {
+    const { id, bookableId, bookableItemId } = this.booking()!;
+    const waiting = this.database
+      .collection<BookingRecord>('bookings')
+      .where('bookableId', '==', bookableId)
+      .where('status', '==', 'request');
+    try {
+      const all = await this.overlays.busy(() => waiting.get());
+      const line = all.filter((one) => one.bookableItemId === bookableItemId).sort((a, b) => a.sentAt.getTime() - b.sentAt.getTime());
+      const place = line.findIndex((one) => one.id === id) + 1;
+      await this.feedback.presentAlert('Waitlist', null, `This booking is currently number ${place} on the waitlist.`);
+    } catch (error) {
+      console.error(error);
+      await this.feedback.presentAlert('Waitlist', null, (error as Error).message);
+    }
+  }
+
+  private async redeemBooking(): Promise<void> {
+    if (await this.change({ redeemed: true }))
+      await this.feedback.presentAlert('Redeemed', 'Booking Marked as Redeemed', 'You have redeemed the selected booking.');
+  }
+
+  protected async handleCancel(): Promise<void> {
+    const booking = this.booking()!;
+    const problem = changeProblem(booking, 'cancel', new Date());
+    if (problem) return this.feedback.presentAlert('Unavailable', null, problem);
+    const refund = fromCents(cancelRefund(booking));
+    const note = refund > 0 ? ` On cancelling you will be automatically refunded $${refund}.` : '';
+    if (!(await this.overlays.confirm('Cancel', `Are you sure you want to cancel this booking?${note}`, 'Yes', 'No'))) return;
+    if (await this.change({ status: 'cancelled', cancelledBy: 'user' }))
+      await this.feedback.presentAlert('Cancelled', 'Booking Cancelled', 'You have cancelled the selected booking.');
+  }
+
+  private change(changes: Partial<BookingRecord> | ((stored: BookingRecord) => Partial<BookingRecord>)): Promise<boolean> {
+    const record = { id: this.id()!, uid: this.auth.uid() };
+    return this.overlays.busy(() => this.feedback.saved(updateCopies(this.database, 'bookings', record, changes as never)));
+  }
+
+  protected displayInvoice() {
+    return this.overlays.openNamed('invoice', { type: 'booking', booking: this.booking() });
+  }
+}

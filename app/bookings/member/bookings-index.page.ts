@@ -1,0 +1,43 @@
+import { Component, inject } from '@angular/core';
+import type { BookingRecord } from '#domain/bookings';
+import { AuthService } from '../../core/auth.service';
+import { live } from '../../core/live';
+import { UserDetailService } from '../../core/user-detail.service';
+import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { DATABASE } from '../../platform/hosts';
+import { deviceTime } from '../device-time';
+
+/** Everything that somebody has booked, the latest first. */
+@Component({
+  selector: 'bookings-index',
+  imports: [MemberListComponent, MemberPageComponent],
+  template: `
+    <app-member-page [named]="{ name: 'Bookings', icon: 'calendar' }">
+      <app-member-list capitalize none="What you book stands here." [of]="bookings" [row]="row" />
+    </app-member-page>
+  `,
+})
+export class BookingsIndex {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly details = inject(UserDetailService);
+
+  protected readonly bookings = live(() => {
+    const uid = this.auth.uid();
+    return uid ? this.database.collection<BookingRecord>(`users/${uid}/bookings`).orderBy('startTime', 'desc') : null;
+  });
+
+  protected readonly row = (booking: BookingRecord): MemberRow => {
+    const { id, status, number, startTime } = booking;
+    const more = status === 'cancelled' ? '' : (number > 1 ? ` (${number})` : '') + (status === 'request' ? ' - waitlist' : '');
+    return {
+      heading: booking['bookableName'] + more,
+      line: deviceTime(startTime, 'EEE, MMM d, h:mm a (y)', booking['locationTimezone']),
+      icon: status === 'confirmed' ? 'checkmark' : 'close',
+      look: status === 'cancelled' ? 'struck' : null,
+      press: () => this.details.selectedBooking.set(booking),
+      link: `/booking-details?id=${id}`,
+    };
+  };
+}

@@ -1,0 +1,118 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { type BookableItem, type BookableRecord, bookablesPath, newAppointmentItem, newBookable, newClassItem } from '#domain/bookables';
+import { type BookingRecord, gone } from '#domain/bookings';
+import { newDiscountCode } from '#domain/discounts';
+import { checkoutSettingsPath } from '#domain/checkout';
+import { testBusiness } from '../../../tests/business.ts';
+import { setCopies } from '../../core/copies.ts';
+import { type Backend, type Choices, type Selection, bookingsOf, difference, fresh, partsOf } from './selection.ts';
+
+const hour = 60 * 60 * 1000;
+
+/** A class at the same hour tomorrow, an appointment, and a member who has the form open. */
+async function studio() {
+  const business = await testBusiness();
+  const now = business.clock.now().getTime();
+  const tomorrow = { startTime: new Date(now + 24 * hour), endTime: new Date(now + 25 * hour) };
+  const flow = (id: string): BookableItem => ({ ...newClassItem(id), name: 'flow', capacity: 10, ...tomorrow });
+  const yoga: BookableRecord = {
+    ...{ ...newBookable(), id: 'yoga', name: 'yoga', type: 'recurring', allowUserInputNumber: true, allowDoubleBook: true },
+    recurringOptions: { eventMaxCapacity: null, bookableItems: [flow('mon'), flow('tue')] },
+  };
+  const store = (bookable: BookableRecord) =>
+    business.documents.write([{ type: 'set', path: `${bookablesPath}/${bookable.id}`, data: bookable }]);
+  await store(yoga);
+  const anna = await business.member();
+  const database = business.connect(anna).business;
+  const ask = async (path: string, body: object) => (await business.call(`stripeExpressApp/bookings/${path}`, body, anna)).body;
+  const backend: Backend = {
+    stored: (id) => database.doc<BookableRecord>(`${bookablesPath}/${id}`).get(),
+    isFree: async ({ bookable, items: [item], time }) => (await ask('check', { bookable, item, time })).allow,
+    numberConfirmed: async (bookableId, bookableItemId, number) =>
+      (await ask('class/check', { bookableId, bookableItemId, number })).numberConfirmed,
+  };
+  const book = async (selection: Selection, choices: Choices) => {
+    const own = { uid: anna.uid, sentAt: business.clock.now() };
+    const bookings = bookingsOf(selection, partsOf(selection, choices), choices, own, () => database.newId());
+    const batch = database.batch();
+    for (const booking of bookings) setCopies(batch, 'bookings', booking);
+    await batch.commit();
+    return bookings.map(({ id }) => business.documents.read(`bookings/${id}`) as BookingRecord);
+  };
+  return { ...business, business, store, yoga, backend, book, [Symbol.asyncDispose]: () => business[Symbol.asyncDispose]() };
+}
+
+const alone: Choices = { number: 1, discountCode: null, claims: null };
+
+test('what changes while a form is open is told once, and then the next press books', async () => {
+  type Change = (item: BookableItem) => Partial<BookableItem>;
+  const cases: [name: string, change: Change, others: number, party: number, told: string | null, status: string][] = [
+    ['nothing', () => ({}), 0, 1, null, 'confirmed'],
+    ['staff close it', () => ({ full: true }), 0, 1, gone.place, 'request'],
+    ['staff shrink it', () => ({ capacity: 2 }), 2, 1, gone.place, 'request'],
+    ['staff move it', ({ startTime }) => ({ startTime: new Date(startTime!.getTime() + hour) }), 0, 1, gone.place, 'confirmed'],
+    ['it costs something else', () => ({ price: 5 }), 0, 2, 'This booking costs 10.00 now. Please look at it again.', 'confirmed'],
+    ['others take all but the last two places, which are too few', () => ({}), 8, 3, gone.place, 'request'],
+    ['others take all but the last two places, which are enough', () => ({}), 8, 2, null, 'confirmed'],
+  ];
+  for (const [name, change, others, party, told, status] of cases) {
+    await using context = await studio();
+    const { documents, store, yoga, backend, book } = context;
+    const [mon, tue] = yoga.recurringOptions.bookableItems as [BookableItem, BookableItem];
+    const free = { ...yoga, inappPayment: 'optional' as const };
+    let seen: Selection = { bookable: free, items: [mon], time: null };
+    await store({ ...free, recurringOptions: { eventMaxCapacity: null, bookableItems: [{ ...mon, ...change(mon) }, tue] } });
+    const taken = { bookableId: 'yoga', bookableItemId: 'mon', status: 'confirmed', number: others };
+    if (others) await documents.write([{ type: 'set', path: 'bookings/others', data: taken }]);
+
+    const choices = { ...alone, number: party };
+    const heard: string[] = [];
+    for (let presses = 0; presses < 2; presses++) {
+      const now = await fresh(seen, party, backend);
+      const problem = difference(seen, now, choices);
+      seen = now;
+      if (!problem) break;
+      heard.push(problem);
+    }
+    assert.deepEqual(heard, told ? [told] : [], name);
+    const [booking] = await book(seen, choices);
+    assert.deepEqual([booking!.status, booking!.number], [status, party], name);
+  }
+});
+
+test('an appointment whose time has gone waits for another one, and what is gone for good says so', async () => {
+  await using context = await studio();
+  const { store, backend, clock } = context;
+  const talk = newAppointmentItem('talk');
+  const advice: BookableRecord = { ...newBookable(), id: 'advice', type: 'ongoing' };
+  const withTalk = { ...advice, ongoingOptions: { ...advice.ongoingOptions, bookableItems: [talk] } };
+  await store(withTalk);
+  const seen = { bookable: withTalk, items: [talk], time: new Date(clock.now().getTime() - hour) };
+  const now = await fresh(seen, 1, backend);
+  assert.deepEqual([difference(seen, now, alone), now.time], [gone.appointment, null]);
+  await store(advice);
+  assert.equal(difference(seen, await fresh(seen, 1, backend), alone), gone.item);
+});
+
+test('several classes keep their own share of a discount', async () => {
+  await using context = await studio();
+  const { documents, store, yoga, book } = context;
+  const code = newDiscountCode({ code: 'FIVE', type: 'fixed', fixedDiscount: 5 });
+  await documents.write([{ type: 'merge', path: checkoutSettingsPath, data: { discountCodes: [code] } }]);
+  const items = yoga.recurringOptions.bookableItems.map((item, place) => ({ ...item, price: [3, 20][place]! }));
+  const bookable: BookableRecord = {
+    ...yoga,
+    inappPayment: 'optional',
+    recurringOptions: { eventMaxCapacity: null, bookableItems: items },
+  };
+  await store(bookable);
+  const bookings = await book({ bookable, items, time: null }, { ...alone, discountCode: code });
+  assert.deepEqual(
+    bookings.map((one) => [one.bookableItem.price, one['discountApplied']]),
+    [
+      [0, 3],
+      [15, 5],
+    ],
+  );
+});

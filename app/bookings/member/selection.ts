@@ -1,0 +1,99 @@
+import { type BookableItem, type BookableRecord, itemsOf } from '#domain/bookables';
+import { type BookingRecord, bookedTime, bookingPrice, copyForBooking, copyOfItem, costsNow, gone } from '#domain/bookings';
+import type { DiscountCode } from '#domain/discounts';
+import { sum } from '#domain/money';
+import { bookingStatus } from '#domain/places';
+import type { Claim } from '#domain/rewards';
+import { textOf } from '#domain/values';
+
+/** What somebody is about to book, as they see it: one item, or several classes. */
+export interface Selection {
+  bookable: BookableRecord;
+  items: readonly BookableItem[];
+  /** When an appointment begins. */
+  time: Date | null;
+}
+
+export interface Choices {
+  number: number;
+  discountCode: DiscountCode | null;
+  /** What rewards pay, one for each item. */
+  claims: readonly Claim[] | null;
+}
+
+/** What becomes of each item, and what it costs. */
+export const partsOf = ({ bookable, items, time }: Selection, { number, discountCode, claims }: Choices) =>
+  items.map((item, place) => ({
+    item,
+    ...bookedTime(bookable, item, time),
+    status: bookingStatus(bookable, item, number),
+    ...bookingPrice(item, { number, discountCode, claimDiscount: claims?.[place]?.discount }),
+  }));
+
+export type Part = ReturnType<typeof partsOf>[number];
+
+export const subtotalOf = (parts: readonly Part[]) => sum(parts.map(({ price }) => price));
+
+/** Who knows what is left. */
+export interface Backend {
+  stored(bookableId: string): Promise<BookableRecord | null>;
+  /** Whether an appointment can begin then. */
+  isFree(selection: Selection): Promise<boolean>;
+  /** How many have a place. */
+  numberConfirmed(bookableId: string, itemId: string, party: number): Promise<number>;
+}
+
+/** The selection as it is by now, without what can't be booked any more. */
+export async function fresh({ bookable: { id }, items: seen, time }: Selection, party: number, backend: Backend): Promise<Selection> {
+  const bookable = await backend.stored(id);
+  const items = bookable && !bookable.disabled ? seen.flatMap((item) => itemsOf(bookable).find((one) => one.id === item.id) ?? []) : [];
+  if (!bookable || !items.length) return { bookable: bookable!, items: [], time };
+  if (bookable.type === 'ongoing') {
+    const now = { bookable, items, time };
+    return { ...now, time: time && (await backend.isFree(now)) ? time : null };
+  }
+  const counted = items.map(async (item) => ({ ...item, number: await backend.numberConfirmed(id, item.id, party) }));
+  return { bookable, items: await Promise.all(counted), time };
+}
+
+/** What is different from what somebody has seen, as they read it, or null. */
+export function difference(seen: Selection, now: Selection, choices: Choices): string | null {
+  if (!now.items.length) return gone.item;
+  if (seen.time && !now.time) return gone.appointment;
+  const [before, after] = [seen, now].map((selection) => partsOf(selection, choices)) as [Part[], Part[]];
+  const promised = (parts: Part[]) => textOf(parts.map(({ item, startTime, status }) => [item.id, startTime, status]));
+  if (promised(before) !== promised(after)) return gone.place;
+  const price = subtotalOf(after);
+  return price === subtotalOf(before) ? null : costsNow(price);
+}
+
+/** A booking for each part. What they share comes with `own`. */
+export function bookingsOf(
+  { bookable }: Selection,
+  parts: readonly Part[],
+  { number, discountCode, claims }: Choices,
+  own: Partial<BookingRecord>,
+  newId: () => string,
+): BookingRecord[] {
+  return parts.map(({ item, price, discount, ...its }, place): BookingRecord => {
+    const claim = claims?.[place];
+    const terms = claim && { rewardCost: claim.cost, rewardPercentageDiscount: claim.discount };
+    const { paid = false, paymentMethod = null } = own;
+    return {
+      ...{ ...its, number, mode: 'user', cancelledBy: null, redeemed: bookable.autoRedeem, archived: false, reminders: [] },
+      ...{ bookable: copyForBooking({ ...bookable, ...terms }), bookableId: bookable.id, bookableName: bookable.name },
+      ...{ bookableItem: { ...copyOfItem(item), price }, bookableItemId: item.id, itemSinglePrice: parts.length > 1 ? price : item.price },
+      ...{
+        activeDiscountCode: discountCode,
+        discountApplied: discount,
+        rewardProgramActive: !!claim,
+        rewardClaimerActive: claim?.rule ?? null,
+      },
+      ...{ paid, paymentMethod, paidAt: paid ? new Date() : null, paymentAmount: paid ? price : 0, paymentIntentId: '', chargeId: '' },
+      ...{ inappFeesApplied: 0, tipIncluded: 0, refundedAmount: 0, refundedPoints: 0, addedToCalendar: false },
+      ...{ invoiceImage: null, invoiceNote: null, staffAddedUrl: null, note: null },
+      ...(own as Pick<BookingRecord, 'uid' | 'location' | 'sentAt'>),
+      id: newId(),
+    };
+  });
+}

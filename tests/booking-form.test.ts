@@ -1,0 +1,130 @@
+import assert from 'node:assert/strict';
+import { type BookableItem, type BookableRecord, bookablesPath, newAppointmentItem, newBookable, newClassItem } from '#domain/bookables';
+import type { BookingRecord } from '#domain/bookings';
+import { checkoutSettingsPath } from '#domain/checkout';
+import { newDiscountCode } from '#domain/discounts';
+import type { Data } from '#domain/documents';
+import { locationsPath } from '#domain/locations';
+import { weekOf } from '#domain/opening-hours';
+import { type Start, journey } from './browser.ts';
+
+const hour = 60 * 60 * 1000;
+const inHours = (hours: number) => new Date(Math.floor(Date.now() / hour + hours) * hour);
+
+const set = (path: string, data: Data) => ({ type: 'set', path, data }) as const;
+const offer = ({ business }: Start['business'], bookable: Partial<BookableRecord>) =>
+  business.documents.write([set(`${bookablesPath}/${bookable.id}`, { ...newBookable(), name: bookable.id!, ...bookable })]);
+const yoga = (items: Partial<BookableItem>[], terms: Partial<BookableRecord> = {}): Partial<BookableRecord> => ({
+  ...{ id: 'yoga', type: 'recurring', allowUserCancel: true, autoRefundOnUserCancelPercentage: 50, ...terms },
+  recurringOptions: {
+    eventMaxCapacity: null,
+    bookableItems: items.map((item, place) => ({
+      ...{ ...newClassItem(`class${place}`), name: 'flow', price: 20, capacity: 10 },
+      ...{ startTime: inHours(48 + 24 * place), endTime: inHours(49 + 24 * place), ...item },
+    })),
+  },
+});
+const all = ({ business }: Start['business'], collection: string) =>
+  business.documents.query({ collection, where: [], order: [] }) as BookingRecord[];
+const member = ({ business }: Start['business']) => business.accounts.find('member1@example.com')!.uid;
+
+journey('a member pays for a class, and gets half of it back on cancelling', async ({ business, person }) => {
+  await offer(business, yoga([{}]));
+  const anna = await person('member', { at: '#/bookables/yoga/class0/newbooking' });
+  await anna.see('10/10 places available. (book now)');
+  await anna.tap('Pay');
+  await anna.tap('Works');
+  await anna.tap('Pay $20.00');
+  await anna.isAt('#/thanks?mode=bookable&id=yoga&status=confirmed');
+  const [paid] = all(business, 'bookings');
+  assert.partialDeepStrictEqual(paid, { status: 'confirmed', paid: true, paymentAmount: 20, paymentMethod: 'stripe' });
+
+  await anna.open('#/bookings');
+  await anna.tap('Yoga');
+  await anna.tap('Cancel');
+  await anna.see(/refunded \$10\./);
+  await anna.tap('Yes');
+  await anna.see('You have cancelled the selected booking.');
+  await anna.see('Refunded: $10');
+  for (const [copy] of [all(business, 'bookings'), all(business, `users/${member(business)}/bookings`)]) {
+    assert.partialDeepStrictEqual(copy, { status: 'cancelled', cancelledBy: 'user', refundedAmount: 10 });
+  }
+});
+
+journey('several classes are booked with one payment, and the full one waits', async ({ business, person }) => {
+  const discountCodes = [newDiscountCode({ code: 'HALF', percentage: 50 })];
+  await business.documents.write([{ type: 'merge', path: checkoutSettingsPath, data: { allowDiscountBookings: true, discountCodes } }]);
+  await offer(business, yoga([{}, { price: 30 }, { full: true }, {}]));
+  const anna = await person('member', { at: '#/bookables/yoga/multiple/newbooking?items=class0,class1,class2,class3' });
+  await anna.see('not available (join waitlist)');
+  await anna.tap('Enter code?');
+  const alert = anna.page.locator('ion-alert');
+  await alert.locator('input').fill('HALF');
+  await anna.tap('Claim');
+  await anna.see('$45 discount applied');
+  await anna.page.getByLabel('Remove').last().click();
+  await anna.tap('Okay');
+  await anna.see('$35 discount applied');
+  await anna.tap('Pay');
+  await anna.tap('Works');
+  await anna.tap('Pay $35.00');
+  await anna.see(/the others are on the waitlist/);
+  const bookings = all(business, 'bookings').sort((a, b) => a.startTime!.getTime() - b.startTime!.getTime());
+  assert.deepEqual(
+    bookings.map((one) => [one.status, one.bookableItem.price, one['discountApplied'], one.paymentAmount]),
+    [
+      ['confirmed', 10, 10, null],
+      ['confirmed', 15, 15, null],
+      ['request', 10, 10, null],
+    ],
+  );
+  assert.equal(new Set(bookings.map((one) => one.paymentIntentId)).size, 1);
+
+  await anna.open(`#/booking-details?id=${bookings[2]!.id}`);
+  await anna.tap('Waitlist?');
+  await anna.see('This booking is currently number 1 on the waitlist.');
+});
+
+journey('who sees old figures hears it once, and books with the next press', async ({ business, person }) => {
+  const terms = { inappPayment: 'unavailable', allowUserInputNumber: true, showForSomeoneElse: true } as const;
+  await offer(business, yoga([{}], terms));
+  const anna = await person('member', { at: '#/bookables/yoga/class0/newbooking' });
+  await anna.see('10/10 places available. (book now)');
+  await anna.fill('Change number', '11');
+  await anna.see('you cannot exceed 10 for this bookable');
+  await anna.fill('Change number', '3');
+  await anna.see('$60');
+  await anna.tap('For someone else?');
+  await anna.fill('First Name', 'Ben');
+  await offer(business, yoga([{ capacity: 2 }], terms));
+  await anna.tap('Send');
+  await anna.see('The time you selected is no longer available.');
+  await anna.tap('OK');
+  await anna.see('2/2 places available. (join waitlist)');
+  await anna.tap('Send');
+  await anna.isAt('#/thanks?mode=bookable&id=yoga&status=request');
+  assert.partialDeepStrictEqual(all(business, 'bookings')[0], { status: 'request', number: 3, firstName: 'Ben', paid: false });
+});
+
+journey('no link moves an appointment', async ({ business, person }) => {
+  const [location] = all(business, locationsPath);
+  const openingHours = weekOf(null).map((day) => ({ ...day, open: '00:01', close: '23:59' }));
+  await business.documents.write([
+    { type: 'merge', path: `${locationsPath}/${location!.id}`, data: { openingHours, openingHoursTz: 'UTC' } },
+  ]);
+  const [first, second] = [inHours(48), inHours(72)];
+  const talk = { ...newAppointmentItem('talk'), name: 'talk', price: 0, availableTimes: [first, second] };
+  const { ongoingOptions } = newBookable();
+  await offer(business, {
+    ...{ id: 'advice', type: 'ongoing', allowUserCancel: true },
+    ongoingOptions: { ...ongoingOptions, bookableItems: [talk] },
+  });
+  const anna = await person('member', { at: `#/bookables/advice/talk/newbooking?date=${first.toISOString()}`, zone: 'UTC' });
+  await anna.tap('Send');
+  await anna.isAt('#/thanks?mode=bookable&id=advice&status=confirmed');
+  const [{ id }] = all(business, 'bookings') as [BookingRecord];
+  await anna.open(`#/booking-details?id=${id}&date=${second.toISOString()}&change=true`);
+  await anna.tap('Change Time?');
+  await anna.tap('Yes');
+  assert.deepEqual(all(business, 'bookings')[0]!.startTime, first);
+});
