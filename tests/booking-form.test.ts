@@ -106,14 +106,14 @@ journey('who sees old figures hears it once, and books with the next press', asy
   assert.partialDeepStrictEqual(all(business, 'bookings')[0], { status: 'request', number: 3, firstName: 'Ben', paid: false });
 });
 
-journey('no link moves an appointment', async ({ business, person }) => {
+journey('an appointment is moved by choosing a time, never by a link', async ({ business, person }) => {
   const [location] = all(business, locationsPath);
   const openingHours = weekOf(null).map((day) => ({ ...day, open: '00:01', close: '23:59' }));
   await business.documents.write([
     { type: 'merge', path: `${locationsPath}/${location!.id}`, data: { openingHours, openingHoursTz: 'UTC' } },
   ]);
   const [first, second] = [inHours(48), inHours(72)];
-  const talk = { ...newAppointmentItem('talk'), name: 'talk', price: 0, availableTimes: [first, second] };
+  const talk = { ...newAppointmentItem('talk'), name: 'talk', price: 0 };
   const { ongoingOptions } = newBookable();
   await offer(business, {
     ...{ id: 'advice', type: 'ongoing', allowUserCancel: true },
@@ -127,4 +127,11 @@ journey('no link moves an appointment', async ({ business, person }) => {
   await anna.tap('Change Time?');
   await anna.tap('Yes');
   assert.deepEqual(all(business, 'bookings')[0]!.startTime, first);
+
+  await anna.tap('12:30 am');
+  await anna.see('Changed time of this booking');
+  const [[moved], [own]] = [all(business, 'bookings'), all(business, `users/${member(business)}/bookings`)];
+  assert.notDeepEqual(moved!.startTime, first);
+  assert.equal(moved!.startTime!.toISOString().slice(11, 16), '00:30');
+  assert.deepEqual(moved, own);
 });

@@ -12,19 +12,13 @@ export class BookingService {
   private newTime: Date | null = null;
 
   readonly bookable = signal<BookableRecord | null>(null);
-  /** An appointment type, a ticket, or the only class. */
-  readonly bookableItem = signal<BookableItem | null>(null);
-  /** Several classes. */
-  readonly bookableItems = signal<BookableItem[]>([]);
 
   /** Opens the booking form for one item or several classes; an appointment comes with its time. */
   book(bookable: BookableRecord, items: readonly BookableItem[], time?: Date): Promise<boolean> {
-    const several = items.length > 1;
     this.bookable.set(bookable);
-    this.bookableItem.set(several ? null : (items[0] ?? null));
-    this.bookableItems.set(several ? [...items] : []);
-    return this.router.navigate(['/bookables', bookable.id, several ? 'multiple' : items[0]!.id, 'newbooking'], {
-      queryParams: { date: time?.toISOString(), items: several ? items.map(({ id }) => id).join() : undefined },
+    const [first, ...others] = items.map(({ id }) => id);
+    return this.router.navigate(['/bookables', bookable.id, others.length ? 'multiple' : first, 'newbooking'], {
+      queryParams: { date: time?.toISOString(), items: others.length ? [first, ...others].join() : undefined },
     });
   }
 
@@ -40,12 +34,5 @@ export class BookingService {
     const time = this.newTime;
     this.newTime = null;
     return time;
-  }
-
-  /** After a booking. */
-  clear(): void {
-    this.bookable.set(null);
-    this.bookableItem.set(null);
-    this.bookableItems.set([]);
   }
 }

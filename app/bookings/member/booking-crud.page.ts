@@ -334,7 +334,7 @@ export class BookingCrud {
       const status = !waiting ? 'confirmed' : waiting === bookings.length ? 'request' : 'partly';
       // nobody comes back to a form whose booking is made
       await this.navigation.navigateRoot(onBookRoute || `/thanks?mode=bookable&id=${id}&status=${status}`);
-      this.chosen.clear();
+      this.chosen.bookable.set(null);
       return null;
     });
   }
