@@ -1,5 +1,12 @@
 import assert from 'node:assert/strict';
-import { type BookableRecord, bookableGroupsPath, bookablesPath, newBookable, newBookableCollection } from '#domain/bookables';
+import {
+  type BookableRecord,
+  bookableGroupsPath,
+  bookablesPath,
+  newBookable,
+  newBookableCollection,
+  newItemFilter,
+} from '#domain/bookables';
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { type Start, journey } from './browser.ts';
@@ -32,7 +39,7 @@ journey('a member finds a class, sees what they have booked already, and picks t
     yoga: {
       type: 'recurring',
       recurringOptions: { eventMaxCapacity: null, bookableItems: classes },
-      bookableItemFilters: [{ ...{ id: 'odd', name: 'Odd', description: null, icon: null, image: null }, index: 0 }],
+      bookableItemFilters: [{ ...newItemFilter('odd'), name: 'Odd' }],
     },
     elsewhere: { availableAt: 'nowhere' },
     full: { type: 'event', eventOptions: { ...newBookable().eventOptions, full: true } },

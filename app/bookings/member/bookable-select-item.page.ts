@@ -70,12 +70,7 @@ export class BookableSelectItem implements ViewWillEnter {
   private readonly visit = signal(0);
 
   private readonly chosenFilter = signal<string | null>(null);
-  protected readonly filters = computed(() =>
-    (this.bookable()?.bookableItemFilters ?? []).map((filter) => ({
-      ...{ id: filter.id, name: filter.name },
-      ...{ icon: filter['icon'] as string | null, image: filter['image'] as string | null },
-    })),
-  );
+  protected readonly filters = computed(() => this.bookable()?.bookableItemFilters ?? []);
   protected readonly filter = computed(() => this.filters().find(({ id }) => id === this.chosenFilter())?.id ?? null);
 
   private readonly all = computed(() => {
