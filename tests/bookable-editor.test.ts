@@ -75,6 +75,21 @@ journey('staff set up a class for twice a week, and move it with its bookings', 
   await until(() => datesOf(stored(business)).length > 14);
   assert.deepEqual(datesOf(stored(business)).slice(-3).map(({ startTime }) => startTime!.toISOString().slice(0, 13)), ['2030-05-07T00', '2030-05-14T00', '2030-05-21T00']); // prettier-ignore
   assert.ok(datesOf(stored(business)).every(({ configId }) => !configId));
+
+  // By hand first, then every week: what was added here is known again when it comes back
+  await sam.tap('Tue May 7, 2030, 10:00 AM - 10:45 AM');
+  await sam.tap('Convert to Weekly Rule');
+  await sam.tap('Convert');
+  await sam.tap('Save');
+  await until(() => stored(business)!.recurranceConfigs.length === 1);
+  await sam.tap('Recurrings');
+  await sam.tap('Yoga - 10:00');
+  await sam.tap('Friday');
+  await sam.tap('Done');
+  await sam.tap('Save');
+  await until(() => times(stored(business)).includes('Fri 10:0'));
+  const [rule] = stored(business)!.recurranceConfigs;
+  assert.deepEqual(rule!.days.map(({ selected }) => selected), [false, false, true, false, false, true, false]); // prettier-ignore
 });
 
 journey('staff set up a calendar with a pause, and an appointment in two parts', async ({ business, person }) => {

@@ -24,8 +24,11 @@ export interface DraftOptions<T extends Data> {
   editOperation?: string;
   /** A key that people store and never read. The draft forgets what was typed once that is stored, and the history never has it. */
   secret?: keyof T & string;
-  /** Lists with a fixed place for each weekday or the like. The elements of others are known by their `id` or by what they hold. */
-  byPlace?: readonly (keyof T & string)[];
+  /**
+   * The names of lists with a fixed place for each weekday or the like, at any depth. The elements of others are known by their `id`
+   * or by what they hold.
+   */
+  byPlace?: readonly string[];
   /** The elements of its lists have no `id`. A mark tells them apart, which new ones get by `newMark()`. */
   marked?: boolean;
   /**

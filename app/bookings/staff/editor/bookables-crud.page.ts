@@ -162,13 +162,15 @@ export class BookablesCrud {
     id: () => this.bid,
     fresh: newBookable,
     changeType: 'bookables',
-    // Notifications, and the weekdays of rules
     marked: true,
+    byPlace: ['days'],
   });
   protected readonly editor = {
     ...this.draft,
     add: async () => {
       const id = await this.draft.add();
+      // What the rules have made
+      if (this.segment() === 'rules') this.segment.set('items');
       this.forceComputeBookings();
       return id;
     },

@@ -21,7 +21,7 @@ type Days = BookableRule['days'];
   styles: `
     div {
       display: grid;
-      grid-template-columns: repeat(7, 44px);
+      grid-template-columns: repeat(7, minmax(0, 44px));
       justify-content: space-between;
       padding: var(--space-12) var(--space-8);
     }
@@ -29,7 +29,7 @@ type Days = BookableRule['days'];
       height: 44px;
       padding: 0;
       border: 1px solid var(--ion-border-color);
-      border-radius: 50%;
+      border-radius: 22px;
       background: none;
       color: inherit;
       font: inherit;
