@@ -45,6 +45,13 @@ export class GroupsService {
     return this.allgroups().find((group) => group.id === id);
   }
 
+  /** Why nothing new can have this name: two that differ in capital letters alone look the same in most lists. */
+  nameProblem(typed: string | null | undefined, id?: string): string | null {
+    const name = typed?.trim().toLowerCase();
+    const same = name && this.allgroups().find((group) => group.id !== id && group.name?.toLowerCase() === name);
+    return same ? this.checkIfGroupNameIsUsed(same.name).error : null;
+  }
+
   checkIfGroupNameIsUsed(name: string | null | undefined) {
     return checkGroupName(name, this.sources());
   }

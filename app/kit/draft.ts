@@ -36,6 +36,8 @@ export interface DraftOptions<T extends Data> {
    * those that `fresh` names, and touches no others. The first save makes the document if there is none.
    */
   settings?: boolean;
+  /** What a new record needs elsewhere before it is stored, and what it gets from there. Tried once more, it has the same id. */
+  made?: (record: T) => Promise<Partial<T>>;
   /** What belongs to a new record, and is written with it or not at all. */
   alongside?: (batch: Batch, id: string) => void;
 }
@@ -158,11 +160,13 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
 
     async add() {
       const working = work();
-      const added = copy({ ...record(), id: newId() });
+      const whole = copy({ ...record(), id: newId() });
+      const made = await options.made?.(whole);
+      const added = { ...whole, ...made };
       const batch = database.batch().set(`${options.collection}/${added.id}`, added);
       options.alongside?.(batch, added.id);
       await batch.commit();
-      record.update((edited) => ({ ...edited, id: added.id }));
+      record.update((edited) => ({ ...edited, ...made, id: added.id }));
       stored.set(added);
       working.id = added.id;
       id.set(added.id);

@@ -41,7 +41,7 @@ import { ReorderListComponent, moved } from './reorder-list.component';
           slot="end"
           fill="clear"
           color="medium"
-          [attr.aria-label]="'Reorder and duplicate ' + label()"
+          [attr.aria-label]="(of().made ? 'Reorder ' : 'Reorder and duplicate ') + label()"
           [attr.aria-pressed]="arranging()"
           (click)="arranging.set(!arranging())"
         >
@@ -74,7 +74,7 @@ import { ReorderListComponent, moved } from './reorder-list.component';
             <ion-badge [color]="badge.color">{{ badge.text }}</ion-badge>
           }
           <app-problem-mark slot="end" [problem]="problemOf(element)" />
-          @if (arranging()) {
+          @if (arranging() && !kind.made) {
             <ion-button
               actions
               fill="clear"
@@ -119,6 +119,8 @@ export class ElementListComponent implements FormValueControl<readonly Data[] | 
   readonly touch = output();
   /** Somebody has edited an element and is done with it. */
   readonly edited = output();
+  /** A new element is in the list for which something was made elsewhere. */
+  readonly made = output();
   readonly label = input.required<string>();
   readonly of = input.required<ElementKind>();
   /** What is wrong with the list, or with an element in it. */
@@ -169,5 +171,6 @@ export class ElementListComponent implements FormValueControl<readonly Data[] | 
     injector.destroy();
     this.touch.emit();
     if (role === 'done') this.edited.emit();
+    if (role === 'made') this.made.emit();
   }
 }

@@ -59,8 +59,8 @@ export class ElementModalComponent {
   protected readonly templates = contentChildren(RowDirective);
 
   /** Only what has all that it needs joins the list. Else people are led to what is missing. */
-  protected add() {
-    const { form, add } = this.element();
+  protected async add() {
+    const { add, form, kind, record } = this.element();
     const [problem] = form().errorSummary();
     if (problem) {
       form().markAsTouched();
@@ -68,8 +68,10 @@ export class ElementModalComponent {
       // It may stand on another tab
       return this.feedback.presentToast(problem.message ?? 'Something is missing', 2000);
     }
-    add();
-    return this.overlays.closeModal();
+    const made = await kind.made?.(record());
+    if (made === null) return;
+    add([{ ...record(), ...made }]);
+    return this.overlays.closeModal(undefined, made && 'made');
   }
 
   protected async delete() {

@@ -175,6 +175,7 @@ export const topOf = (rows: () => readonly RowDirective[]) => computed(() => row
                     [formField]="field"
                     (valueChange)="react(row)"
                     (edited)="row.of.savedAtOnce && accepted.emit()"
+                    (made)="accepted.emit()"
                   />
                 }
                 @case ('style') {
@@ -272,7 +273,7 @@ export class FieldRowsComponent<T extends Data> {
   readonly form = input.required<FieldTree<T>>();
   /** Lines that somebody further up draws. */
   readonly templates = input<readonly RowDirective[]>([]);
-  /** Somebody has accepted an element that is saved at once. */
+  /** Somebody has accepted an element that is to be stored at once. */
   readonly accepted = output();
 
   private readonly own = contentChildren(RowDirective);

@@ -146,6 +146,11 @@ export interface ElementKind<E extends Data = Data> {
   beforeDelete?(element: E): Promise<boolean>;
   /** New ones are picked, not filled in. */
   pick?(): Promise<E[]>;
+  /**
+   * What a new one needs elsewhere before it joins the list, and what it gets from there. Then the whole record is stored at once.
+   * Who gets null goes on editing. Such elements can't be duplicated: two would share what was made for one.
+   */
+  made?(element: E): Promise<Partial<E> | null>;
   /** Who accepts an edited one stores the whole record at once. Who closes it keeps what was changed for the next save. */
   savedAtOnce?: true;
   /** Buttons beside its line. */

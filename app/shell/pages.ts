@@ -50,6 +50,10 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   CounterManagerModule: () => import('../rewards/staff/counter-manager.page').then((m) => m.CounterManager),
   ControlsModule: () => import('./dashboard/controls.page').then((m) => m.Controls),
   DetailsLocationPageModule: () => import('../locations/member/details-location.page').then((m) => m.DetailsLocationPage),
+  SubscribableCrudModule: () => import('../subscriptions/staff/subscribable-crud.page').then((m) => m.SubscribableCrud),
+  SubscribableGroupManagerPageModule: () =>
+    import('../subscriptions/staff/subscribable-group-manager.page').then((m) => m.SubscribableGroupManagerPage),
+  SubscribablesManagerPageModule: () => import('../subscriptions/staff/subscribables-manager.page').then((m) => m.SubscribablesManagerPage),
   PagePageModule: () => import('../code/page.page').then((m) => m.PagePage),
   PagesManagerPageModule: () => import('../code/pages-manager.page').then((m) => m.PagesManagerPage),
   CodeEditorModule: () => import('../code/code-editor.page').then((m) => m.CodeEditorPage),

@@ -3,13 +3,17 @@ import type { Help } from '../editor-help.modal';
 const capital = (text: string) => text[0]!.toUpperCase() + text.slice(1);
 
 /** How staff are told what to do with collections, which is the same everywhere but for the names of things. */
-export function collectionHelp(item: string, items: string, { id = item, lessons = items, toAdd = items, several = items } = {}) {
+export function collectionHelp(
+  item: string,
+  items: string,
+  { id = item, lessons = items, toAdd = items, several = items, home = item } = {},
+) {
   const list: Help = {
     heading: `${capital(item)} Collections`,
     paragraphs: [
       `Welcome to the ${capital(item)} collections editor.`,
       `${capital(item)} collections help you keep the ${items} in your app organised. So you can display them to your users and manage ` +
-        `them as an administor. For this reason, every ${item} must be created inside a ${item} collection.`,
+        `them as an administor. For this reason, every ${item} must be created inside a ${home} collection.`,
       `To create a ${item} collection press the :add-circle: button. This will take you to the ${item} collection editor where you can ` +
         `setup your collection and begin adding ${items}.`,
       `To add ${toAdd} to an existing collection press the collections name or the :chevron-forward: icon adjacent to the name. This ` +

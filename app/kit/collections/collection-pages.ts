@@ -47,6 +47,8 @@ export interface CollectionPages<C extends Data = Data, I extends Data = Data> e
   /** What stands below the names, and in the header of a collection. */
   collectionLine?: (collection: C) => string;
   itemLine?: (item: I, place: number, collection: C) => string;
+  /** What members don't get any more, and staff keep. */
+  struck?: (item: I) => boolean;
   badge?: (collection: C) => string;
   /** Where members see a collection, if that isn't its own address. Null while there is nothing to see. */
   memberRoute?: (collection: C, items: readonly I[]) => string | null;

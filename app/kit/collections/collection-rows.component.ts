@@ -31,7 +31,13 @@ import type { RowAction, Stored } from './row-actions';
                 }
               </ion-item-options>
             }
-            <app-list-row opens [heading]="record[nameField()] || unnamed()" [line]="line()(record, place)" (press)="opened.emit(record)" />
+            <app-list-row
+              opens
+              [class.struck]="struck()?.(record)"
+              [heading]="record[nameField()] || unnamed()"
+              [line]="line()(record, place)"
+              (press)="opened.emit(record)"
+            />
           </ion-item-sliding>
           @if (order().active()) {
             @for (action of rowActions(); track action.label) {
@@ -77,6 +83,7 @@ export class CollectionRowsComponent {
   /** What stands for a name that is missing. */
   readonly unnamed = input('unnamed');
   readonly line = input<(record: Stored, place: number) => string | undefined>(() => undefined);
+  readonly struck = input<(record: Stored) => boolean>();
   /** What one of them is, for those who hear the page. */
   readonly what = input.required<string>();
   readonly rowActions = input.required<readonly RowAction[]>();

@@ -84,14 +84,8 @@ export class SegmentCrud {
   protected readonly form = form(this.draft.record, (segment) => {
     rulesOf(this.tabs)(segment);
     validate(segment.name, ({ value }) => {
-      const message = this.draft.id() || !value() ? null : this.nameProblem(value()!);
+      const message = this.draft.id() ? null : this.groups.nameProblem(value());
       return message ? { kind: 'name', message } : null;
     });
   });
-
-  /** Two names that differ in capital letters alone look the same in most lists. */
-  private nameProblem(typed: string): string | null {
-    const same = this.groups.allgroups().find(({ name }) => name?.toLowerCase() === typed.trim().toLowerCase());
-    return same ? this.groups.checkIfGroupNameIsUsed(same.name).error : null;
-  }
 }

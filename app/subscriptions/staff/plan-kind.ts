@@ -1,0 +1,85 @@
+import { type Marked, newMark } from '#domain/marks';
+import { type SubscribablePlan, type SubscribableRecord, newPlan } from '#domain/subscriptions';
+import type { Choice, Choices, ElementKind } from '../../kit/field-rows';
+
+type Plan = SubscribablePlan & Marked;
+
+export const intervals: readonly Choice[] = [
+  { value: 'month', label: 'monthly' },
+  { value: 'week', label: 'weekly' },
+  { value: 'day', label: 'daily' },
+  { value: 'year', label: 'yearly' },
+];
+
+const prorations = ['none', 'create_prorations', 'always_invoice'].map((value) => ({ value, label: value }));
+
+/** The plans of a subscribable. `made` gives a new one its plan at the card provider, which keeps its price and interval for good. */
+export function planKind(groups: Choices, made: NonNullable<ElementKind<Plan>['made']>): ElementKind<Plan> {
+  const isMade = ({ stripePlanId }: Plan) => !!stripePlanId;
+  return {
+    name: 'Plan',
+    fresh: () => ({ ...newPlan(), ...newMark() }),
+    made,
+    // Members may be on it
+    deletable: () => false,
+    problem: ({ name, interval }) => (name || interval ? null : 'Name is missing'),
+    title: ({ name, price, interval, taxIncluded }) => `${name ?? ''}. $${price ?? 0}/${interval}${taxIncluded ? ' (tax inc.)' : ''}`,
+    note: ({ prorationBehaviour, archived, allowUserChange, requiredGroups, restrictedGroups }) =>
+      [
+        `(proration: ${prorationBehaviour})`,
+        archived && '(archived)',
+        allowUserChange && '(allow user change)',
+        requiredGroups.length + restrictedGroups.length > 0 && '(group restricted)',
+      ]
+        .filter(Boolean)
+        .join(' '),
+    rows: [
+      { label: 'Name', key: 'name', control: 'text', placeholder: 'name', expected: true },
+      { label: 'Description', key: 'description', control: 'text', placeholder: 'description' },
+      {
+        label: 'Payment Interval',
+        key: 'interval',
+        control: 'choice',
+        choices: intervals,
+        placeholder: 'select',
+        expected: true,
+        locked: isMade,
+      },
+      { label: 'Amount', key: 'price', control: 'number', locked: isMade },
+      { label: 'Tax', key: 'taxIncluded', control: 'toggle' },
+      { label: 'Proratrion Behaviour', key: 'prorationBehaviour', control: 'choice', choices: prorations, placeholder: 'select' },
+      { label: 'Allow User Change', key: 'allowUserChange', control: 'toggle' },
+      {
+        label: 'Only Show Segment (To View)',
+        key: 'requiredGroups',
+        control: 'choice',
+        several: true,
+        choices: groups,
+        placeholder: 'select',
+      },
+      {
+        label: "Don't Show Segment (To View)",
+        key: 'restrictedGroups',
+        control: 'choice',
+        several: true,
+        choices: groups,
+        placeholder: 'select',
+      },
+      { label: 'Archived', key: 'archived', control: 'toggle' },
+    ],
+  };
+}
+
+/** The only price of a subscribable as the first of several. Who pays it already is on this plan. It is the same whoever makes it. */
+export const planOf = (subscribable: SubscribableRecord): Plan => ({
+  ...newPlan(),
+  name: subscribable.title,
+  description: subscribable.description,
+  interval: subscribable.interval,
+  price: subscribable.amount,
+  taxIncluded: subscribable.gst === 'inclusive',
+  requiredGroups: subscribable.requiredGroups,
+  restrictedGroups: subscribable.restrictedGroups,
+  stripePlanId: subscribable.stripePlanId,
+  listMark: subscribable.stripePlanId,
+});

@@ -1,0 +1,66 @@
+import assert from 'node:assert/strict';
+import { type SubscribableRecord, subscribablesPath } from '#domain/subscriptions';
+import { journey } from './browser.ts';
+
+journey('staff sell "Gold" by the month, and another plan beside it', async ({ business, person }) => {
+  const { documents } = business.business;
+  const stored = () => documents.query({ collection: subscribablesPath, where: [], order: [] }) as SubscribableRecord[];
+  const anna = await person('staff', { at: '#/subscribablegroups/manager' });
+  const [products, plans]: [unknown[], unknown[]] = [[], []];
+  await anna.page.route('**/product/add', (route) => (products.push(route.request().postDataJSON()), route.continue()));
+  await anna.page.route('**/product/addplan', (route) => {
+    const { productid: _, ...plan } = route.request().postDataJSON();
+    plans.push(plan);
+    return plans.length === 1 ? route.fulfill({ status: 503, json: { message: 'The card provider is busy.' } }) : route.continue();
+  });
+
+  await anna.tap('Add');
+  await anna.fill('Name', 'Memberships');
+  await anna.tap('Save');
+  await anna.see('Saved collection');
+  await anna.tap('Add');
+  await anna.fill('Title', 'Gold');
+  await anna.fill('Amount', '19.5');
+  await anna.tap('Add');
+  await anna.see('The card provider is busy.');
+  await anna.expectProblem(/503.*addplan/);
+  await anna.expectProblem(/status: 503/);
+  assert.deepEqual(stored(), []);
+  await anna.tap('OK');
+  await anna.tap('Add');
+  await anna.see('Added subscribable');
+  const [gold, ...others] = stored() as [SubscribableRecord];
+  assert.deepEqual([others, products], [[], [{ name: gold.id }]]);
+  assert.ok(gold.stripeProductId && gold.stripePlanId);
+
+  await anna.tap('Restrict');
+  await anna.tap('Show Unsubscribe');
+  await anna.tap('Save');
+  await anna.see('Saved subscribable');
+  await anna.tap('Plans');
+  await anna.tap('Press here to convert to advanced pricing.');
+  await anna.see('Gold. $19.5/month (tax inc.)');
+  await anna.tap('Add Plan');
+  await anna.fill('Name', 'Silver');
+  await anna.tap('Payment Interval');
+  await anna.tap('monthly');
+  await anna.fill('Amount', '12.34');
+  await anna.tap('Add');
+  await anna.see('Silver. $12.34/month (tax inc.)');
+  await anna.see('Saved subscribable');
+
+  const price = { currency: 'aud', interval: 'month' };
+  const first = { ...price, amount: 1950, nickname: 'Gold month 19.5' };
+  assert.deepEqual(plans, [first, first, { ...price, amount: 1234, nickname: 'Silver month 12.34' }]);
+  const [now] = stored() as [SubscribableRecord];
+  assert.equal(now.showUnsubscribe, true);
+  assert.deepEqual(
+    now.plans!.map(({ name, price }) => [name, price]),
+    [
+      ['Gold', 19.5],
+      ['Silver', 12.34],
+    ],
+  );
+  const ids = now.plans!.map(({ stripePlanId }) => stripePlanId);
+  assert.ok(ids[0] === gold.stripePlanId && ids[1] && ids[1] !== ids[0]);
+});
