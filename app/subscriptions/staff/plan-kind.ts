@@ -29,7 +29,8 @@ export function planKind(groups: Choices, made: NonNullable<ElementKind<Plan>['m
         `(proration: ${prorationBehaviour})`,
         archived && '(archived)',
         allowUserChange && '(allow user change)',
-        requiredGroups.length + restrictedGroups.length > 0 && '(group restricted)',
+        // Older plans have no such lists
+        (requiredGroups?.length || restrictedGroups?.length) && '(group restricted)',
       ]
         .filter(Boolean)
         .join(' '),
