@@ -41,7 +41,8 @@ journey('a guest chooses a shirt, and finds it in the cart of the account they s
   await anna.tap('More');
   assert.equal(await add('Currently Unavailable').isDisabled(), true);
   await anna.tap('Less');
-  await anna.tap('Add 2 now');
+  // in a hurry
+  await add('Add 2 now').dblclick();
   await anna.see('Quantity: 2');
   await anna.see('large, bag,');
   await anna.tap('Close');

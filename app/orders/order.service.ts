@@ -186,7 +186,8 @@ export class OrderService {
   applyRewardToCartItem = (line: CartLineRecord) => this.choose(line, { rewardActive: line.rewardEligible });
   removeRewardClaimFromCartItem = (line: CartLineRecord) => this.choose(line, null);
 
-  displayCart(): void {
-    void this.overlays.openNamed('cart');
+  /** Until it is closed. */
+  async displayCart(): Promise<void> {
+    await this.overlays.openNamed('cart');
   }
 }

@@ -1,5 +1,5 @@
 import { computed, effect, inject, signal, untracked } from '@angular/core';
-import type { Data } from '#domain/documents';
+import { type Data, DocumentError } from '#domain/documents';
 import { type StatusStep, type Stepped, nextStatus, statusCounts, stepLists } from '#domain/status-steps';
 import { AuthService } from '../core/auth.service';
 import { archiveCopies, updateCopies } from '../core/copies';
@@ -24,8 +24,14 @@ export function statusFlow(kind: Stepped) {
     steps,
     /** Null where only the archive is left. */
     next: (record: Data) => nextStatus(steps(), record['status']),
-    /** Moves a record to a status, and says so where that fails. */
-    move: (record: Record, status: string) => feedback.saved(updateCopies(database, kind, record, { status })),
+    /** Moves a record on from the step that is on the screen, and says so where that fails, or where a colleague was faster. */
+    move: (record: Record, status: string) =>
+      feedback.saved(
+        updateCopies(database, kind, record, ({ status: now }) => {
+          if (now !== record['status'] && now !== status) throw new DocumentError('denied', 'Somebody has moved this on meanwhile.');
+          return { status };
+        }),
+      ),
     archive: (record: Record) => overlays.busy(() => feedback.saved(archiveCopies(database, kind, record))),
 
     /** One after the other. What comes after a failure stays where it is. */

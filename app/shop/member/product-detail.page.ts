@@ -130,13 +130,21 @@ export class ProductDetail {
     if (role === 'cancel') this.notes.set(null);
   }
 
-  protected orderAlert(): void {
+  private adding = false;
+
+  protected async orderAlert(): Promise<void> {
+    // What comes next takes a moment to appear, in which a second tap must not add another one
+    if (this.adding) return;
+    this.adding = true;
     const product = this.menuItem()!;
     const options = this.options().map((option) => ({ ...option, active: true }));
     const price = priceWith(product, options);
     void this.orders.addToOrder({ ...product, id: this.pid, price, options, orderNotes: this.notes() }, this.quantity());
     this.quantity.set(1);
-    if (product.onAddToCartRoute) void this.router.navigateByUrl(product.onAddToCartRoute);
-    else this.orders.displayCart();
+    try {
+      await (product.onAddToCartRoute ? this.router.navigateByUrl(product.onAddToCartRoute) : this.orders.displayCart());
+    } finally {
+      this.adding = false;
+    }
   }
 }
