@@ -109,7 +109,7 @@ export class BookingCrud {
         held?.id === bookableId ? held : this.stored(bookableId),
         this.codes.automatic({ kind: 'bookable', id: bookableId }).catch((error: unknown) => void console.error(error)),
       ]);
-      if (code) this.activeDiscountCode.set(code);
+      if (code) this.activeDiscountCode.update((typed) => typed ?? code);
       const found = bookable ? items.flatMap((id) => itemsOf(bookable).find((item) => item.id === id) ?? []) : [];
       return found.length ? { bookable: bookable!, items: found, time: date ? new Date(date) : null } : null;
     },

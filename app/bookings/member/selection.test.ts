@@ -1,9 +1,10 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { type BookableItem, type BookableRecord, bookablesPath, newAppointmentItem, newBookable, newClassItem } from '#domain/bookables';
-import { type BookingRecord, gone } from '#domain/bookings';
+import { type BookingRecord, claimsFor, gone } from '#domain/bookings';
 import { newDiscountCode } from '#domain/discounts';
 import { checkoutSettingsPath } from '#domain/checkout';
+import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
 import { testBusiness } from '../../../tests/business.ts';
 import { setCopies } from '../../core/copies.ts';
 import { type Backend, type Choices, type Selection, bookingsOf, difference, fresh, partsOf } from './selection.ts';
@@ -40,7 +41,7 @@ async function studio() {
     await batch.commit();
     return bookings.map(({ id }) => business.documents.read(`bookings/${id}`) as BookingRecord);
   };
-  return { ...business, business, store, yoga, backend, book, [Symbol.asyncDispose]: () => business[Symbol.asyncDispose]() };
+  return { ...business, business, anna, store, yoga, backend, book, [Symbol.asyncDispose]: () => business[Symbol.asyncDispose]() };
 }
 
 const alone: Choices = { number: 1, discountCode: null, claims: null };
@@ -115,4 +116,29 @@ test('several classes keep their own share of a discount', async () => {
       [15, 5],
     ],
   );
+});
+
+test('what somebody has collected pays for all of several classes, or for none', async () => {
+  await using context = await studio();
+  const { documents, store, yoga, book, anna } = context;
+  const bookable = { ...yoga, rewardPrograms: ['visits'], rewardClaimable: true, rewardCost: 4, rewardPercentageDiscount: 50 };
+  const items = yoga.recurringOptions.bookableItems.map((item) => ({ ...item, price: 20 }));
+  const program = { ...newRewardProgram({ name: 'visits' }), id: 'visits' };
+  await store({ ...bookable, inappPayment: 'optional', recurringOptions: { eventMaxCapacity: null, bookableItems: items } });
+  await documents.write([
+    { type: 'set', path: `${programsPath}/visits`, data: program },
+    { type: 'set', path: balancesPath(anna.uid), data: { visits: 9 } },
+  ]);
+  assert.equal(claimsFor([program], bookable, items, { visits: 7 }), null);
+  assert.equal(claimsFor([program], bookable, [items[0]!, { ...items[1]!, rewardClaimable: false }], { visits: 9 }), null);
+  const claims = claimsFor([program], bookable, items, { visits: 9 });
+  const bookings = await book({ bookable, items, time: null }, { ...alone, claims });
+  assert.deepEqual(
+    bookings.map((one) => [one.bookableItem.price, one['discountApplied'], one.bookable.rewardCost]),
+    [
+      [10, 10, 4],
+      [10, 10, 4],
+    ],
+  );
+  assert.equal(documents.read(balancesPath(anna.uid))!['visits'], 1);
 });

@@ -87,6 +87,7 @@ export function bookingsOf(
         activeDiscountCode: discountCode,
         discountApplied: discount,
         rewardProgramActive: !!claim,
+        claimableRewardProgram: claim?.programId ?? null,
         rewardClaimerActive: claim?.rule ?? null,
       },
       ...{ paid, paymentMethod, paidAt: paid ? new Date() : null, paymentAmount: paid ? price : 0, paymentIntentId: '', chargeId: '' },
