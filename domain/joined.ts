@@ -79,8 +79,8 @@ interface Element {
 }
 
 function joinElements(read: unknown[], mine: unknown[], stored: unknown[], at: At): unknown[] {
-  // What was stored before there were marks has none yet
-  if ([read, mine].some((list) => list.some(hasMark))) [read, mine, stored] = [read, mine, stored].map((list) => marked(list));
+  // What was stored before there were marks has none yet, nor has what is inside a new element
+  if ([read, mine, stored].some((list) => list.some(hasMark))) [read, mine, stored] = [read, mine, stored].map((list) => marked(list));
   const known = read.map((item): Element => ({ read: item }));
   const theirs = identify(read, stored).map((from, i): Element => Object.assign(known[from] ?? {}, { stored: stored[i] }));
   const added = theirs.filter((element) => !('read' in element));

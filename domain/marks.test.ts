@@ -45,6 +45,9 @@ test('two people in one list of entries keep each other’s work, also when it w
   const ben = edit(read, { 0: { icon: '?' }, 1: { title: 'ben' }, '2.1': { title: 'D' } });
   const added = { title: 'new', ...newMark() };
   assert.equal(titles(joined(read, [added, ...ben.toReversed()], anna)), 'new b(c D!) ben anna?');
+  // What has an id needs no mark, but comes back with marks on what it holds
+  const whole = [{ title: 'b', pages: [{ title: 'c' }, { title: 'd' }], id: 'b' }];
+  assert.equal(titles(joined([], whole, marked(whole))), 'b(c d)');
   // Deleting needs no marks to be there yet
   assert.equal(titles(joined(read, [], stored)), '');
 });
