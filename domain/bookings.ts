@@ -16,6 +16,8 @@ import {
 export interface BookingRecord extends Data {
   id: string;
   uid: string | null;
+  firstName?: string | null;
+  lastName?: string | null;
   location: string;
   /** Copies, as they were when it was booked. The item's price is what this booking costs. */
   bookable: BookableRecord;

@@ -8,7 +8,7 @@ import {
 } from './bookables.ts';
 import { dayjs } from './dates.ts';
 import { minutesOf, splitTime } from './opening-hours.ts';
-import { momentOf, shownAt } from './time-zones.ts';
+import { midnightAt, momentOf, shownAt } from './time-zones.ts';
 
 const minute = 60_000;
 const day = 24 * 60 * minute;
@@ -29,7 +29,7 @@ export const sharedByRule = (rule: BookableRule) => ({
 
 /** The next time of day on a weekday (0 is Sunday), today included even if it is over, and so many weeks later. */
 export function nextTimes(weekday: number, time: string | null, duration: number, zone: string, now: Date, week = 0) {
-  const midnight = Math.floor(shownAt(now, zone).getTime() / day) * day;
+  const midnight = midnightAt(now, zone);
   const away = (weekday - new Date(midnight).getUTCDay() + 7) % 7;
   const start = momentOf(midnight + (away + 7 * week) * day + (minutesOf(time) ?? 0) * minute, zone);
   return { start, end: new Date(start.getTime() + duration * minute) };

@@ -2,7 +2,7 @@ import type { BookableItem, BookableRecord, RecurringUnavailability } from './bo
 import type { BookingRecord } from './bookings.ts';
 import { minutesOf, weekOf, weekdays } from './opening-hours.ts';
 import type { Hours } from './opening-state.ts';
-import { knownZone, momentOf, shownAt, zoneOffset } from './time-zones.ts';
+import { knownZone, midnightAt, momentOf, shownAt, zoneOffset } from './time-zones.ts';
 
 /** Everything that takes time of a calendar. All its appointment types share it. */
 export interface Calendar {
@@ -22,11 +22,20 @@ const count = (value: unknown) => Math.max(0, Math.floor(Number(value) || 0));
 
 const meets = ([from, to]: Stretch, start: number, end: number) => from < end && start < to;
 
+/** What an appointment consists of, in minutes: after a `gap` it may go on for a `second` part, and `after` the first one comes preparation. */
+export function lengthsOf(item: Partial<BookableItem>, interval: number) {
+  const minutes = (intervals: unknown) => count(intervals) * interval;
+  return {
+    length: minutes(item.bookingLength),
+    gap: minutes(item.splitBookingGap),
+    second: minutes(item.splitBookingLength),
+    after: minutes(item.postBookingPrepLength),
+  };
+}
+
 /** The parts of an appointment at which somebody is there, and with the preparation after it all that it keeps busy. */
 function partsOf(item: BookableItem, interval: number) {
-  const [length, gap, second, after] = [item.bookingLength, item.splitBookingGap, item.splitBookingLength, item.postBookingPrepLength].map(
-    (intervals) => count(intervals) * interval,
-  ) as [number, number, number, number];
+  const { length, gap, second, after } = lengthsOf(item, interval);
   const there: Stretch[] = second ? [[0, length], [length + gap, length + gap + second]] : [[0, length]]; // prettier-ignore
   const busy: Stretch[] = after ? [...there, [length, length + after]] : there;
   return { length, there, busy };
@@ -52,7 +61,7 @@ class ByDay {
 }
 
 /** The weekly stretches that touch a weekday, in minutes since its midnight. The night before may reach into it. */
-function pausesOn(weekday: number, unavailable: readonly RecurringUnavailability[]): Stretch[] {
+export function pausesOn(weekday: number, unavailable: readonly RecurringUnavailability[]): Stretch[] {
   return unavailable.flatMap(({ day: name, start, duration }) => {
     const [at, from] = [weekdays.indexOf(name), minutesOf(start)];
     if (at < 0 || from === null || !(Number(duration) > 0)) return [];
@@ -95,9 +104,8 @@ export function timesIn({ bookable, location, placeholders, bookings }: Calendar
     const { length, there, busy } = partsOf(item, interval);
     if (!length) return [];
     const free: Date[] = [];
-    const midnight = (moment: Date) => Math.floor(shownAt(moment, zone).getTime() / day) * day;
-    const last = midnight(until);
-    for (let date = midnight(from); date <= last; date += day) {
+    const last = midnightAt(until, zone);
+    for (let date = midnightAt(from, zone); date <= last; date += day) {
       const weekday = new Date(date).getUTCDay();
       const hours = week[weekday]!;
       const isAlwaysOpen = hours.open === '00:01' || hours.close === '23:59';

@@ -1,6 +1,7 @@
 import { linkElement, type CtaElement } from './cta-element.ts';
 import type { Data } from './documents.ts';
 import { newMenuEntry, type MenuEntry } from './menu.ts';
+import { capitalise } from './users.ts';
 
 /** What a staff editor is open on: its kind, as "bookable" or "bookable collections", and the record if there is one. */
 export interface Edited {
@@ -8,8 +9,6 @@ export interface Edited {
   feature: Data | null;
   route: string;
 }
-
-const capitalise = (text: string) => text.replace(/\b[a-z]/g, (letter) => letter.toUpperCase());
 
 /** Records are called by different names. A list of collections has none, so its kind stands for it. */
 export function titleOf({ type, feature }: Edited): string {

@@ -27,6 +27,9 @@ const day = 24 * 60 * 60_000;
 /** What a zone's clocks show, to be worked with as if it were UTC: days and months add up there. */
 export const shownAt = (moment: Date, zone: string) => new Date(moment.getTime() + zoneOffset(moment, zone));
 
+/** The midnight before, as a zone's clocks show it. */
+export const midnightAt = (moment: Date, zone: string) => Math.floor(shownAt(moment, zone).getTime() / day) * day;
+
 /** When a zone's clocks show this. An hour that comes twice counts the first time, and one that is left out as the next one. */
 export function momentOf(shown: number, zone: string): Date {
   const [before, after] = [-day, day].map((away) => new Date(shown - zoneOffset(new Date(shown + away), zone))) as [Date, Date];

@@ -1,5 +1,6 @@
 /** Names are kept trimmed and in lower case, so that they can be searched; screens capitalise them. */
 export const storedName = (name: string): string => name.trim().toLowerCase();
+export const capitalise = (text: string) => text.replace(/(?<!\p{L})\p{L}/gu, (letter) => letter.toUpperCase());
 
 const word = '[^<>()[\\]\\\\.,;:\\s@"]+';
 const emailForm = new RegExp(`^(${word}(\\.${word})*|".+")@(\\[\\d{1,3}(\\.\\d{1,3}){3}\\]|([A-Za-z0-9-]+\\.)+[A-Za-z]{2,})$`);

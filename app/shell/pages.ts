@@ -60,6 +60,8 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   FormCollectionsManagerModule: () => import('../forms/staff/form-collections-manager.page').then((m) => m.FormCollectionsManager),
   FormSubmissionDetailStaffPageModule: () => import('../forms/staff/form-submission-detail.page').then((m) => m.FormSubmissionDetailPage),
   OrderDetailModule: () => import('../orders/staff/order-detail.page').then((m) => m.OrderDetail),
+  BookingsSummaryCalendarPageModule: () =>
+    import('../bookings/staff/calendar/bookings-summary-calendar.page').then((m) => m.BookingsSummaryCalendarPage),
   OrdersManagerModule: () => import('../orders/staff/orders-manager.page').then((m) => m.OrdersManager),
   FormSubmissionsManagerModule: () => import('../forms/staff/form-submissions-manager.page').then((m) => m.FormSubmissionsManager),
   FormsManagerModule: () => import('../forms/staff/forms-manager.page').then((m) => m.FormsManager),

@@ -1,8 +1,8 @@
-import type { QuerySpec } from '#domain/documents';
+import type { Condition, QuerySpec } from '#domain/documents';
 
-const ask = (collection: string, same: string[], order?: string): QuerySpec => ({
+const ask = (collection: string, same: string[], order?: string, more: Condition[] = []): QuerySpec => ({
   collection,
-  where: same.map((field) => ({ field, op: '==', value: '' })),
+  where: [...same.map((field): Condition => ({ field, op: '==', value: '' })), ...more],
   order: order ? [{ field: order, direction: 'desc' }] : [],
   limit: 1,
 });
@@ -24,6 +24,8 @@ export const expected: QuerySpec[] = [
   ask('bookings', ['bookableId', 'bookableItemId', 'status']),
   ask('bookings', ['bookableId', 'status'], 'startTime'),
   ask('bookingPlaceholders', ['bookable'], 'end'),
+  // A week of all calendars.
+  ask('bookings', ['status'], 'startTime', [{ field: 'bookableId', op: 'in', value: [''] }]),
   ask('interactions', ['interactorId']),
   // Whose payment the card service tells of.
   ask('subscriptions', ['subscriptionId']),

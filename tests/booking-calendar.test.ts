@@ -1,0 +1,63 @@
+import assert from 'node:assert/strict';
+import { bookablesPath, newAppointmentItem, newBookable, placeholdersPath } from '#domain/bookables';
+import { dayjs } from '#domain/dates';
+import { firstLocation } from '../server/seed/documents.ts';
+import { journey } from './browser.ts';
+
+const zone = 'Australia/Sydney';
+
+journey('staff see who comes, block time out, and book a customer in', async ({ business, person }) => {
+  const { documents } = business.business;
+  const monday = dayjs().tz(zone).startOf('week').add(8, 'day');
+  const at = (hour: number, minute = 0) =>
+    dayjs
+      .tz(`${monday.format('YYYY-MM-DD')}T00:00`, zone)
+      .hour(hour)
+      .minute(minute)
+      .toDate();
+  const calendar = (id: string, index: number) => {
+    const bookable = { ...newBookable(), id, index, name: id, type: 'ongoing' as const, availableAt: firstLocation };
+    const bookableItems = [{ ...newAppointmentItem('short'), name: 'Half an hour' }];
+    return { ...bookable, ongoingOptions: { ...bookable.ongoingOptions, bookableItems } };
+  };
+  const [massage, hair] = [calendar('Massage', 0), calendar('Hair', 1)];
+  await documents.write([massage, hair].map((data) => ({ type: 'set', path: `${bookablesPath}/${data.id}`, data })));
+
+  const sam = await person('staff', { at: '#/bookings/summary', width: 1280, zone });
+  await sam.tap('Next');
+  const booking = {
+    ...{ id: 'b', uid: null, firstName: 'anna', lastName: 'bell', location: firstLocation, status: 'confirmed', number: 1 },
+    ...{ bookable: massage, bookableId: 'Massage', bookableItem: massage.ongoingOptions.bookableItems[0], bookableItemId: 'short' },
+    ...{ startTime: at(11), endTime: at(11, 30) },
+  };
+  await documents.write([{ type: 'set', path: 'bookings/b', data: booking }]);
+  await sam.see('Massage (Anna Bell)');
+  await sam.tap('Settings');
+  await sam.tap('Hair');
+  await sam.seeNoMore('Massage (Anna Bell)');
+  await sam.tap('Massage');
+  await sam.tap('Adaptive');
+  await sam.page.keyboard.press('Escape');
+
+  await sam.tap('Free at 09:30');
+  await sam.tap('Add Placeholder');
+  await sam.see('Blocked out');
+  const [placeholder] = documents.query({ collection: placeholdersPath, where: [], order: [] });
+  assert.partialDeepStrictEqual(placeholder, { bookable: 'Massage', start: at(9), end: at(11) });
+  await sam.tap('Blocked out');
+  await sam.tap('Delete');
+  await sam.seeNoMore('Blocked out');
+  await sam.tap('Recalculate');
+  await sam.seeNoMore('Recalculate');
+
+  await sam.tap('Free at 10:45');
+  await sam.tap('Add Booking');
+  await sam.tap('Half an hour');
+  await sam.tap('Book Now');
+  await sam.see('The time you selected is no longer available.');
+  await sam.tap('Ignore and Book');
+  await sam.isAt(`#/pos?mode=user&bookableId=Massage&bookableItemId=short&time=${at(10, 45).toISOString()}`);
+  await sam.page.goBack();
+  await sam.tap('Massage (Anna Bell)');
+  await sam.isAt('#/staffDetailBooking?id=b');
+});
