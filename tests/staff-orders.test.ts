@@ -117,3 +117,27 @@ journey('staff take money at the counter, and archive what they tick', async (st
   await sam.tap('Show all');
   await sam.see('ben bell');
 });
+
+journey('nobody moves an order back that a colleague has moved on meanwhile', async (start) => {
+  const { documents } = start.business;
+  const { orders } = await shop(start);
+  await orders('ben');
+  const sam = await start.person('staff', { at: '#/purchases/manager' });
+  const late: (() => void)[] = [];
+  let isSlow = false;
+  await sam.page.routeWebSocket(/./, (socket) => {
+    const server = socket.connectToServer();
+    server.onMessage((message) => (isSlow ? void late.push(() => socket.send(message)) : socket.send(message)));
+  });
+  await sam.page.reload();
+  await sam.tap('Ben Bell');
+  await sam.see('Order packed');
+  isSlow = true;
+  await documents.write([{ type: 'update', path: 'orders/ben', changes: [['status', 'done']] }]);
+  await sam.tap('Order packed');
+  isSlow = false;
+  for (const arrive of late) arrive();
+  await sam.see('Somebody has moved this on meanwhile.');
+  await sam.expectProblem(/moved this on/);
+  assert.equal(documents.read('orders/ben')!['status'], 'done');
+});
