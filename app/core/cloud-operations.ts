@@ -34,8 +34,9 @@ export abstract class CloudOperations {
   getMethods = (uid: string) => this.card<StripeList<StripePaymentMethod>>('methods/list', { uid });
   subscribe = (uid: string, paymentMethodId: string, planId: string) => this.card('subscribe', { uid, paymentMethodId, planId });
   refund = (paymentIntentId: string, amount: number) => this.card('refund', { paymentIntentId, amount });
-  posPaymentConfirmation = (uid: string, amount: number, paymentMethodId: string) =>
-    this.card('intents/payment/pos', { uid, amount, paymentMethodId });
+  /** With the id of a booking, that is paid by it, once. */
+  posPaymentConfirmation = (uid: string, amount: number, paymentMethodId: string, bookingId?: string) =>
+    this.card('intents/payment/pos', { uid, amount, paymentMethodId, bookingId });
 
   // customers of the card provider
   getCustomer = () => this.cloud.get<StripeCustomer>('stripeExpressApp/customer/');
@@ -102,8 +103,9 @@ export abstract class CloudOperations {
   removeAutoprocess = (uid: string, processId: string) => this.post('autoprocess/remove', { uid, processId });
 
   // bookings, stock and messages
-  checkBooking = (bookable: Data, item: Data, time: unknown) =>
-    this.post<{ allow: boolean; message: string }>('bookings/check', { bookable, item, time });
+  /** The booking with this id doesn't stand in its own way. */
+  checkBooking = (bookable: Data, item: Data, time: unknown, bookingId?: string) =>
+    this.post<{ allow: boolean; message: string }>('bookings/check', { bookable, item, time, bookingId });
   /** What would become of a party that books now. Tickets of an event are asked about in the same way. */
   checkBookingClass = (bookableId: string, bookableItemId: string, number = 1) =>
     this.post<{ status: 'confirmed' | 'request'; numberConfirmed: number }>('bookings/class/check', { bookableId, bookableItemId, number });

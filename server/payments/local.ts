@@ -20,6 +20,8 @@ interface Intent {
   /** Being paid with, while its bank waits for the holder's answer. */
   card?: KeptCard;
   save?: boolean;
+  /** Under which it was asked for. */
+  key?: string;
 }
 
 interface Charge extends StripeCharge {
@@ -138,10 +140,17 @@ export function localProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: 
       return { status: intent.status };
     },
 
-    async chargeSaved(customer, amount, currency, cardId) {
+    async chargeSaved(customer, amount, currency, cardId, key) {
+      const before =
+        key &&
+        selectOwned
+          .all('intent', customer)
+          .map(read)
+          .find((one: Intent) => one.key === key);
+      if (before) return { id: before.id, status: before.status };
       const card = cardOf(customer, cardId);
       const { paymentIntent } = open(customer, amount, currency);
-      const intent: Intent = found('intent', paymentIntent!.id);
+      const intent: Intent = Object.assign(found('intent', paymentIntent!.id), { key });
       const refusal = refusalOf(card) ?? (card.bank.asks && holderNeeded);
       if (!refusal) return { id: intent.id, ...succeed(intent, card) };
       charge(customer, amount, { payment: intent.id, refusal });

@@ -16,6 +16,7 @@ import { CardProviderError } from './provider.ts';
 import type { CardProvider } from './provider.ts';
 import { refundFunction } from './refunds.ts';
 import { rehearsedHooks, withoutHooks } from './rehearsed-hooks.ts';
+import { savedCardFunction } from './saved-card.ts';
 import { stripeProvider } from './stripe.ts';
 import { planFunctions } from './subscriptions.ts';
 import { watchPayments } from './used.ts';
@@ -123,17 +124,6 @@ export async function addCardPayments(business: Business): Promise<void> {
       run: ({ caller, body }) => payments.made(String(body['paymentIntentId']), caller!),
     },
     {
-      path: 'stripe/intents/payment/pos',
-      who: 'staff',
-      async run({ body: { uid, amount, paymentMethodId } }) {
-        checkAmount(amount);
-        const customer = await ensureCustomer(uid);
-        const payment = await provider().chargeSaved(customer, amount, currencyOf(person(uid)), String(paymentMethodId));
-        await payments.begun(payment.id, { uid, amount, own: false });
-        return payment;
-      },
-    },
-    {
       path: 'stripe/methods/list',
       who: 'member',
       async run({ body: { uid } }) {
@@ -169,6 +159,7 @@ export async function addCardPayments(business: Business): Promise<void> {
       ...calls,
       ...chargeFunctions(documents, cards),
       refundFunction(documents, cards),
+      savedCardFunction(business, cards, payments),
       ...planFunctions(business, cards),
       ...webhookFunctions(business, cards, receive),
     ].map(withProviderErrors),

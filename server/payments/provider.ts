@@ -20,8 +20,8 @@ export interface CardProvider {
   createPayment(customerId: string, amount: number, currency: string): Promise<IntentCreateResponse>;
   /** Saves a card without taking money. */
   createSetup(customerId: string): Promise<IntentCreateResponse>;
-  /** Takes money from a saved card while its holder isn't there to be asked. */
-  chargeSaved(customerId: string, amount: number, currency: string, cardId: string): Promise<{ id: string; status: string }>;
+  /** Takes money from a saved card while its holder isn't there to be asked. With the same `key` again, it takes nothing more. */
+  chargeSaved(customerId: string, amount: number, currency: string, cardId: string, key?: string): Promise<{ id: string; status: string }>;
   /** When it was paid; null while it isn't. */
   paidAt(paymentId: string): Promise<Date | null>;
   /** Ends a payment that nobody has made yet. */

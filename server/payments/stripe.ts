@@ -52,9 +52,11 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
       return { customerId: customer, setupIntent: intent(setupIntent), ...keys };
     },
 
-    async chargeSaved(customer, amount, currency, payment_method) {
+    async chargeSaved(customer, amount, currency, payment_method, idempotencyKey) {
       const card = { payment_method, allowed_payment_method_types: ['card' as const], off_session: true, confirm: true };
-      const { id, status } = await asked(stripe.paymentIntents.create({ customer, amount, currency, ...card }));
+      const { id, status } = await asked(
+        stripe.paymentIntents.create({ customer, amount, currency, ...card }, idempotencyKey ? { idempotencyKey } : undefined),
+      );
       return { id, status };
     },
 

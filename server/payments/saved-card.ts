@@ -1,0 +1,70 @@
+import type { Data, Write } from '#domain/documents';
+import { fromCents, toCents } from '#domain/money';
+import { type Business, CallError, type CloudFunction } from '../business.ts';
+import { type Cards, checkAmount } from './cards.ts';
+import { movingOnce } from './once.ts';
+import { CardProviderError } from './provider.ts';
+import { findSold } from './sold.ts';
+import type { watchPayments } from './used.ts';
+
+/**
+ * Staff charge a card that somebody has saved. With a `bookingId` it is for that booking, which is charged once, and paid when the answer
+ * comes back.
+ */
+export function savedCardFunction(
+  { clock, documents }: Pick<Business, 'clock' | 'documents'>,
+  { provider, person, ensureCustomer, currencyOf }: Cards,
+  payments: ReturnType<typeof watchPayments>,
+): CloudFunction {
+  const once = movingOnce(documents);
+
+  async function charge({ uid, amount, paymentMethodId }: Data, key?: string) {
+    const customer = await ensureCustomer(uid);
+    const payment = await provider().chargeSaved(customer, amount, currencyOf(person(uid)), String(paymentMethodId), key);
+    await payments.begun(payment.id, { uid, amount, own: false });
+    return payment;
+  }
+
+  /** By what is stored: somebody else may have taken the money meanwhile. */
+  function unpaid(body: Data) {
+    const sold = findSold(documents, { kind: 'bookings', id: body['bookingId'], uid: body['uid'] });
+    const { uid, paid, status, bookableItem } = sold.record;
+    if (uid !== body['uid']) throw new CallError(400, 'This is the booking of somebody else.');
+    if (paid) throw new CallError(409, 'This booking has been paid meanwhile.');
+    return { ...sold, isCancelled: status === 'cancelled', price: (bookableItem?.price ?? 0) as number };
+  }
+
+  return {
+    path: 'stripe/intents/payment/pos',
+    who: 'staff',
+    async run({ body }) {
+      const amount = checkAmount(body['amount']);
+      if (!body['bookingId']) return charge(body);
+      const { isCancelled, price, record } = unpaid(body);
+      if (isCancelled) throw new CallError(409, 'This booking has been cancelled meanwhile.');
+      if (toCents(price) !== amount) throw new CallError(409, `This booking costs ${price.toFixed(2)}.`);
+
+      const cost = fromCents(amount).toFixed(2);
+      return once({
+        path: `cardCharges/bookings-${record['id']}`,
+        wanted: { amount, paymentMethodId: String(body['paymentMethodId']) },
+        async move(key) {
+          const payment = await charge(body, key);
+          if (payment.status === 'succeeded') return payment;
+          await provider(payment.id).closePayment(payment.id);
+          throw new CardProviderError(402, { message: 'This card needs its holder, so nothing was charged.' });
+        },
+        note({ id }): Write[] {
+          const changes = Object.entries({
+            ...{ paymentMethod: 'stripe', paymentIntentId: id, paid: true, paidAt: clock.now(), paymentAmount: price },
+          });
+          return unpaid(body).copies.map((path) => ({ type: 'update', path, changes }));
+        },
+        running: 'Somebody else is charging this right now.',
+        begun: () =>
+          `A card has been charged ${cost}, and nobody knows whether that went through. Please choose the same card to find out.`,
+        unrecorded: `The card was charged ${cost}, but that couldn't be recorded.`,
+      });
+    },
+  };
+}
