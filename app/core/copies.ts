@@ -19,13 +19,13 @@ export function setCopies(writer: Writer, kind: Copied, record: Owned): void {
 
 /**
  * Changes every copy that is left: a member may have deleted the account, staff may have archived the record. What depends on the record
- * as it is stored by now is a function, which can throw to leave it alone.
+ * as it is stored by now is a function, which can throw to leave it alone, and write more that happens with it or not at all.
  */
 export function updateCopies(
   database: Database,
   kind: Copied,
   record: Owned,
-  change: Changes | ((stored: Data) => Changes),
+  change: Changes | ((stored: Data, more: Writer) => Changes),
 ): Promise<void> {
   const { business, member, archive } = copiesOf(kind, record);
   return database.transaction(async (transaction) => {
@@ -33,7 +33,7 @@ export function updateCopies(
     const archived = !current && (await read(transaction, archive));
     const stored = current || archived || own;
     if (!stored) throw new DocumentError('missing', 'This has been deleted meanwhile.');
-    const changes = typeof change === 'function' ? change(stored) : change;
+    const changes = typeof change === 'function' ? change(stored, transaction) : change;
     if (current) transaction.update(business, changes);
     if (own) transaction.update(member!, changes);
     if (archived) transaction.update(archive!, changes);

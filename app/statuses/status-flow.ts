@@ -2,10 +2,10 @@ import { computed, effect, inject, signal, untracked } from '@angular/core';
 import { type Data, DocumentError } from '#domain/documents';
 import { type StatusStep, type Stepped, nextStatus, statusCounts, stepLists } from '#domain/status-steps';
 import { AuthService } from '../core/auth.service';
-import { archiveCopies, updateCopies } from '../core/copies';
+import { archiving } from '../core/archiving';
+import { updateCopies } from '../core/copies';
 import { live } from '../core/live';
 import { UiFeedbackService } from '../core/ui-feedback.service';
-import { Overlays } from '../platform/overlays/overlays.service';
 import { DATABASE } from '../platform/hosts';
 
 type Record = Data & { id: string };
@@ -14,7 +14,6 @@ type Record = Data & { id: string };
 export function statusFlow(kind: Stepped) {
   const database = inject(DATABASE);
   const feedback = inject(UiFeedbackService);
-  const overlays = inject(Overlays);
   const { settings, field } = stepLists[kind];
   const document = live(() => database.doc(settings), null);
   /** Null until they are known. */
@@ -32,20 +31,7 @@ export function statusFlow(kind: Stepped) {
           return { status };
         }),
       ),
-    archive: (record: Record) => overlays.busy(() => feedback.saved(archiveCopies(database, kind, record))),
-
-    /** One after the other. What comes after a failure stays where it is. */
-    archiveAll: (records: readonly Record[]) =>
-      overlays.busy((say) =>
-        feedback.saved(
-          (async () => {
-            for (const [done, record] of records.entries()) {
-              say(`${done + 1} of ${records.length}`);
-              await archiveCopies(database, kind, record);
-            }
-          })(),
-        ),
-      ),
+    ...archiving(kind),
 
     /**
      * The records at the location of whoever works here, the newest first, and `shown` of them those at the chosen `status`. Tells

@@ -1,21 +1,19 @@
 import { DatePipe, DecimalPipe, TitleCasePipe } from '@angular/common';
 import { Component, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
-import type { AlertInput } from '@ionic/angular';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { optionsText } from '#domain/cart';
-import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
 import { DocumentError } from '#domain/documents';
 import type { OrderRecord } from '#domain/orders';
 import { paymentIn } from '#domain/refunds';
 import { fullName } from '#domain/user-records';
+import { paymentQuestion } from '../../checkout/payment-question';
 import { RefundsService } from '../../checkout/refunds.service';
 import { updateCopies } from '../../core/copies';
-import { live } from '../../core/live';
 import { liveCopy } from '../../core/live-copy';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
@@ -26,7 +24,7 @@ import { StaffPageComponent } from '../../kit/staff-page.component';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { statusFlow } from '../../statuses/status-flow';
-import { FactsComponent } from './facts.component';
+import { FactsComponent } from '../../kit/facts.component';
 import { OrderShippingModal } from './order-shipping.modal';
 
 const help: Help = { paragraphs: [], lessons: 'products' };
@@ -49,13 +47,6 @@ const help: Help = { paragraphs: [], lessons: 'products' };
     TitleCasePipe,
   ],
   templateUrl: './order-detail.page.html',
-  styles: `
-    .more {
-      display: grid;
-      grid-template-columns: repeat(auto-fit, minmax(140px, 1fr));
-      column-gap: var(--space-8);
-    }
-  `,
 })
 export class OrderDetail {
   private readonly database = inject(DATABASE);
@@ -63,13 +54,13 @@ export class OrderDetail {
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
   private readonly refunds = inject(RefundsService);
+  private readonly askPayment = paymentQuestion();
   private readonly flow = statusFlow('orders');
   protected readonly router = inject(Router);
   protected readonly help = help;
   protected readonly fullName = fullName;
   protected readonly optionsText = optionsText;
 
-  private readonly settings = live(() => this.database.doc<CheckoutSettings>(checkoutSettingsPath));
   protected readonly order = liveCopy(
     'orders',
     computed(() => this.details.selectedOrder() as OrderRecord | null),
@@ -86,18 +77,8 @@ export class OrderDetail {
   }
 
   protected async selectPaymentMethod() {
-    const methods = this.settings()?.instorePaymentMethods ?? [];
-    const { data, role } = await this.overlays.ask({
-      header: 'Payment',
-      message: methods.length ? undefined : 'The checkout settings name no way to pay in store.',
-      inputs: methods.map((name): AlertInput => ({ type: 'radio', label: name, value: name })),
-      buttons: [
-        { text: 'Cancel', role: 'cancel' },
-        { text: 'Ok', role: 'paid' },
-      ],
-    });
-    const method = data?.values as unknown as string | undefined;
-    if (role === 'paid' && method) await this.markInstorePayment(method);
+    const method = await this.askPayment('Payment');
+    if (typeof method === 'string') await this.markInstorePayment(method);
   }
 
   private markInstorePayment(paymentType: string) {

@@ -7,7 +7,7 @@ import type { OrderRecord } from '#domain/orders';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
 import { MapComponent } from '../../platform/maps/map.component';
 import { Overlays } from '../../platform/overlays/overlays.service';
-import { FactsComponent } from './facts.component';
+import { FactsComponent } from '../../kit/facts.component';
 
 /** How an order reaches its buyer, and where. Whoever opens it writes down that it is on its way. */
 @Component({

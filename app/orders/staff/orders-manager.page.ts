@@ -1,7 +1,5 @@
 import { Component, inject } from '@angular/core';
 import { Router } from '@angular/router';
-import type { AlertInput } from '@ionic/angular';
-import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
@@ -10,11 +8,11 @@ import { dayjs } from '#domain/dates';
 import type { OrderRecord } from '#domain/orders';
 import { fullName } from '#domain/user-records';
 import { UserDetailService } from '../../core/user-detail.service';
+import { BadgesComponent } from '../../kit/badges.component';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { StaffPageComponent } from '../../kit/staff-page.component';
-import { Overlays } from '../../platform/overlays/overlays.service';
 import { StatusFilterComponent } from '../../statuses/status-filter.component';
 import { statusFlow } from '../../statuses/status-flow';
 
@@ -34,7 +32,7 @@ const help: Help = {
 /** What this location has sold, the newest first, until it is archived. */
 @Component({
   selector: 'orders-manager',
-  imports: [EmptyComponent, IonBadge, IonButton, IonIcon, IonList, ListRowComponent, StaffPageComponent, StatusFilterComponent],
+  imports: [BadgesComponent, EmptyComponent, IonButton, IonIcon, IonList, ListRowComponent, StaffPageComponent, StatusFilterComponent],
   template: `
     <app-staff-page heading="Orders" badge="Manager" backTo="/controls" [help]="help">
       <ion-button
@@ -73,24 +71,16 @@ const help: Help = {
                   }
                 }
               }
-              <div class="badges">
-                @if (order.status) {
-                  <ion-badge color="dark">{{ order.status }}</ion-badge>
-                }
-                <ion-badge color="medium">{{ returnTimeSince(order.time) }}</ion-badge>
-                @if (order.paid) {
-                  <ion-badge color="success">paid \${{ order.price }}</ion-badge>
-                }
-                @if (order.refundedAmount > 0) {
-                  <ion-badge color="warning">refunded \${{ order.refundedAmount }}</ion-badge>
-                }
-                @if (!order.paid && order.price > 0) {
-                  <ion-badge color="danger">unpaid \${{ order.price }}</ion-badge>
-                }
-                @if (order.shipped) {
-                  <ion-badge color="success">shipped</ion-badge>
-                }
-              </div>
+              <app-badges
+                [of]="[
+                  [order.status, 'dark'],
+                  [returnTimeSince(order.time), 'medium'],
+                  [order.paid && 'paid $' + order.price, 'success'],
+                  [order.refundedAmount > 0 && 'refunded $' + order.refundedAmount, 'warning'],
+                  [!order.paid && order.price > 0 && 'unpaid $' + order.price, 'danger'],
+                  [order.shipped && 'shipped', 'success'],
+                ]"
+              />
             </app-list-row>
           }
         </ion-list>
@@ -109,22 +99,10 @@ const help: Help = {
     p {
       text-transform: lowercase;
     }
-    .badges {
-      display: flex;
-      flex-wrap: wrap;
-      gap: var(--space-4);
-      margin: var(--space-8) 0 var(--space-4);
-    }
-    /* In a long list, full colours would shout */
-    ion-badge {
-      background: color-mix(in srgb, var(--ion-color-base) 16%, var(--surface));
-      color: color-mix(in srgb, var(--ion-color-base) 45%, black);
-    }
   `,
 })
 export class OrdersManager {
   private readonly details = inject(UserDetailService);
-  private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
   protected readonly help = help;
   protected readonly flow = statusFlow('orders');
@@ -139,25 +117,13 @@ export class OrdersManager {
     return this.router.navigateByUrl('/staffDetailOrder');
   }
 
-  protected async archiveAll() {
+  protected archiveAll() {
     const last = this.flow.steps()?.at(-1)?.name;
-    const choices: [label: string, fits: (order: OrderRecord) => boolean][] = [
+    return this.flow.archiveTicked(this.queue.shown(), [
       [`${last}`, ({ status }) => status === last],
       [`${last} and paid`, ({ status, paid }) => status === last && paid],
       ['paid', ({ paid }) => paid],
       ['all:danger', () => true],
-    ];
-    const { data, role } = await this.overlays.ask({
-      header: 'Archive All',
-      inputs: choices.map(([label], value): AlertInput => ({ type: 'checkbox', label, value })),
-      buttons: [
-        { text: 'Cancel', role: 'cancel' },
-        { text: 'Ok', role: 'archive' },
-      ],
-    });
-    if (role !== 'archive') return;
-    const ticked = data!.values as unknown as number[];
-    const chosen = this.queue.shown().filter((order) => ticked.some((at) => choices[at]![1](order)));
-    if (chosen.length) await this.flow.archiveAll(chosen);
+    ]);
   }
 }

@@ -1,0 +1,34 @@
+import { inject } from '@angular/core';
+import type { AlertInput } from '@ionic/angular';
+import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
+import type { StripePaymentMethod } from '#domain/payments';
+import { live } from '../core/live';
+import { DATABASE } from '../platform/hosts';
+import { Overlays } from '../platform/overlays/overlays.service';
+
+/** For staff's pages: asks how something is paid, in store or by one of the `cards` that its member has saved. Null when nothing was chosen. */
+export function paymentQuestion() {
+  const database = inject(DATABASE);
+  const overlays = inject(Overlays);
+  const settings = live(() => database.doc<CheckoutSettings>(checkoutSettingsPath));
+
+  return async (header: string, cards?: readonly StripePaymentMethod[]): Promise<string | StripePaymentMethod | null> => {
+    const methods = settings()?.instorePaymentMethods ?? [];
+    const { data, role } = await overlays.ask({
+      header,
+      message: methods.length || cards?.length ? undefined : 'The checkout settings name no way to pay in store.',
+      inputs: [
+        ...methods.map((name): AlertInput => ({ type: 'radio', label: cards ? `${name} (in-store)` : name, value: name })),
+        ...(cards ?? []).map((saved): AlertInput => ({
+          ...{ type: 'radio', value: saved },
+          label: `Charge ${saved.card.brand} ${saved.card.last4}`,
+        })),
+      ],
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'Ok', role: 'paid' },
+      ],
+    });
+    return (role === 'paid' && (data?.values as string | StripePaymentMethod | undefined)) || null;
+  };
+}

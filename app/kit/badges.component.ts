@@ -1,0 +1,31 @@
+import { Component, computed, input } from '@angular/core';
+import { IonBadge } from '@ionic/angular/ion-badge';
+
+export type Badge = readonly [text: string | false | null | undefined, color: 'dark' | 'medium' | 'success' | 'warning' | 'danger'];
+
+/** What stands out of a record, in a line of a list. In a long one, full colours would shout. Without a text there is no badge. */
+@Component({
+  selector: 'app-badges',
+  imports: [IonBadge],
+  template: `
+    @for (badge of shown(); track badge[0]) {
+      <ion-badge [color]="badge[1]">{{ badge[0] }}</ion-badge>
+    }
+  `,
+  styles: `
+    :host {
+      display: flex;
+      flex-wrap: wrap;
+      gap: var(--space-4);
+      margin: var(--space-8) 0 var(--space-4);
+    }
+    ion-badge {
+      background: color-mix(in srgb, var(--ion-color-base) 16%, var(--surface));
+      color: color-mix(in srgb, var(--ion-color-base) 45%, black);
+    }
+  `,
+})
+export class BadgesComponent {
+  readonly of = input.required<readonly Badge[]>();
+  protected readonly shown = computed(() => this.of().filter(([text]) => text));
+}
