@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { BookableItem, BookableRecord } from './bookables.ts';
-import { bookingPrice, cancelRefund, changeProblem } from './bookings.ts';
+import { type BookingRecord, bookingPrice, cancelRefund, changeProblem, pointsPaid } from './bookings.ts';
 import { type DiscountCode, newDiscountCode } from './discounts.ts';
+import type { Data } from './documents.ts';
+import { type RewardAssetRule, newRewardProgram, newRule } from './rewards.ts';
 
 test('what a booking costs', () => {
   const fixed = (fixedDiscount: number) => newDiscountCode({ type: 'fixed', fixedDiscount });
@@ -61,5 +63,24 @@ test('until when a member can cancel a booking, or move an appointment', () => {
       if (sentence) assert.match(problem ?? '', sentence);
       else assert.equal(problem, null);
     }
+  }
+});
+
+test('which points a booking was paid with', () => {
+  const rule = (claimCost: number, more: Partial<RewardAssetRule> = {}) =>
+    ({ ...newRule('claimer'), claimerAssetType: 'bookable', selectedAssetId: 'yoga', claimCost, ...more }) as RewardAssetRule;
+  const table: [name: string, booking: Data, rules: RewardAssetRule[], points: number][] = [
+    ['by what was taken', { claimsTaken: true, bookable: { rewardCost: 7 } }, [rule(3)], 7],
+    ['by what the program asks', { claimsTaken: true, bookable: { rewardCost: null } }, [rule(3)], 10],
+    ['by the bookable', { bookable: { rewardCost: 5, rewardPrograms: ['visits'] } }, [rule(3)], 5],
+    ['by the only rule', { bookable: { rewardCost: 5, rewardPrograms: [] } }, [rule(3), rule(9, { selectedSubAssetId: 'other' })], 3],
+    ['by the first of several', { rewardClaimerActive: {} }, [rule(3), rule(4)], 3],
+    ['by nobody knows which', {}, [rule(3), rule(4)], 0],
+  ];
+  for (const [name, booking, rewardProgramAssetConfigs, points] of table) {
+    const program = { ...newRewardProgram(), id: 'visits', requiredStamps: 10, rewardProgramAssetConfigs };
+    const record = { bookableId: 'yoga', bookableItemId: 'mon', bookable: {}, ...booking } as BookingRecord;
+    assert.equal(pointsPaid(record, program), points, name);
+    assert.equal(pointsPaid(record, null), 0);
   }
 });

@@ -9,12 +9,15 @@ import {
   type RewardTalliesRecord,
   type Rewarded,
   claimBy,
+  claimCost,
   claimFor,
+  rulesFor,
 } from './rewards.ts';
 
 /** `bookings/{id}` and the member's own copy. */
 export interface BookingRecord extends Data {
   id: string;
+  /** Null for a customer without an account. */
   uid: string | null;
   firstName?: string | null;
   lastName?: string | null;
@@ -143,6 +146,16 @@ export function cancelRefund(
   const most = paymentAmount === null ? price : Math.min(price, toCents(paymentAmount));
   const share = percentOf(most, Math.min(bookable?.['autoRefundOnUserCancelPercentage'] ?? 0, 100));
   return Math.max(0, Math.floor(share) - toCents(refundedAmount ?? 0));
+}
+
+/** What somebody has paid for a booking with, in the units of the reward program that it names. Older ones only know how they were claimed. */
+export function pointsPaid(booking: BookingRecord, program: RewardProgramRecord | null): number {
+  const { bookable, bookableId, bookableItemId, claimsTaken, rewardClaimerActive } = booking;
+  if (!program) return 0;
+  if (claimsTaken) return claimCost(program, bookable.rewardCost);
+  if (bookable.rewardCost && bookable.rewardPrograms?.includes(program.id)) return bookable.rewardCost;
+  const rules = rulesFor([program], 'claimer', { assetType: 'bookable', assetId: bookableId, subAssetId: bookableItemId });
+  return (rules.length === 1 || rewardClaimerActive) && rules[0] ? (rules[0].claimCost ?? 0) : 0;
 }
 
 type Change = 'cancel' | 'change';

@@ -28,6 +28,8 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   BookingCrudModule: () => import('../bookings/member/booking-crud.page').then((m) => m.BookingCrud),
   BookingDetailsPageModule: () => import('../bookings/member/booking-details.page').then((m) => m.BookingDetailsPage),
   BookingsIndexModule: () => import('../bookings/member/bookings-index.page').then((m) => m.BookingsIndex),
+  BookingDetailModule: () => import('../bookings/staff/booking-detail.page').then((m) => m.BookingDetail),
+  BookingsManagerModule: () => import('../bookings/staff/bookings-manager.page').then((m) => m.BookingsManager),
   ContentContainersManagerModule: () => import('../content/staff/content-containers-manager.page').then((m) => m.ContentContainersManager),
   ContentContainerIndexPageModule: () => import('../content/member/content-container-index.page').then((m) => m.ContentContainerIndexPage),
   ContentDetailPageModule: () => import('../content/member/content-detail.page').then((m) => m.ContentDetailPage),

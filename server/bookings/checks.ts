@@ -1,6 +1,7 @@
 import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
 import { gone, isStillOffered } from '#domain/bookings';
 import { bookingStatus } from '#domain/places';
+import { worksHere } from '#domain/roles';
 import { type Business, CallError } from '../business.ts';
 import { find } from '../documents/find.ts';
 import type { Paying } from '../sales/paying.ts';
@@ -29,7 +30,8 @@ export function answerChecks({ clock, documents, functions }: Business, paying: 
       const others = paying.others(caller!.uid, 'bookings');
       const allow =
         !Number.isNaN(time.getTime()) &&
-        isStillOffered(bookable, time, clock.now()) &&
+        // members book in time, staff when they want to
+        (worksHere(caller!.roles) || isStillOffered(bookable, time, clock.now())) &&
         isFree(documents, bookable, item, time, { others, except: body['bookingId'] });
       return { allow, message: allow ? '' : gone.appointment };
     },

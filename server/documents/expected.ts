@@ -34,6 +34,7 @@ export const expected: QuerySpec[] = [
   ask('users', ['stripeCustomerId']),
   // Staff have one location's queue before them.
   ask('orders', ['location'], 'time'),
+  ask('bookings', ['location', 'bookableId'], 'startTime'),
   ask('formSubmissions', ['location'], 'submissionTime'),
   ask('subscriptions', ['location'], 'created'),
   ask('subscriptionPayments', ['location'], 'date'),

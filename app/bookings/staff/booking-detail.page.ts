@@ -1,0 +1,331 @@
+import { DatePipe, TitleCasePipe } from '@angular/common';
+import { Component, computed, inject } from '@angular/core';
+import { ActivatedRoute, Router } from '@angular/router';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { firstValueFrom } from 'rxjs';
+import { type BookingRecord, bookedTime, pointsPaid } from '#domain/bookings';
+import { type Data, DocumentError, increment } from '#domain/documents';
+import { fromCents, toCents } from '#domain/money';
+import type { StripePaymentMethod } from '#domain/payments';
+import { paymentIn } from '#domain/refunds';
+import { type RewardProgramRecord, balancesPath, programsPath } from '#domain/rewards';
+import { fullName } from '#domain/user-records';
+import { paymentQuestion } from '../../checkout/payment-question';
+import { RefundsService } from '../../checkout/refunds.service';
+import { archiving } from '../../core/archiving';
+import { AuthService } from '../../core/auth.service';
+import { everyMinute } from '../../core/clock';
+import type { ApiError } from '../../core/cloud-api';
+import { updateCopies } from '../../core/copies';
+import { liveCopy } from '../../core/live-copy';
+import { NativeCalendarService } from '../../core/native-calendar.service';
+import { linkOpener } from '../../core/open-link';
+import { PaymentService } from '../../core/payment.service';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { UserDetailService } from '../../core/user-detail.service';
+import { EmptyComponent } from '../../kit/empty.component';
+import { FactsComponent } from '../../kit/facts.component';
+import { ListRowComponent } from '../../kit/list-row.component';
+import { StaffPageComponent } from '../../kit/staff-page.component';
+import type { Changes, Writer } from '../../platform/documents/database';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { BookingService } from '../booking.service';
+import { BookingTimeModal } from './booking-time.modal';
+import { otherZone } from './device-zone';
+
+const priceOf = ({ bookableItem }: BookingRecord) => bookableItem.price ?? 0;
+
+/** One booking, as staff work with it: confirmed, moved, paid, redeemed, given back, and put away. */
+@Component({
+  selector: 'booking-detail',
+  imports: [
+    DatePipe,
+    EmptyComponent,
+    FactsComponent,
+    IonBadge,
+    IonButton,
+    IonFooter,
+    IonIcon,
+    IonList,
+    IonToolbar,
+    ListRowComponent,
+    StaffPageComponent,
+    TitleCasePipe,
+  ],
+  templateUrl: './booking-detail.page.html',
+})
+export class BookingDetail {
+  private readonly askPayment = paymentQuestion();
+  private readonly auth = inject(AuthService);
+  private readonly bookings = inject(BookingService);
+  private readonly calendar = inject(NativeCalendarService);
+  private readonly database = inject(DATABASE);
+  private readonly details = inject(UserDetailService);
+  private readonly done = archiving('bookings');
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly overlays = inject(Overlays);
+  private readonly payments = inject(PaymentService);
+  private readonly refunds = inject(RefundsService);
+  protected readonly open = linkOpener();
+  protected readonly router = inject(Router);
+  protected readonly fullName = fullName;
+
+  private readonly id = inject(ActivatedRoute).snapshot.queryParamMap.get('id');
+  /** Whoever comes by a link, or has tapped another one since, has nothing but the address. */
+  private readonly selected = computed(() => {
+    const selected = this.details.selectedBooking() as BookingRecord | null;
+    return !this.id || selected?.id === this.id ? selected : ({ id: this.id } as BookingRecord);
+  });
+  private readonly copy = liveCopy('bookings', this.selected);
+  protected readonly booking = computed(() => (this.copy()?.bookable ? this.copy() : null));
+  protected readonly loading = computed(() => !!this.copy() && !this.copy()!.archived);
+  protected readonly otherZone = otherZone(() => this.booking()?.location);
+
+  protected readonly isPast = ({ startTime }: BookingRecord) => !!startTime && startTime < everyMinute();
+  protected readonly showShowWaitlist = computed(() => {
+    const booking = this.booking()!;
+    return !this.isPast(booking) && booking.status === 'request' && booking.bookable.type === 'recurring';
+  });
+  protected readonly showRedeem = computed(() => {
+    const { bookable, redeemed, status } = this.booking()!;
+    return bookable.allowUserRedeem && !redeemed && status !== 'cancelled';
+  });
+  protected readonly canPay = computed(() => {
+    const booking = this.booking()!;
+    return !booking.paid && booking.status !== 'cancelled' && priceOf(booking) > 0 && !booking['refundedAmount'];
+  });
+  protected readonly showMarkPaid = computed(() => this.canPay() && this.booking()!.bookable.allowUserMarkPaid);
+  protected readonly showOnBookRoute = computed(() => {
+    const { bookable, endTime } = this.booking()!;
+    return !!bookable.onBookRoute && !!endTime && endTime > everyMinute();
+  });
+  protected readonly canRefund = computed(() => !this.booking()!['refundedAmount'] && this.left() > 0);
+  protected readonly canRefundPoints = computed(() => {
+    const { rewardProgramActive, uid, refundedPoints } = this.booking()!;
+    return rewardProgramActive && !!uid && !refundedPoints;
+  });
+  protected readonly canArchive = computed(() => {
+    const booking = this.booking()!;
+    return !booking['archived'] && (this.isPast(booking) || booking.status === 'cancelled');
+  });
+  /** What staff most likely came for. */
+  protected readonly next = computed(() =>
+    this.booking()!.status === 'request' ? 'confirm' : this.canPay() ? 'pay' : this.canArchive() ? 'archive' : null,
+  );
+
+  /** The time page was opened for this booking. */
+  ionViewWillEnter() {
+    const time = this.bookings.takeNewTime();
+    if (time) void this.saveTimeChange(time);
+  }
+
+  private readonly left = () => paymentIn('bookings', this.booking()!).left;
+
+  private update(change: Changes | ((stored: BookingRecord, more: Writer) => Changes)): Promise<void> {
+    return updateCopies(this.database, 'bookings', this.booking() ?? this.selected()!, change as Changes);
+  }
+
+  /** Says so once it is stored, or why it isn't. */
+  private async change(change: Changes | ((stored: BookingRecord) => Changes), ...said: [string, string | null, string]) {
+    if (await this.feedback.saved(this.update(change))) await this.feedback.presentAlert(...said);
+  }
+
+  protected async changeTime() {
+    const { data, role } = await this.overlays.openModal<BookingTimeModal, Date>(BookingTimeModal, { booking: this.booking()! });
+    if (role === 'time') await this.saveTimeChange(data!);
+  }
+
+  private saveTimeChange(start: Date) {
+    return this.change(
+      ({ bookable, bookableItem }) => bookedTime(bookable, bookableItem, start),
+      ...(['Changed', null, 'Changed time of this booking'] as const),
+    );
+  }
+
+  protected async showWaitlist() {
+    const { id, bookableId, bookableItemId } = this.booking()!;
+    const waiting = this.database
+      .collection<BookingRecord>('bookings')
+      .where('bookableId', '==', bookableId)
+      .where('bookableItemId', '==', bookableItemId)
+      .where('status', '==', 'request');
+    try {
+      const all = await this.overlays.busy(() => waiting.get());
+      const place = all.toSorted((a, b) => a.sentAt.getTime() - b.sentAt.getTime()).findIndex((one) => one.id === id) + 1;
+      const message = place ? `This booking is currently number ${place} on the waitlist.` : 'This booking is no longer on the waitlist.';
+      await this.feedback.presentAlert('Waitlist', null, message);
+    } catch (error) {
+      await this.feedback.presentAlert('Waitlist', null, (error as Error).message);
+    }
+  }
+
+  protected async confirmBooking() {
+    if (this.booking()!.bookable.type === 'ongoing' && !(await this.mayTakeTime())) return;
+    await this.feedback.saved(
+      this.update(({ status }) => {
+        if (status !== 'request') throw new DocumentError('denied', `This booking has been ${status} meanwhile.`);
+        return { status: 'confirmed' };
+      }),
+    );
+  }
+
+  /** Staff may confirm two for the same time, once they know. */
+  private async mayTakeTime(): Promise<boolean> {
+    const { id, bookableId, bookableItemId, startTime } = this.booking()!;
+    const asked = firstValueFrom(this.payments.checkBooking({ id: bookableId }, { id: bookableItemId }, startTime, id));
+    const problem = await this.overlays.busy(() =>
+      asked.then(
+        ({ allow }) => (allow ? null : 'The time of this booking is no longer free.'),
+        (failure: ApiError) => failure.message,
+      ),
+    );
+    return !problem || this.overlays.confirm('Confirm this booking?', problem, 'Confirm anyway');
+  }
+
+  protected cancelBooking() {
+    return this.change(
+      ({ status }) => {
+        if (status === 'cancelled') throw new DocumentError('denied', 'This booking has been cancelled meanwhile.');
+        return { status: 'cancelled', cancelledBy: 'staff' };
+      },
+      'Cancelled',
+      'Booking Cancelled',
+      'You have cancelled the selected booking.',
+    );
+  }
+
+  protected async archiveBooking() {
+    if (await this.done.archive(this.booking()!)) await this.feedback.presentAlert('Archived', null, 'Sucessfully archived');
+  }
+
+  protected displayInvoice() {
+    return this.overlays.openNamed('invoice', { type: 'booking', booking: this.booking() });
+  }
+
+  protected async markPaid() {
+    const method = await this.askPayment('Choose payment method');
+    if (typeof method !== 'string') return;
+    try {
+      await this.markInstorePayment(method);
+      await this.feedback.presentAlert('Marked', 'Paid', `Booking marked as paid via${method}`);
+    } catch (error) {
+      console.error(error);
+      await this.feedback.presentAlert('Error', 'Not marked paid', 'Failed to mark booking as paid');
+    }
+  }
+
+  protected async selectPaymentMethod() {
+    const { uid } = this.booking()!;
+    const saved = uid && this.payments.stripeKeyAvailable() ? this.payments.getMethods(uid).then(({ data }) => data) : [];
+    const cards = await this.overlays.busy(() =>
+      Promise.resolve(saved).catch((failure: unknown) => {
+        console.error(failure);
+        return [];
+      }),
+    );
+    const method = await this.askPayment('Payment Methods', cards);
+    if (typeof method === 'string') await this.feedback.saved(this.markInstorePayment(method));
+    else if (method) await this.chargeStripe(method);
+  }
+
+  private markInstorePayment(paymentMethod: string): Promise<void> {
+    return this.update((stored) => {
+      if (stored.paid) throw new DocumentError('denied', 'This booking has been paid meanwhile.');
+      return { paymentMethod, paid: true, paidAt: new Date(), paymentAmount: priceOf(stored) };
+    });
+  }
+
+  /** The backend writes down what was charged. */
+  private async chargeStripe({ id: cardId }: StripePaymentMethod) {
+    const booking = this.booking()!;
+    try {
+      await this.overlays.busy(() => this.payments.posPaymentConfirmation(booking.uid!, toCents(priceOf(booking)), cardId, booking.id));
+      await this.feedback.presentToast('Booking marked as paid', 1000);
+    } catch (failure) {
+      console.error(failure);
+      const { status, message } = failure as ApiError;
+      // without an answer of its own, nobody but the card service knows what has moved
+      const reason = status && status !== 500 ? message : 'The card may have been charged. Choose it again to find out.';
+      await this.feedback.presentAlert('Error', 'Booking was not marked as paid', reason);
+    }
+  }
+
+  protected promptRefundAmount() {
+    return this.refunds.ask('bookings', this.booking()!, {
+      header: `Refund Booking ($${fromCents(this.left())})`,
+      subHeader: 'Select to provide a full or partial refund. Input a number to refund. For example. 15.45 or 10.00',
+      placeholder: '...',
+      part: 'Refund Partial Value',
+      all: 'Refund Full Amount',
+    });
+  }
+
+  protected async promptRefundPoints() {
+    if (!(await this.overlays.confirm('Refund Points', 'Manually refund points used to book', 'Refund'))) return;
+    const refund = this.overlays.busy(() => this.refundPoints(this.booking()!));
+    if (await this.feedback.saved(refund)) await this.feedback.presentAlert('Refund', null, 'booking refunded');
+  }
+
+  private async refundPoints(booking: BookingRecord) {
+    const id: string | null = booking['claimableRewardProgram'] ?? booking['rewardClaimerActive']?.rewardProgramId ?? null;
+    const amount = pointsPaid(booking, id ? await this.database.doc<RewardProgramRecord>(`${programsPath}/${id}`).get() : null);
+    if (!amount) throw new DocumentError('missing', 'Nobody knows any more which points this booking was paid with.');
+    const log: Data = { id: this.database.newId(), amount, program: id, time: new Date(), message: 'Booking refund' };
+    await this.update(({ uid, refundedPoints }, more) => {
+      if (refundedPoints) throw new DocumentError('denied', 'These points have been given back meanwhile.');
+      more.merge(balancesPath(uid!), { [id!]: increment(amount) }).set(`users/${uid}/rewardlogs/${log['id']}`, log);
+      return { refundedPoints: amount };
+    });
+  }
+
+  protected redeemBooking() {
+    return this.change(
+      ({ redeemed }) => {
+        if (redeemed) throw new DocumentError('denied', 'This booking has been redeemed already.');
+        return { redeemed: true };
+      },
+      'Redeemed',
+      'Booking Marked as Redeemed',
+      'You have redeemed the selected booking.',
+    );
+  }
+
+  protected async addNote() {
+    const subHeader = 'You can add a note to this booking which will be shown on the customers invoice?';
+    const note = await this.askText('Add Note', subHeader, '...');
+    if (note !== null) await this.change({ note: note || null }, 'Note', null, 'Note added');
+  }
+
+  protected async addUrl() {
+    const link = await this.askText('Add Link', 'You can add a link to this booking for the customer to access?', '/ or https://');
+    if (link !== null) await this.feedback.saved(this.update({ staffAddedUrl: link || null }));
+  }
+
+  private async askText(header: string, subHeader: string, placeholder: string): Promise<string | null> {
+    const { data, role } = await this.overlays.ask({
+      header,
+      subHeader,
+      inputs: [{ name: 'text', type: 'text', placeholder, attributes: { 'aria-label': header } }],
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'Add', role: 'add' },
+      ],
+    });
+    return role === 'add' ? (data?.values['text'] ?? '').trim() : null;
+  }
+
+  protected async addToCalendar() {
+    const { bookable, bookableItem, startTime, uid } = this.booking()!;
+    const end = startTime && this.calendar.returnBookingEndTime(startTime, bookable, bookableItem);
+    const isAdded = end && (await this.calendar.createEvent(bookable.name, bookable.description ?? '', startTime, end));
+    if (!isAdded) return this.feedback.presentAlert('Not Available', null, 'Add to calendar funcationallity is not available');
+    if (uid === this.auth.uid()) await this.feedback.saved(this.update({ addedToCalendar: true }));
+    return this.feedback.presentAlert('Added to Calendar', null, 'Done');
+  }
+}

@@ -1,0 +1,86 @@
+import { DatePipe } from '@angular/common';
+import { Component, computed, input, output } from '@angular/core';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItemDivider } from '@ionic/angular/ion-item-divider';
+import { IonList } from '@ionic/angular/ion-list';
+import type { BookableRecord } from '#domain/bookables';
+import type { BookingRecord } from '#domain/bookings';
+import { fullName } from '#domain/user-records';
+import { everyMinute } from '../../core/clock';
+import { ListRowComponent } from '../../kit/list-row.component';
+import { type ItemEntry, isPast, placesOf, returnBookingArrayByStatus } from './item-entries';
+
+/** One date of a class, or one ticket: who comes, who waits for a place, and who has cancelled. */
+@Component({
+  selector: 'app-item-card',
+  imports: [DatePipe, IonBadge, IonIcon, IonItemDivider, IonList, ListRowComponent],
+  template: `
+    @let its = entry();
+    <ion-list>
+      <app-list-row class="capitalize" [heading]="its.item.name" [line]="its.item.startTime | date: 'EEE h:mm a, MMM d'">
+        @if (past()) {
+          <ion-badge slot="end" color="medium">Past</ion-badge>
+        }
+      </app-list-row>
+      @for (section of sections(); track section.name) {
+        <ion-item-divider>
+          {{ section.name }}
+          <ion-badge [color]="section.isOver ? 'danger' : 'light'">{{ section.count }}</ion-badge>
+        </ion-item-divider>
+        @for (booking of section.bookings; track booking.id) {
+          <app-list-row opens class="capitalize" [detail]="false" [heading]="nameOf(booking)" (press)="press.emit(booking)">
+            @if (section.name === 'Confirmed') {
+              @let settled = booking.paid || !booking.bookableItem.price;
+              <ion-icon slot="end" role="img" [name]="settled ? 'checkmark' : 'close'" [attr.aria-label]="settled ? 'Paid' : 'Unpaid'" />
+            }
+          </app-list-row>
+        }
+      }
+    </ion-list>
+  `,
+  styles: `
+    :host {
+      display: block;
+    }
+    ion-item-divider {
+      --background: transparent;
+      --color: var(--muted);
+      min-height: 36px;
+      font-size: var(--text-14);
+      font-weight: 600;
+    }
+    ion-item-divider ion-badge {
+      margin-inline-start: var(--space-8);
+    }
+    [name='checkmark'] {
+      color: var(--good);
+    }
+    [name='close'] {
+      color: var(--ion-color-danger);
+    }
+  `,
+})
+export class ItemCardComponent {
+  readonly bookable = input.required<BookableRecord>();
+  readonly entry = input.required<ItemEntry>();
+  readonly press = output<BookingRecord>();
+
+  protected readonly past = computed(() => {
+    const [first] = this.entry().bookings;
+    return !!first && isPast(first, everyMinute());
+  });
+  protected readonly sections = computed(() => {
+    const of = (status: BookingRecord['status']) => returnBookingArrayByStatus(status, this.entry().bookings);
+    const [confirmed, waiting, cancelled] = [of('confirmed'), of('request'), of('cancelled')];
+    const { text, isOver } = placesOf(this.bookable(), this.entry());
+    return [
+      { name: 'Confirmed', bookings: confirmed, count: text, isOver },
+      { name: 'Waitlist', bookings: waiting, count: waiting.length },
+      { name: 'Cancelled', bookings: cancelled, count: cancelled.length },
+    ].filter(({ bookings }) => bookings.length);
+  });
+
+  protected readonly nameOf = (booking: BookingRecord) =>
+    `${fullName(booking) || 'name unknown'}${booking.number > 1 ? ` (${booking.number})` : ''}`;
+}

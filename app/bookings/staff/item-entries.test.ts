@@ -1,0 +1,55 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { type BookableItem, type BookableRecord, newBookable, withItems } from '#domain/bookables';
+import type { BookingRecord } from '#domain/bookings';
+import { calculateDisplay, placesOf, returnBookingArrayByStatus } from './item-entries.ts';
+
+const at = (hour: number, second = 0) => new Date(Date.UTC(2030, 0, 9, hour, 0, second));
+const item = (id: string, hour: number, capacity?: number): BookableItem => ({ id, name: id, price: 20, startTime: at(hour), capacity });
+const booking = (id: string, of: BookableItem, more: Partial<BookingRecord> = {}) =>
+  ({
+    id,
+    bookableId: 'yoga',
+    bookableItemId: of.id,
+    bookableItem: of,
+    status: 'confirmed',
+    number: 1,
+    sentAt: at(0),
+    ...more,
+  }) as BookingRecord;
+const yoga = (type: 'recurring' | 'event', ...items: BookableItem[]) =>
+  withItems({ ...newBookable(), id: 'yoga', type } as BookableRecord, items);
+
+test('a class has a card for each date, also for one that is gone, and what is hidden stays hidden', () => {
+  const [early, noon, evening] = [item('early', 6), item('noon', 12), item('evening', 18)];
+  const bookable = yoga('recurring', evening, early);
+  const cards = (since: Date | null, of = bookable) =>
+    calculateDisplay(of, [booking('a', noon), booking('b', noon)], since).map(({ id }) => id);
+  assert.deepEqual(cards(null), ['early', 'noon', 'evening']);
+  assert.deepEqual(cards(at(8)), ['noon', 'evening']);
+  assert.deepEqual(cards(null, yoga('event', evening, early)), ['noon', 'evening', 'early'], 'tickets stay in their order');
+});
+
+test('people are counted, not bookings, against what the class holds by now', () => {
+  const small = item('noon', 12, 2);
+  const bookings = [booking('a', small, { number: 3 }), booking('b', small), booking('c', small, { status: 'request' })];
+  const entry = { id: 'noon', item: small, bookings };
+  for (const [capacity, text, isOver] of [
+    [4, '4 /4', false],
+    [3, '4 /3', true],
+    [0, '4', false],
+  ] as const) {
+    assert.deepEqual(placesOf(yoga('recurring', item('noon', 12, capacity)), entry), { text, isOver });
+  }
+  assert.deepEqual(placesOf(yoga('recurring'), entry), { text: '4 /2', isOver: true }, 'a date that was deleted');
+});
+
+test('the waiting list goes by when it was sent', () => {
+  const noon = item('noon', 12);
+  const sent = (id: string, second: number) => booking(id, noon, { status: 'request', sentAt: at(9, second) });
+  const waiting = returnBookingArrayByStatus('request', [sent('late', 9), sent('first', 1), booking('in', noon), sent('then', 5)]);
+  assert.deepEqual(
+    waiting.map(({ id }) => id),
+    ['first', 'then', 'late'],
+  );
+});

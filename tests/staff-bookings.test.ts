@@ -1,0 +1,138 @@
+import assert from 'node:assert/strict';
+import { type BookableItem, type BookableRecord, bookablesPath, newBookable, withItems } from '#domain/bookables';
+import type { BookingRecord } from '#domain/bookings';
+import { checkoutSettingsPath } from '#domain/checkout';
+import { copiesOf } from '#domain/copies';
+import { dayjs } from '#domain/dates';
+import type { Data } from '#domain/documents';
+import { locationsPath } from '#domain/locations';
+import { weekOf } from '#domain/opening-hours';
+import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
+import { firstLocation } from '../server/seed/documents.ts';
+import { type Start, journey } from './browser.ts';
+
+const minute = 60_000;
+const inMinutes = (minutes: number) => new Date(Math.ceil(Date.now() / (30 * minute)) * 30 * minute + minutes * minute);
+const set = (path: string, data: Data) => ({ type: 'merge', path, data }) as const;
+
+/** A bookable with one item, and whatever is booked there. */
+async function studio({ business }: Start, type: 'recurring' | 'ongoing', item: Partial<BookableItem>) {
+  const { documents } = business;
+  const its = { id: 'one', name: 'one', price: 20, ...item };
+  const bookable = withItems({ ...newBookable(), id: 'yoga', name: 'yoga', type, availableAt: firstLocation } as BookableRecord, [its]);
+  await documents.write([
+    set(checkoutSettingsPath, { instorePaymentMethods: ['cash'] }),
+    set(`${locationsPath}/${firstLocation}`, { openingHours: weekOf(null).map((day) => ({ ...day, open: '00:01', close: '23:59' })) }),
+    set(`${bookablesPath}/yoga`, bookable),
+  ]);
+  return (id: string, more: Data = {}) => {
+    const booking = {
+      ...{ id, uid: null, firstName: id, lastName: 'berg', location: firstLocation, bookableId: 'yoga', bookableItemId: 'one' },
+      ...{ bookable: { ...bookable, allowUserRedeem: true }, bookableItem: its, number: 1, status: 'confirmed', sentAt: new Date() },
+      ...{ startTime: its.startTime, endTime: its.endTime, paid: false, paymentAmount: 0, refundedAmount: 0, ...more },
+    };
+    const { business: path, member } = copiesOf('bookings', booking);
+    return documents.write([path, member].flatMap((one) => (one ? [set(one, booking)] : [])));
+  };
+}
+
+journey('the day of a class: somebody who waited comes, pays, gets a part back, and is put away', async (start) => {
+  const { business } = start;
+  const { documents } = business.business;
+  const book = await studio(start, 'recurring', { capacity: 1, startTime: inMinutes(-60), endTime: inMinutes(60) });
+  const anna = await business.member();
+  const { body } = await business.call('stripe/intents/create', { uid: anna.uid, amount: 0 }, anna);
+  const card = { number: '4242424242424242', month: 12, year: 2031, code: '123' };
+  await business.call('localCards/confirm', { clientSecret: body.setupIntent.client_secret, card });
+  await book('ben', { paid: true });
+  await book('anna', { uid: anna.uid, status: 'request' });
+
+  const sam = await start.person('staff', { at: '#/bookings/manager' });
+  await sam.tap('Yoga');
+  await sam.see('1 /1');
+  await sam.tap('Anna Berg');
+  await sam.tap('Confirm');
+  await sam.see('confirmed');
+  await sam.tap('Take Payment');
+  await sam.tap('Charge visa 4242');
+  await sam.tap('Ok');
+  await sam.see('Paid At :');
+  await sam.tap('Redeem?');
+  await sam.see('You have redeemed the selected booking.');
+  await sam.tap('OK');
+  await sam.tap('Refund');
+  await sam.fill('Amount', '5.509');
+  await sam.tap('Refund Partial Value');
+  await sam.see('Sucessfully refunded');
+  await sam.tap('OK');
+  await sam.see('$5.5');
+  const [kept, own] = ['bookings/anna', `users/${anna.uid}/bookings/anna`];
+  const result = { status: 'confirmed', paid: true, paymentMethod: 'stripe', paymentAmount: 20, redeemed: true, refundedAmount: 5.5 };
+  for (const path of [kept, own]) assert.partialDeepStrictEqual(documents.read(path), result, path);
+  const charges = await business.call('stripeExpressApp/charges/getAll', {}, await business.owner());
+  assert.deepEqual(
+    charges.body.data.map(({ amount, amount_refunded }: Data) => [amount, amount_refunded]),
+    [[2000, 550]],
+  );
+
+  await sam.tap('Archive');
+  await sam.see('Sucessfully archived');
+  await sam.tap('OK');
+  await sam.seeNoMore('Add Note');
+  assert.deepEqual([documents.read(kept), documents.read(own)!['archived']], [null, true]);
+  await sam.tap('Back');
+  await sam.seeNoMore('Anna Berg');
+  await sam.see('Ben Berg');
+});
+
+journey('staff confirm an appointment whose time has gone only if they want to, move it, and give points back', async (start) => {
+  const { business } = start;
+  const { documents } = business;
+  const [taken, free] = [inMinutes(60), inMinutes(240)];
+  const book = await studio(start, 'ongoing', { bookingLength: 2, availableTimes: [inMinutes(-90), free] });
+  const { uid } = await business.member();
+  await documents.write([
+    set(`${programsPath}/visits`, { ...newRewardProgram({ name: 'visits' }), requiredStamps: 5 }),
+    set(balancesPath(uid), { visits: 1 }),
+  ]);
+  const time = { startTime: taken, endTime: inMinutes(90) };
+  await book('ben', time);
+  await book('kim', { ...time, uid, status: 'request', rewardProgramActive: true, claimableRewardProgram: 'visits', claimsTaken: true });
+  const kim = () => documents.read(`users/${uid}/bookings/kim`) as BookingRecord;
+
+  const sam = await start.person('staff', { at: '#/bookings/manager?bookableId=yoga', width: 1280 });
+  await sam.tap('Kim Berg.');
+  await sam.tap('Confirm');
+  await sam.see('The time of this booking is no longer free.');
+  await sam.tap('Cancel');
+  assert.equal(kim().status, 'request');
+  await sam.tap('Confirm');
+  await sam.tap('Confirm anyway');
+  await sam.see('confirmed');
+  await sam.tap('Change Time?');
+  await sam.tap(dayjs(free).format('h:mm a'));
+  await sam.see('Changed time of this booking');
+  await sam.tap('OK');
+  assert.partialDeepStrictEqual(kim(), { startTime: free, endTime: new Date(free.getTime() + 30 * minute), status: 'confirmed' });
+
+  await sam.tap('Refund Points');
+  await sam.tap('Refund');
+  await sam.see('booking refunded');
+  await sam.tap('OK');
+  await sam.seeNoMore('Refund Points');
+  assert.deepEqual([kim()['refundedPoints'], documents.read(balancesPath(uid))!['visits']], [5, 6]);
+
+  await sam.tap('Cancel');
+  await sam.see('You have cancelled the selected booking.');
+  await sam.tap('OK');
+  await sam.tap('Back');
+  await sam.see('cancelled');
+  await sam.tap('Archive all');
+  await sam.tap('Cancelled');
+  await sam.tap('Ok');
+  await sam.seeNoMore('Kim Berg.');
+  await sam.see('Ben Berg.');
+  assert.equal(kim()['archived'], true);
+  await sam.open('#/staffDetailBooking?id=kim');
+  await sam.see('Kim Berg');
+});
