@@ -81,6 +81,5 @@ test('which points a booking was paid with', () => {
     const program = { ...newRewardProgram(), id: 'visits', requiredStamps: 10, rewardProgramAssetConfigs };
     const record = { bookableId: 'yoga', bookableItemId: 'mon', bookable: {}, ...booking } as BookingRecord;
     assert.equal(pointsPaid(record, program), points, name);
-    assert.equal(pointsPaid(record, null), 0);
   }
 });

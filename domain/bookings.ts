@@ -148,11 +148,16 @@ export function cancelRefund(
   return Math.max(0, Math.floor(share) - toCents(refundedAmount ?? 0));
 }
 
-/** What somebody has paid for a booking with, in the units of the reward program that it names. Older ones only know how they were claimed. */
+/** The reward program that pays for a booking. */
+export const claimedProgram = (booking: Data): string | null =>
+  [booking['claimableRewardProgram'], booking['rewardClaimerActive']?.rewardProgramId].find((id) => typeof id === 'string') ?? null;
+
+/** What somebody has paid for a booking with, in the units of this program. Older ones only know how they were claimed. */
 export function pointsPaid(booking: BookingRecord, program: RewardProgramRecord | null): number {
   const { bookable, bookableId, bookableItemId, claimsTaken, rewardClaimerActive } = booking;
+  if (claimsTaken && bookable.rewardCost) return bookable.rewardCost;
   if (!program) return 0;
-  if (claimsTaken) return claimCost(program, bookable.rewardCost);
+  if (claimsTaken) return claimCost(program);
   if (bookable.rewardCost && bookable.rewardPrograms?.includes(program.id)) return bookable.rewardCost;
   const rules = rulesFor([program], 'claimer', { assetType: 'bookable', assetId: bookableId, subAssetId: bookableItemId });
   return (rules.length === 1 || rewardClaimerActive) && rules[0] ? (rules[0].claimCost ?? 0) : 0;

@@ -3,7 +3,7 @@ import { type BookingRecord, bookedTime } from '#domain/bookings';
 import type { QuerySpec } from '#domain/documents';
 import { textOf } from '#domain/values';
 import type { Business } from '../business.ts';
-import { changing } from '../sales/copies.ts';
+import { changing } from '../documents/copies.ts';
 import { same } from './room.ts';
 
 const [moved, merged] = ['bookings of what has moved', 'bookings of what was merged'];

@@ -1,12 +1,14 @@
-import type { BookingRecord } from '#domain/bookings';
+import { type BookingRecord, claimedProgram, pointsPaid } from '#domain/bookings';
 import { copiesOf } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import { fromCents, sum } from '#domain/money';
 import { paymentIn } from '#domain/refunds';
+import { type RewardProgramRecord, programsPath } from '#domain/rewards';
 import type { Business } from '../business.ts';
+import { changing } from '../documents/copies.ts';
+import { find } from '../documents/find.ts';
 import { giveAllBack } from '../payments/used.ts';
 import { awarding } from '../rewards/stamps.ts';
-import { changing } from '../sales/copies.ts';
 
 const kind = 'waited in vain';
 
@@ -37,8 +39,9 @@ export function repayWhoWaited(business: Business) {
 
     const { refundedAmount = 0, refundedPoints = 0, uid } = booking;
     const { cents, writes } = giveAllBack(documents, path, booking.paymentIntentId, paidByCard(booking));
-    const programId: string | undefined = booking['claimableRewardProgram'] ?? booking['rewardClaimerActive']?.rewardProgramId;
-    const stamps = booking['claimsTaken'] && uid && programId ? (booking.bookable['rewardCost'] ?? 0) - refundedPoints : 0;
+    const programId = claimedProgram(booking);
+    const program = find(documents, programsPath, programId) as RewardProgramRecord | null;
+    const stamps = booking['claimsTaken'] && uid && programId ? pointsPaid(booking, program) - refundedPoints : 0;
     if (stamps > 0) writes.push(...awarding(business, uid!, [{ programId: programId!, stamps }], false));
     if (!writes.length) return;
     const fields = { refundedAmount: sum([refundedAmount, fromCents(cents)]), refundedPoints: refundedPoints + Math.max(0, stamps) };

@@ -2,6 +2,7 @@ import type { Data, Write } from '#domain/documents';
 import { fromCents, sum } from '#domain/money';
 import { paymentIn } from '#domain/refunds';
 import { CallError, type CloudFunction, type Documents } from '../business.ts';
+import { changing } from '../documents/copies.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import { movingOnce } from './once.ts';
 import { findSold } from './sold.ts';
@@ -13,9 +14,8 @@ export function refundFunction(documents: Documents, { provider }: Cards): Cloud
 
   /** As it is stored by now: while the card was asked, the record may have moved into the archive. */
   function note(body: Data, amount: number): Write[] {
-    const { record, copies } = findSold(documents, body);
-    const refundedAmount = sum([record['refundedAmount'] ?? 0, fromCents(amount)]);
-    return copies.map((path) => ({ type: 'update', path, changes: [['refundedAmount', refundedAmount]] }));
+    const { kind, record } = findSold(documents, body);
+    return changing(documents, kind, record, { refundedAmount: sum([record['refundedAmount'] ?? 0, fromCents(amount)]) });
   }
 
   return {

@@ -1,6 +1,7 @@
-import type { Data, Write } from '#domain/documents';
+import type { Data } from '#domain/documents';
 import { fromCents, toCents } from '#domain/money';
 import { type Business, CallError, type CloudFunction } from '../business.ts';
+import { changing } from '../documents/copies.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import { movingOnce } from './once.ts';
 import { CardProviderError } from './provider.ts';
@@ -27,11 +28,11 @@ export function savedCardFunction(
 
   /** By what is stored: somebody else may have taken the money meanwhile. */
   function unpaid(body: Data) {
-    const sold = findSold(documents, { kind: 'bookings', id: body['bookingId'], uid: body['uid'] });
-    const { uid, paid, status, bookableItem } = sold.record;
+    const { record } = findSold(documents, { kind: 'bookings', id: body['bookingId'], uid: body['uid'] });
+    const { uid, paid, status, bookableItem } = record;
     if (uid !== body['uid']) throw new CallError(400, 'This is the booking of somebody else.');
     if (paid) throw new CallError(409, 'This booking has been paid meanwhile.');
-    return { ...sold, isCancelled: status === 'cancelled', price: (bookableItem?.price ?? 0) as number };
+    return { record, isCancelled: status === 'cancelled', price: (bookableItem?.price ?? 0) as number };
   }
 
   return {
@@ -54,12 +55,10 @@ export function savedCardFunction(
           await provider(payment.id).closePayment(payment.id);
           throw new CardProviderError(402, { message: 'This card needs its holder, so nothing was charged.' });
         },
-        note({ id }): Write[] {
-          const changes = Object.entries({
-            ...{ paymentMethod: 'stripe', paymentIntentId: id, paid: true, paidAt: clock.now(), paymentAmount: price },
-          });
-          return unpaid(body).copies.map((path) => ({ type: 'update', path, changes }));
-        },
+        note: ({ id: paymentIntentId }) =>
+          changing(documents, 'bookings', unpaid(body).record, {
+            ...{ paymentMethod: 'stripe', paymentIntentId, paid: true, paidAt: clock.now(), paymentAmount: price },
+          }),
         running: 'Somebody else is charging this right now.',
         begun: () =>
           `A card has been charged ${cost}, and nobody knows whether that went through. Please choose the same card to find out.`,

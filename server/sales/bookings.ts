@@ -6,6 +6,7 @@ import {
   cancelRefund,
   changeProblem,
   claimable,
+  claimedProgram,
   copyForBooking,
   copyOfItem,
   costsNow,
@@ -48,8 +49,8 @@ export function guardBookings(documents: Documents, judgeCode: CodeJudge, paying
       noteUse(documents, change, { paymentId, type: 'booking', price: booking.bookableItem?.price ?? 0 });
     }
     // staff set the price, but a claim costs the same
-    const programId: unknown = booking['claimableRewardProgram'] ?? booking['rewardClaimerActive']?.rewardProgramId;
-    if (before || !change.caller || !booking.uid || !booking.rewardProgramActive || typeof programId !== 'string') return;
+    const programId = claimedProgram(booking);
+    if (before || !change.caller || !booking.uid || !booking.rewardProgramActive || !programId) return;
     takeClaims(documents, change, 'bookings', booking.uid, [{ programId, cost: booking.bookable?.['rewardCost'] ?? 0 }]);
   });
 }

@@ -1,5 +1,5 @@
-import { type Copied, type Owned, copiesOf } from '#domain/copies';
-import type { Data, Write } from '#domain/documents';
+import { copiesOf } from '#domain/copies';
+import type { Data } from '#domain/documents';
 import { textOf } from '#domain/values';
 import type { Documents, Guarded } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
@@ -41,11 +41,4 @@ export function settle(
   const own = copiesOf(kind, { id: params['id']!, uid }).member;
   if (own && documents.read(own))
     write({ type: 'update', path: own, changes: Object.entries(fields).map(([field, value]) => [[field], value]) });
-}
-
-/** What changes every copy that is left, for the backend's own work. */
-export function changing(documents: Pick<Documents, 'read'>, kind: Copied, record: Owned, fields: Data): Write[] {
-  const { business, archive, member } = copiesOf(kind, record);
-  const left = [business, archive, member].filter((path) => path !== null && documents.read(path)) as string[];
-  return left.map((path) => ({ type: 'update', path, changes: Object.entries(fields) }));
 }

@@ -8,7 +8,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { firstValueFrom } from 'rxjs';
-import { type BookingRecord, bookedTime, pointsPaid } from '#domain/bookings';
+import { type BookingRecord, bookedTime, claimedProgram, pointsPaid } from '#domain/bookings';
 import { type Data, DocumentError, increment } from '#domain/documents';
 import { fromCents, toCents } from '#domain/money';
 import type { StripePaymentMethod } from '#domain/payments';
@@ -273,7 +273,7 @@ export class BookingDetail {
   }
 
   private async refundPoints(booking: BookingRecord) {
-    const id: string | null = booking['claimableRewardProgram'] ?? booking['rewardClaimerActive']?.rewardProgramId ?? null;
+    const id = claimedProgram(booking);
     const amount = pointsPaid(booking, id ? await this.database.doc<RewardProgramRecord>(`${programsPath}/${id}`).get() : null);
     if (!amount) throw new DocumentError('missing', 'Nobody knows any more which points this booking was paid with.');
     const log: Data = { id: this.database.newId(), amount, program: id, time: new Date(), message: 'Booking refund' };
