@@ -89,7 +89,7 @@ journey('staff confirm an appointment whose time has gone only if they want to, 
   const { business } = start;
   const { documents } = business;
   const [taken, free] = [inMinutes(60), inMinutes(240)];
-  const book = await studio(start, 'ongoing', { bookingLength: 2, availableTimes: [inMinutes(-90), free] });
+  const book = await studio(start, 'ongoing', { bookingLength: 2 });
   const { uid } = await business.member();
   await documents.write([
     set(`${programsPath}/visits`, { ...newRewardProgram({ name: 'visits' }), requiredStamps: 5 }),

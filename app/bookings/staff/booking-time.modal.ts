@@ -46,6 +46,9 @@ const tabs: readonly Tab[] = [
           } @empty {
             <app-empty [of]="bookable" icon="time-outline" line="No time is free. You can still choose any other." />
           }
+          @if (days().length < all().length) {
+            <ion-button expand="block" fill="clear" (click)="weeks.set(weeks() + 1)">More days</ion-button>
+          }
         }
       </div>
     </ion-content>
@@ -72,15 +75,22 @@ export class BookingTimeModal {
   protected readonly otherZone = otherZone(() => this.booking().location);
 
   protected readonly bookable = live(() => this.database.doc<BookableRecord>(`${bookablesPath}/${this.booking().bookableId}`));
-  protected readonly days = computed(() => {
+  protected readonly all = computed(() => {
     const item = itemsOf(this.bookable() ?? {}).find(({ id }) => id === this.booking().bookableItemId);
     const free = (item?.availableTimes ?? []).filter((time) => time > everyMinute());
-    return freeDays(free, deviceZone()).map(({ date, times }) => ({
-      date,
-      name: dayText(date),
-      times: times.map((start) => ({ start, text: timeText(start, deviceZone()) })),
-    }));
+    return freeDays(free, deviceZone());
   });
+  /** There may be thousands of times. */
+  protected readonly weeks = signal(1);
+  protected readonly days = computed(() =>
+    this.all()
+      .slice(0, 7 * this.weeks())
+      .map(({ date, times }) => ({
+        date,
+        name: dayText(date),
+        times: times.map((start) => ({ start, text: timeText(start, deviceZone()) })),
+      })),
+  );
 
   protected choose(time: Date | string) {
     return this.overlays.closeModal(time, 'time');
