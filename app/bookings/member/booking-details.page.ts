@@ -21,6 +21,7 @@ import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { BookingService } from '../booking.service';
 import { deviceTime } from '../device-time';
+import { waitlistPlace } from '../waitlist';
 
 /** One of somebody's own bookings, and what they can do with it. */
 @Component({
@@ -91,6 +92,7 @@ export class BookingDetailsPage {
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
+  private readonly showWaitlist = waitlistPlace();
   private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
 
   private readonly handed = computed(() => this.details.selectedBooking() as BookingRecord | null);
@@ -124,7 +126,7 @@ export class BookingDetailsPage {
         label: 'Waitlist?',
         icon: 'people',
         when: status === 'request' && bookable.type === 'recurring' && !this.isPast(),
-        run: () => this.showWaitlist(),
+        run: () => this.showWaitlist(this.booking()!),
       },
       { label: 'Redeem?', icon: 'ticket', when: isOn && bookable.allowUserRedeem && !redeemed, run: () => this.redeemBooking() },
     ];
@@ -163,23 +165,6 @@ export class BookingDetailsPage {
   private async saveTimeChange(time: Date): Promise<void> {
     const done = await this.change(({ bookable, bookableItem }) => bookedTime(bookable, bookableItem, time));
     if (done) await this.feedback.presentAlert('Changed', null, 'Changed time of this booking');
-  }
-
-  private async showWaitlist(): Promise<void> {
-    const { id, bookableId, bookableItemId } = this.booking()!;
-    const waiting = this.database
-      .collection<BookingRecord>('bookings')
-      .where('bookableId', '==', bookableId)
-      .where('status', '==', 'request');
-    try {
-      const all = await this.overlays.busy(() => waiting.get());
-      const line = all.filter((one) => one.bookableItemId === bookableItemId).sort((a, b) => a.sentAt.getTime() - b.sentAt.getTime());
-      const place = line.findIndex((one) => one.id === id) + 1;
-      await this.feedback.presentAlert('Waitlist', null, `This booking is currently number ${place} on the waitlist.`);
-    } catch (error) {
-      console.error(error);
-      await this.feedback.presentAlert('Waitlist', null, (error as Error).message);
-    }
   }
 
   private async redeemBooking(): Promise<void> {

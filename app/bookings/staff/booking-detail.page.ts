@@ -36,6 +36,7 @@ import type { Changes, Writer } from '../../platform/documents/database';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { BookingService } from '../booking.service';
+import { waitlistPlace } from '../waitlist';
 import { BookingTimeModal } from './booking-time.modal';
 import { otherZone } from './device-zone';
 
@@ -74,6 +75,7 @@ export class BookingDetail {
   private readonly refunds = inject(RefundsService);
   protected readonly open = linkOpener();
   protected readonly router = inject(Router);
+  protected readonly showWaitlist = waitlistPlace();
   protected readonly fullName = fullName;
 
   private readonly id = inject(ActivatedRoute).snapshot.queryParamMap.get('id');
@@ -146,23 +148,6 @@ export class BookingDetail {
       ({ bookable, bookableItem }) => bookedTime(bookable, bookableItem, start),
       ...(['Changed', null, 'Changed time of this booking'] as const),
     );
-  }
-
-  protected async showWaitlist() {
-    const { id, bookableId, bookableItemId } = this.booking()!;
-    const waiting = this.database
-      .collection<BookingRecord>('bookings')
-      .where('bookableId', '==', bookableId)
-      .where('bookableItemId', '==', bookableItemId)
-      .where('status', '==', 'request');
-    try {
-      const all = await this.overlays.busy(() => waiting.get());
-      const place = all.toSorted((a, b) => a.sentAt.getTime() - b.sentAt.getTime()).findIndex((one) => one.id === id) + 1;
-      const message = place ? `This booking is currently number ${place} on the waitlist.` : 'This booking is no longer on the waitlist.';
-      await this.feedback.presentAlert('Waitlist', null, message);
-    } catch (error) {
-      await this.feedback.presentAlert('Waitlist', null, (error as Error).message);
-    }
   }
 
   protected async confirmBooking() {
