@@ -1,0 +1,97 @@
+import type { Channel } from './reminders.ts';
+
+export const autoprocessorsPath = 'autoprocessors';
+
+/** The marker of rules that remind of bookings. Their steps may come before the start. */
+export const autoreminder = 'autoreminder';
+
+/** What rules can be narrowed to, by the trigger that brings it. */
+export type TriggerAsset = 'order' | 'booking' | 'subscribe' | 'form' | 'segment';
+
+/** The events that start a rule, as the editor calls them, with what each can be narrowed to. */
+export const triggers = [
+  { value: 'manual', label: 'manual', asset: null },
+  { value: 'new_user', label: 'new user', asset: null },
+  { value: 'order', label: 'order', asset: 'order' },
+  { value: 'booking', label: 'booking start', asset: 'booking' },
+  { value: 'booking_send', label: 'booking send', asset: 'booking' },
+  { value: 'subscribe', label: 'subscribe', asset: 'subscribe' },
+  { value: 'unsubscribe', label: 'unsubscribe', asset: 'subscribe' },
+  { value: 'form', label: 'form', asset: 'form' },
+  { value: 'support', label: 'support', asset: null },
+  { value: 'segment', label: 'segment', asset: 'segment' },
+] as const satisfies readonly { value: string; label: string; asset: TriggerAsset | null }[];
+export type TriggerType = (typeof triggers)[number]['value'];
+
+/** `autoprocessors/{id}`: what starts a series of steps for a member, and what ends it. */
+export interface AutoprocessorRecord {
+  /** Readers take the document's own. */
+  id: string | null;
+  name: string | null;
+  marker: string | null;
+  description: string | null;
+  triggerTypes: TriggerType[];
+  /** The things that an event has to be about. Without any, each one starts the rule. */
+  triggerFilterIds: string[];
+  /** Ascending by `minsFromTrigger`. */
+  processTemplates: ProcessTemplate[];
+  /** An event about one of these takes back the steps that are still to come. */
+  clearerAssetIds: string[];
+  /** The rule that the member gets after the last step. */
+  followerAutoprocessId: string | null;
+  index: number;
+  /** Which change of a segment starts the rule. */
+  segmentOperator: 'add' | 'delete' | null;
+}
+
+export const newAutoprocessor = (own: Partial<AutoprocessorRecord> = {}): AutoprocessorRecord => ({
+  id: null,
+  name: null,
+  marker: null,
+  description: null,
+  triggerTypes: [],
+  triggerFilterIds: [],
+  processTemplates: [],
+  clearerAssetIds: [],
+  followerAutoprocessId: null,
+  index: 100,
+  segmentOperator: null,
+  ...own,
+});
+
+export type StepType = Channel | 'adaptive';
+
+/** One step of a rule. It keeps the fields of all types, whichever is chosen. */
+export interface ProcessTemplate {
+  type: StepType | null;
+  adaptivePriorities: Channel[];
+  title: string | null;
+  message: string | null;
+  /** What a tap on the push message opens. */
+  route: string;
+  emailTemplateId: string | null;
+  webhookId: string | null;
+  taskText: string | null;
+  /** Minutes. */
+  taskDueTime: number;
+  /** Negative before the trigger, 0 as soon as possible. */
+  minsFromTrigger: number;
+  grouperOperation: 'add' | 'remove' | null;
+  grouperUserGroupId: string | null;
+}
+
+export const newProcessTemplate = (own: Partial<ProcessTemplate> = {}): ProcessTemplate => ({
+  type: null,
+  adaptivePriorities: [],
+  title: null,
+  message: null,
+  route: '',
+  emailTemplateId: null,
+  webhookId: null,
+  taskText: null,
+  taskDueTime: 0,
+  minsFromTrigger: 0,
+  grouperOperation: null,
+  grouperUserGroupId: null,
+  ...own,
+});
