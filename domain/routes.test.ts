@@ -20,7 +20,7 @@ test('no page, status bar type or guard got lost', () => {
     );
   assert.equal(routeTable.length, 253);
   assert.equal(new Set(pageRoutes.map(({ path }) => path)).size, 249);
-  assert.equal(new Set(pageRoutes.map(({ page }) => page)).size, 192);
+  assert.equal(new Set(pageRoutes.map(({ page }) => page)).size, 193);
   assert.deepEqual(count(pageRoutes.map((route) => route.statusbarType)), { staff: 119, user: 110, sign: 3, '': 17 });
   assert.deepEqual(count(pageRoutes.map((route) => route.guard)), { GuardGuard: 34, ManagerGuard: 3, StaffGuard: 135, '': 77 });
 });

@@ -76,7 +76,7 @@ const rows = [
   ['subscriptions',                                'user',  'GuardGuard',   'SubscriptionsIndexModule'],
   ['subscriptions/subscribe/:id',                  'user',  '',             'SubscribableDetailModule'],
   ['subscriptions/unsubscribe/:id',                'user',  'GuardGuard',   'SubscriptionDetailModule'],
-  ['staffDetailSubscription',                      'staff', 'StaffGuard',   'SubscriptionDetailModule'],
+  ['staffDetailSubscription',                      'staff', 'StaffGuard',   'StaffSubscriptionDetailModule'],
   ['subscribables/manager',                        'staff', 'StaffGuard',   'SubscribablesManagerPageModule'],
   ['subscribables/manager/settings',               'staff', 'StaffGuard',   'SubscribableSettingsModule'],
   ['subscribables/manager/:sid',                   'staff', 'StaffGuard',   'SubscribableCrudModule'],

@@ -234,6 +234,12 @@ export class AuthService {
     return this.cloud.post('stripeExpressApp/user/delete', { uid });
   }
 
+  /** Lets a guest sign in, and come back to this page afterwards. */
+  toSignIn(): Promise<boolean> {
+    this.signupRoute.set(this.router.url);
+    return this.router.navigateByUrl('/sign');
+  }
+
   /** Goes on to what a guard had refused, else home. */
   async openAfterSignIn(): Promise<void> {
     const refused = this.signupRoute();

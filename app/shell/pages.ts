@@ -124,6 +124,12 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   SubcontrolsModule: () => import('./dashboard/subcontrols.page').then((m) => m.Subcontrols),
   OrdersIndexModule: () => import('../orders/member/orders-index.page').then((m) => m.OrdersIndex),
   OrderDetailPageModule: () => import('../orders/member/order-detail.page').then((m) => m.OrderDetailPage),
+  SubscribableDetailModule: () => import('../subscriptions/member/subscribable-detail.page').then((m) => m.SubscribableDetail),
+  SubscribableGroupsIndexModule: () =>
+    import('../subscriptions/member/subscribable-groups-index.page').then((m) => m.SubscribableGroupsIndex),
+  SubscribablesIndexModule: () => import('../subscriptions/member/subscribables-index.page').then((m) => m.SubscribablesIndex),
+  SubscriptionDetailModule: () => import('../subscriptions/member/subscription-detail.page').then((m) => m.SubscriptionDetail),
+  SubscriptionsIndexModule: () => import('../subscriptions/member/subscriptions-index.page').then((m) => m.SubscriptionsIndex),
   SupportModule: () => import('../support/support.page').then((m) => m.Support),
   ChatManagerModule: () => import('../support/staff/chat-manager.page').then((m) => m.ChatManager),
   ChatResponderModule: () => import('../support/staff/chat-responder.page').then((m) => m.ChatResponder),

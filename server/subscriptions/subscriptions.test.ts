@@ -3,40 +3,26 @@ import { test } from 'node:test';
 import type { Owned } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import { stripeHooksPath } from '#domain/integrations';
-import { segmentsPath } from '#domain/segments';
-import { newPlan, newSubscribable, subscribablesPath } from '#domain/subscriptions';
+import { newSubscribable, subscribablesPath } from '#domain/subscriptions';
 import { setCopies, updateCopies } from '../../app/core/copies.ts';
 import { type Person, testBusiness } from '../../tests/business.ts';
 import { settle } from '../../tests/due.ts';
+import { sellGold } from '../../tests/gold.ts';
 import { firstLocation } from '../seed/documents.ts';
 
 const good = { number: '4242424242424242', month: 12, year: 2031, code: '123' };
 const functions = 'stripeExpressApp';
 
-/** Sells "Gold" with two plans, which lead into the segment of those who pay. */
+/** Sells "Gold", and a day at the gym. */
 async function studio() {
   const business = await testBusiness();
   const { documents } = business;
   const sam = await business.member('staff');
   const staff = async (path: string, body: Data) => (await business.call(`${functions}/${path}`, body, await business.signIn(sam))).body;
-  const { id: productid } = await staff('product/add', { name: 'gold' });
-  const planOf = async (amount: number) =>
-    (await staff('product/addplan', { productid, currency: 'aud', interval: 'month', amount, nickname: 'Gold' })).id as string;
-  const [gold, silver, other] = [await planOf(1950), await planOf(900), await planOf(100)];
-  const plan = (name: string, price: number, stripePlanId: string) => ({
-    ...newPlan(),
-    name,
-    price,
-    interval: 'month' as const,
-    stripePlanId,
-  });
-  const plans = [plan('Gold', 19.5, gold), plan('Silver', 9, silver)];
-  const record = { ...newSubscribable(), title: 'Gold', amount: 19.5, stripePlanId: gold, plans, addToGroup: 'payers' };
-  await documents.write([
-    { type: 'set', path: `${subscribablesPath}/gold`, data: record },
-    { type: 'set', path: `${subscribablesPath}/gym`, data: { ...newSubscribable(), title: 'Gym', plans: [plan('Gym', 1, other)] } },
-    { type: 'set', path: `${segmentsPath}/payers`, data: { id: 'payers', name: 'payers', index: 0 } },
-  ]);
+  const { record, gold, silver, planOf } = await sellGold(business);
+  const gym = await planOf('Gym', 1);
+  const other = gym.stripePlanId;
+  await documents.write([{ type: 'set', path: `${subscribablesPath}/gym`, data: { ...newSubscribable(), title: 'Gym', plans: [gym] } }]);
 
   /** Somebody with this card in their account. */
   const member = async (card: object = good) => {
@@ -53,7 +39,7 @@ async function studio() {
   };
   const recordFor = ({ uid }: Person, subscriptionId: string, changes: Data = {}) => ({
     ...{ id: `of-${uid}`, uid, subscriptionId, customerId: null, planId: gold, status: 'active', subscribableId: 'gold' },
-    ...{ subscribable: { ...record, id: 'gold' }, subscribableTitle: 'Gold', created: business.clock.now(), location: null },
+    ...{ subscribable: record, subscribableTitle: 'Gold', created: business.clock.now(), location: null },
     ...{ email: '', firstName: '', lastName: '', photo: '', shippingAddress: null, manualPause: false },
     ...changes,
   });

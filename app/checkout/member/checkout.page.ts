@@ -30,6 +30,7 @@ import { OpencloseService } from '../../locations/openclose.service';
 import { OrderService } from '../../orders/order.service';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { RewardProgramsService } from '../../rewards/reward-programs.service';
+import { AddressChoiceComponent } from '../address-choice.component';
 import { CheckoutService } from '../checkout.service';
 import { DiscountCodesService } from '../discount-codes.service';
 import { ShippingService } from '../shipping.service';
@@ -38,6 +39,7 @@ import { ShippingService } from '../shipping.service';
 @Component({
   selector: 'app-checkout',
   imports: [
+    AddressChoiceComponent,
     EmptyComponent,
     IonButton,
     IonFooter,
@@ -123,10 +125,6 @@ export class CheckoutPage {
     const { streetAddress, city, state, postcode, country } = this.location()?.address ?? {};
     const address = { streetAddress: streetAddress ?? '', city: city ?? '', state: state ?? '', postcode: postcode ?? '' };
     return { ...newShippingAddress(), ...address, country: country ?? '', recipientName: `${firstName} ${lastName}` };
-  }
-
-  protected selectAddress(id: string | null | undefined): void {
-    this.shipping.selectedShippingAddress.set(this.shipping.shippingAddresses().find((one) => one.id === id) ?? null);
   }
 
   protected async manageShippingAddresses(): Promise<void> {

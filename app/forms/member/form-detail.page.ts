@@ -230,8 +230,7 @@ export class FormDetail {
   };
 
   protected toSignIn(): Promise<boolean> {
-    this.auth.signupRoute.set(this.router.url);
-    return this.router.navigateByUrl('/sign');
+    return this.auth.toSignIn();
   }
 
   /** The same for the button in the form, below it, in its corner and in the header. */

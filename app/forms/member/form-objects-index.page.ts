@@ -156,8 +156,7 @@ export class FormObjectsIndexPage {
   }
 
   protected toSignIn(): Promise<boolean> {
-    this.auth.signupRoute.set(this.router.url);
-    return this.router.navigateByUrl('/sign');
+    return this.auth.toSignIn();
   }
 
   protected openAll(): Promise<boolean> {

@@ -1,0 +1,60 @@
+import { Component, computed, inject } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { AddressChoiceComponent } from '../../checkout/address-choice.component';
+import { ShippingService } from '../../checkout/shipping.service';
+import { EmptyComponent } from '../../kit/empty.component';
+import { ModalHeaderComponent } from '../../kit/modal-header.component';
+import { Overlays } from '../../platform/overlays/overlays.service';
+
+/** Answers with the address to which a subscription is delivered. */
+@Component({
+  selector: 'app-delivery-address',
+  imports: [AddressChoiceComponent, EmptyComponent, IonButton, IonIcon, ModalHeaderComponent],
+  template: `
+    <app-modal-header heading="Addresses">
+      <ion-button end fill="clear" aria-label="Add address" (click)="manageShippingAddresses('add')">
+        <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
+      </ion-button>
+    </app-modal-header>
+    <div class="page">
+      @if (addresses().length) {
+        <div class="list"><app-address-choice /></div>
+      } @else {
+        <app-empty icon="map-outline" [of]="addresses" />
+      }
+    </div>
+    <div class="foot">
+      <ion-button expand="block" [disabled]="!chosen()" (click)="overlays.closeModal(chosen(), 'selected')">
+        <ion-icon slot="start" name="cube" aria-hidden="true" />
+        Select
+      </ion-button>
+    </div>
+  `,
+  styles: `
+    :host {
+      display: flex;
+      flex-direction: column;
+      background: var(--ground);
+    }
+    .page {
+      width: 100%;
+      overflow-y: auto;
+    }
+    .foot {
+      width: 100%;
+      padding-bottom: calc(var(--space-16) + var(--ion-safe-area-bottom, 0px));
+    }
+  `,
+})
+export class DeliveryAddressModal {
+  protected readonly overlays = inject(Overlays);
+  private readonly shipping = inject(ShippingService);
+  protected readonly addresses = this.shipping.shippingAddresses;
+  /** What was chosen at the checkout may be the address of a location. */
+  protected readonly chosen = computed(() => this.addresses().find(({ id }) => id === this.shipping.selectedShippingAddress()?.id));
+
+  protected manageShippingAddresses(mode: 'add') {
+    return this.overlays.openNamed('address', { mode });
+  }
+}

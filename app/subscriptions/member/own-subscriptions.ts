@@ -1,0 +1,39 @@
+import { computed, inject } from '@angular/core';
+import type { SubscribablePlan, SubscribableRecord, SubscriptionRecord } from '#domain/subscriptions';
+import { AuthService } from '../../core/auth.service';
+import { SubscribablesService } from '../subscribables.service';
+
+/** What the person has subscribed to. */
+export function ownSubscriptions() {
+  const auth = inject(AuthService);
+  return {
+    /** Until then nobody can say what may still be offered. */
+    loading: computed(() => !auth.viewerKnown() || (auth.uid() !== null && auth.loadingSubscriptions())),
+    to: (id: string): SubscriptionRecord | undefined => auth.mySubscriptions().find(({ subscribableId }) => subscribableId === id),
+  };
+}
+
+/** A subscribable with the plans that this person can choose, and their subscription to it if they have one. */
+export function oneSubscribable(id: string) {
+  const auth = inject(AuthService);
+  const own = ownSubscriptions();
+  const service = inject(SubscribablesService);
+  const loading = computed(() => service.loading() || own.loading());
+  const subscription = computed(() => own.to(id));
+
+  const isOffered = ({ archived, requiredGroups, restrictedGroups }: SubscribableRecord | SubscribablePlan) =>
+    !archived && auth.checkAssetRestrictedPassed({ requiredGroups, restrictedGroups });
+  /** People keep what they pay for, also when it is offered to nobody else any more. */
+  const subscribable = computed((): SubscribableRecord | null => {
+    const held = subscription();
+    const found = service.subscribables().find((one) => one.id === id) ?? held?.subscribable;
+    if (loading() || !found || !(held || isOffered(found))) return null;
+    const plans = found.plans?.filter((plan) => isOffered(plan) || plan.stripePlanId === held?.planId) ?? null;
+    return { ...found, plans };
+  });
+  const name = computed(() => {
+    const its = subscribable();
+    return its && { ...its, name: its.title ?? '' };
+  });
+  return { subscribable, subscription, name, waiting: { loading, error: service.error } };
+}

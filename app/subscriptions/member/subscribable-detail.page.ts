@@ -1,0 +1,175 @@
+import { Component, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
+import { ActivatedRoute, Router } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonNote } from '@ionic/angular/ion-note';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import type { StripePaymentMethod } from '#domain/payments';
+import type { ShippingAddressRecord } from '#domain/shipping';
+import type { SubscribablePlan, SubscribableRecord, SubscriptionRecord } from '#domain/subscriptions';
+import { ContentComponent } from '../../content/content.component';
+import { AnalyticsService } from '../../core/analytics.service';
+import { AuthService } from '../../core/auth.service';
+import type { ApiError } from '../../core/cloud-api';
+import { setCopies } from '../../core/copies';
+import { onScreen } from '../../core/live';
+import { PaymentService } from '../../core/payment.service';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { EmptyComponent } from '../../kit/empty.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { NavbarComponent } from '../../kit/page/navbar.component';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { DeliveryAddressModal } from './delivery-address.modal';
+import { oneSubscribable } from './own-subscriptions';
+
+const badCard = 'Something went wrong with your card. Check with your bank to ensure the card is currently valid and has sufficient funds.';
+
+/** What there is to subscribe to, with its plans and the card that pays for it. */
+@Component({
+  selector: 'subscribable-detail',
+  imports: [
+    ContentComponent,
+    EmptyComponent,
+    IonButton,
+    IonFooter,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonNote,
+    IonSpinner,
+    MemberPageComponent,
+    NavbarComponent,
+  ],
+  templateUrl: './subscribable-detail.page.html',
+  styleUrl: './subscribable-detail.page.css',
+})
+export class SubscribableDetail {
+  protected readonly auth = inject(AuthService);
+  protected readonly payments = inject(PaymentService);
+  private readonly analytics = inject(AnalyticsService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
+
+  private readonly one = oneSubscribable(inject(ActivatedRoute).snapshot.paramMap.get('id')!);
+  protected readonly subscribable = this.one.subscribable;
+  protected readonly name = this.one.name;
+  protected readonly waiting = this.one.waiting;
+
+  /** The page stays as it is until it is left. */
+  private readonly subscribing = signal(false);
+  protected readonly subscribedAlready = computed(() => !!this.one.subscription() && !this.subscribing());
+
+  protected readonly selectedPlanIdOnAdvanced = linkedSignal<readonly SubscribablePlan[] | null | undefined, string | null>({
+    source: () => this.subscribable()?.plans,
+    computation: (plans, before) => {
+      const chosen = plans?.length === 1 ? plans[0] : plans?.find(({ stripePlanId }) => stripePlanId === before?.value);
+      return chosen?.stripePlanId ?? null;
+    },
+  });
+  protected readonly returnPlanId = computed(() => this.selectedPlanIdOnAdvanced() ?? this.subscribable()?.stripePlanId);
+
+  protected readonly loadingCards = signal(true);
+  /** The first one pays. */
+  protected readonly v2Methods = signal<readonly StripePaymentMethod[]>([]);
+  protected readonly shippingAddress = signal<ShippingAddressRecord | null>(null);
+
+  protected readonly disableSubscribe = computed(() => {
+    const isChosen = !this.subscribable()?.plans || this.selectedPlanIdOnAdvanced() !== null;
+    return !isChosen || (this.auth.uid() !== null && !this.v2Methods().length);
+  });
+
+  constructor() {
+    const shown = onScreen();
+    effect(() => {
+      if (!shown() || !this.auth.signedIn()) return;
+      if (untracked(this.auth.userObject)?.stripeCustomerId) void this.checkDefaultSource();
+      else this.loadingCards.set(false);
+    });
+  }
+
+  private async checkDefaultSource(): Promise<void> {
+    this.loadingCards.set(true);
+    try {
+      this.v2Methods.set((await this.payments.getMethods(this.auth.uid()!)).data);
+    } catch (failure) {
+      await this.feedback.presentToast(JSON.stringify(failure), 2000);
+    } finally {
+      this.loadingCards.set(false);
+    }
+  }
+
+  protected async addCard(): Promise<void> {
+    try {
+      await this.payments.launchStripeIntent(this.auth.uid()!);
+    } catch (failure) {
+      console.error(failure);
+      await this.feedback.presentToast(badCard, 4000);
+    }
+    await this.checkDefaultSource();
+  }
+
+  protected selectPlan(planId: string | null): void {
+    const mayDrop = this.subscribable()!.plans!.length > 1;
+    this.selectedPlanIdOnAdvanced.update((chosen) => (chosen === planId && mayDrop ? null : planId));
+  }
+
+  protected async setAddress(): Promise<void> {
+    const { data } = await this.overlays.openSheet<DeliveryAddressModal, ShippingAddressRecord>(DeliveryAddressModal);
+    if (data) this.shippingAddress.set(data);
+  }
+
+  protected toSubscriptions(): Promise<boolean> {
+    return this.router.navigateByUrl('/subscriptions');
+  }
+
+  protected async subscribe(planId: string): Promise<void> {
+    if (!this.auth.uid()) return void (await this.auth.toSignIn());
+    const subscribable = this.subscribable()!;
+    const { id, amount, interval, linkOnSubscribe } = subscribable;
+    this.subscribing.set(true);
+    try {
+      await this.overlays.busy(() => this.payAndStore(subscribable, planId));
+    } catch (failure) {
+      this.subscribing.set(false);
+      return this.explain(failure as ApiError);
+    }
+    this.analytics.sendEvent('subscription', id, null, amount, { subscribable_id: id, amount, interval });
+    await this.router.navigateByUrl(linkOnSubscribe || `/thanks?mode=subscribable&id=${id}`);
+    this.subscribing.set(false);
+  }
+
+  /** What is paid for but never stored is given back, and who tries again meanwhile doesn't pay twice. */
+  private async payAndStore(subscribable: SubscribableRecord, planId: string): Promise<void> {
+    const { uid, email, firstName = '', lastName = '', photo = '', stripeCustomerId } = this.auth.userObject()!;
+    const { id: subscriptionId } = await this.payments.subscribe(uid, this.v2Methods()[0]!.id, planId);
+    const record: SubscriptionRecord = {
+      id: this.database.newId(),
+      ...{ uid, email, firstName, lastName, photo },
+      ...{ subscriptionId, customerId: stripeCustomerId ?? null, planId, status: 'active' },
+      ...{ subscribable, subscribableId: subscribable.id, subscribableTitle: subscribable.title ?? '' },
+      created: new Date(),
+      location: this.auth.getCurrentActiveLocationLid(),
+      shippingAddress: this.shippingAddress(),
+      manualPause: false,
+    };
+    const batch = this.database.batch();
+    setCopies(batch, 'subscriptions', record);
+    await batch.commit();
+  }
+
+  private async explain(failure: ApiError): Promise<void> {
+    console.error(failure);
+    this.analytics.sendError(JSON.stringify(failure));
+    // Whose card is refused has no use for staff
+    const message = failure.status === 402 ? badCard : 'Network failed to add subscription to database. Please contact staff.';
+    await this.feedback.presentToast(message, 4000);
+  }
+}

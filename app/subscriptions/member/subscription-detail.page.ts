@@ -1,0 +1,137 @@
+import { DatePipe } from '@angular/common';
+import { Component, computed, inject, signal } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { firstValueFrom } from 'rxjs';
+import type { StripeCharge } from '#domain/payments';
+import type { SubscribablePlan } from '#domain/subscriptions';
+import { AuthService } from '../../core/auth.service';
+import { LocationService } from '../../core/location.service';
+import { PaymentService } from '../../core/payment.service';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { EmptyComponent } from '../../kit/empty.component';
+import { ListRowComponent } from '../../kit/list-row.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { NavbarComponent } from '../../kit/page/navbar.component';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { SubscribablesService } from '../subscribables.service';
+import { oneSubscribable } from './own-subscriptions';
+
+/** One of somebody's own subscriptions: its plan, what has been paid, and the way out. */
+@Component({
+  selector: 'subscription-detail',
+  imports: [
+    DatePipe,
+    EmptyComponent,
+    IonBadge,
+    IonButton,
+    IonFooter,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    ListRowComponent,
+    MemberPageComponent,
+    NavbarComponent,
+  ],
+  templateUrl: './subscription-detail.page.html',
+  styles: `
+    .dot {
+      width: 10px;
+      height: 10px;
+      margin-inline-start: var(--space-12);
+      border-radius: 50%;
+      background: var(--good);
+    }
+    .dot.failed {
+      background: var(--ion-color-danger);
+    }
+  `,
+})
+export class SubscriptionDetail {
+  private readonly auth = inject(AuthService);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly locations = inject(LocationService);
+  private readonly overlays = inject(Overlays);
+  private readonly payments = inject(PaymentService);
+  private readonly service = inject(SubscribablesService);
+
+  private readonly one = oneSubscribable(inject(ActivatedRoute).snapshot.paramMap.get('id')!);
+  protected readonly subscribable = this.one.subscribable;
+  protected readonly subscription = this.one.subscription;
+  protected readonly name = this.one.name;
+  protected readonly waiting = this.one.waiting;
+  protected readonly location = computed(() => this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid())?.name);
+  protected readonly isPaused = computed(() => this.subscription()?.manualPause || this.service.settings()?.allPaused);
+
+  /** Of all subscriptions: the card provider doesn't say which one a charge was for. */
+  protected readonly allSubscriptionCharges = signal<readonly StripeCharge[]>([]);
+  protected readonly subscriptionChargesLoading = signal(true);
+
+  constructor() {
+    void this.loadCharges();
+  }
+
+  private async loadCharges(): Promise<void> {
+    try {
+      const { data } = await firstValueFrom(this.payments.listCustomerCharges());
+      this.allSubscriptionCharges.set(data.filter(({ invoice }) => invoice !== null));
+    } catch (error) {
+      console.error(error);
+    } finally {
+      this.subscriptionChargesLoading.set(false);
+    }
+  }
+
+  protected readonly isSelectedPlan = (planId: string | null) => planId === this.subscription()?.planId;
+  protected readonly getStatusClass = (status: string) => (status === 'failed' ? 'failed' : 'fine');
+
+  protected explainPause(): Promise<void> {
+    return this.feedback.presentAlert('Paused', null, 'This subscription is currently paused. Payments are not currently being collected.');
+  }
+
+  protected async displayInvoice(subscriptionCharge: StripeCharge): Promise<void> {
+    if (subscriptionCharge.status !== 'succeeded') return;
+    await this.overlays.openNamed('invoice', { type: 'subscription', subscriptionCharge, subscribable: this.subscribable() });
+  }
+
+  protected async changePlan({ stripePlanId, prorationBehaviour }: SubscribablePlan): Promise<void> {
+    const question = 'Are you sure you want to change this subscription?';
+    if (!(await this.overlays.confirm('Change subscription', question, 'Change'))) return;
+    const { subscriptionId, planId } = this.subscription()!;
+    try {
+      await this.overlays.busy(() => firstValueFrom(this.payments.editPlan(subscriptionId, stripePlanId!, planId, prorationBehaviour)));
+    } catch (error) {
+      console.error(error);
+      const message = 'An error occurred. Your subscription plan has not been updated. Please contact staff for assistance.';
+      return this.feedback.presentAlert('Error', null, message);
+    }
+    await this.feedback.presentAlert(
+      'Change complete',
+      null,
+      'Your subscription has been changed to a new plan. Your next invoice will reflect this new plan along with any prorations you are entitled to.',
+    );
+  }
+
+  protected async unsubscribe(): Promise<void> {
+    const { data, role } = await this.overlays.ask({
+      header: 'Unsubscribe?',
+      message: 'Were sad to see you go. Please let us know why you have decided to cancel your subscription.',
+      inputs: [{ name: 'why', type: 'text', placeholder: 'mind telling us why? ...' }],
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'Unsubscribe', role: 'unsubscribe' },
+      ],
+    });
+    if (role !== 'unsubscribe') return;
+    const subscription = this.subscription();
+    if (!subscription) return this.feedback.presentAlert('Error', '', 'Could not find subscription subscription. Please contact staff.');
+    await this.service.unsubscribe(subscription, this.auth.uid()!, data?.values['why'] || 'did not provide', false);
+  }
+}

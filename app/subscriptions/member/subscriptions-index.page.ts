@@ -1,0 +1,42 @@
+import { Component, computed, inject } from '@angular/core';
+import { byIndex } from '#domain/collections';
+import type { SubscribableRecord } from '#domain/subscriptions';
+import { AuthService } from '../../core/auth.service';
+import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { SubscribablesService } from '../subscribables.service';
+import { ownSubscriptions } from './own-subscriptions';
+
+/** What somebody has subscribed to. */
+@Component({
+  selector: 'subscriptions-index',
+  imports: [MemberListComponent, MemberPageComponent],
+  template: `
+    <app-member-page [named]="{ name: 'Subscriptions', icon: 'repeat' }">
+      <app-member-list capitalize none="What you subscribe to stands here." [of]="subscribed" [shows]="all" [row]="row" />
+    </app-member-page>
+  `,
+})
+export class SubscriptionsIndex {
+  private readonly auth = inject(AuthService);
+  private readonly own = ownSubscriptions();
+  private readonly service = inject(SubscribablesService);
+
+  /** Also what staff have deleted since, because it is still paid for. */
+  protected readonly subscribed = Object.assign(
+    computed(() => {
+      const current = new Map(this.service.subscribables().map((one) => [one.id, one]));
+      const held = this.auth.mySubscriptions().map(({ subscribableId: id, subscribable }) => current.get(id) ?? { ...subscribable, id });
+      return [...new Map(held.map((one) => [one.id, one])).values()].toSorted(byIndex);
+    }),
+    { loading: () => this.service.loading() || this.own.loading(), error: this.service.error },
+  );
+  protected readonly all = () => true;
+
+  protected readonly row = ({ id, title }: SubscribableRecord): MemberRow => ({
+    heading: title ?? '',
+    mark: { icon: 'settings', label: 'Manage' },
+    arrow: false,
+    link: `/subscriptions/unsubscribe/${id}`,
+  });
+}
