@@ -42,6 +42,11 @@ import { oneSubscribable } from './own-subscriptions';
   ],
   templateUrl: './subscription-detail.page.html',
   styles: `
+    ion-item ion-button,
+    app-list-row ion-button {
+      --padding-start: var(--space-12);
+      --padding-end: var(--space-12);
+    }
     .dot {
       width: 10px;
       height: 10px;

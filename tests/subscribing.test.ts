@@ -1,0 +1,103 @@
+import assert from 'node:assert/strict';
+import { journey } from './browser.ts';
+import { sellGold } from './gold.ts';
+
+journey('a member subscribes with a card they add, changes the plan, reads the invoice and cancels', async ({ business, person }) => {
+  const { gold, silver } = await sellGold(business, { subscriptionRequresDelivery: true });
+  const anna = await person('member', { at: '#/subscribables' });
+  await anna.tap('Gold');
+  const subscribe = anna.page.getByRole('button', { name: 'Subscribe' });
+  await anna.tap('Silver.');
+  assert.equal(await subscribe.isDisabled(), true, 'nothing to pay with');
+  await anna.tap('Add Card');
+  await anna.tap('Works');
+  await anna.tap('Save card');
+  await anna.see('visa 4242');
+  await anna.tap('Silver.');
+  assert.equal(await subscribe.isDisabled(), true, 'no plan');
+  await anna.tap('Gold.');
+
+  await anna.tap('Select shipping address');
+  await anna.tap('Add address');
+  await anna.fill('Address', '12 Long Road');
+  await anna.fill('City', 'Perth');
+  await anna.fill('Postcode', '6000');
+  await anna.tap('Add');
+  await anna.tap('12 Long Road, Perth');
+  await anna.tap('Select');
+  await anna.see('Selected shipping address');
+
+  const refuse = { status: 402, json: { message: 'Your card was declined.' } };
+  await anna.page.route('**/stripe/subscribe', (route) => route.fulfill(refuse), { times: 1 });
+  await anna.tap('Subscribe');
+  await anna.see('Something went wrong with your card.');
+  for (const problem of [/402.*subscribe/, /declined/]) await anna.expectProblem(problem);
+  await anna.tap('Subscribe');
+  await anna.see('Thankyou for your subscription.');
+
+  const all = (collection: string) => business.documents.query({ collection, where: [], order: [] });
+  const [record] = all('subscriptions');
+  const { uid } = record!;
+  const copies = () => [...all('subscriptions'), ...all(`users/${uid}/subscriptions`)];
+  const isStored = (what: object) => assert.partialDeepStrictEqual(copies(), [what, what]);
+  isStored({ planId: gold, status: 'active', subscribableTitle: 'Gold', shippingAddress: { city: 'Perth' } });
+
+  await anna.open('#/subscriptions');
+  await anna.tap('Gold');
+  await anna.tap('Change to Silver');
+  await anna.tap('Change');
+  await anna.see('Change complete');
+  isStored({ planId: silver });
+  await anna.tap('OK');
+  await anna.page.getByRole('button', { name: 'Change to Gold' }).waitFor();
+
+  await anna.tap('$19.5');
+  await anna.see('Invoice Time');
+  await anna.tap('Close');
+
+  await anna.tap('Unsubscribe');
+  await anna.fill('mind telling us why? ...', 'Moving away');
+  await anna.page.getByRole('alertdialog').getByRole('button', { name: 'Unsubscribe' }).click();
+  await anna.see('Sorry to see you go.');
+  await anna.tap('OK');
+  await anna.isAt('#/subscriptions');
+  await anna.see('None');
+  isStored({ status: 'cancelled', reasonWhyCancelled: 'Moving away' });
+});
+
+journey('a guest signs in to subscribe; nobody is asked to subscribe twice, however late their subscriptions arrive', async (start) => {
+  const { business } = start;
+  const { record, gold } = await sellGold(business);
+  const { uid, email, password } = await business.member();
+  const guest = await start.person('guest', { at: '#/subscriptions/subscribe/gold' });
+  await guest.tap('Gold.');
+  await guest.tap('Subscribe');
+  await guest.isAt('#/sign');
+  await guest.tap('Login');
+  await guest.fill('Email', email);
+  await guest.fill('Password', password);
+  await guest.page.keyboard.press('Enter');
+  await guest.isAt('#/subscriptions/subscribe/gold');
+  await guest.see('Add Card');
+
+  const held: (() => void)[] = [];
+  await guest.page.routeWebSocket(/documents$/, (app) => {
+    const backend = app.connectToServer();
+    app.onMessage((message) => {
+      if (String(message).includes(`users/${uid}/subscriptions`)) held.push(() => backend.send(message));
+      else backend.send(message);
+    });
+  });
+  const subscription = { uid, planId: gold, status: 'active', subscribableId: 'gold', subscribable: record };
+  await business.documents.write([{ type: 'set', path: `users/${uid}/subscriptions/own`, data: subscription }]);
+  await guest.see('You are already subscribed to');
+  await guest.page.reload();
+  await guest.page.getByLabel('Loading').filter({ visible: true }).waitFor();
+  while (!held.length) await guest.page.waitForTimeout(50);
+  await guest.page.waitForTimeout(500);
+  assert.equal(await guest.page.getByRole('button', { name: 'Subscribe' }).count(), 0);
+  for (const send of held) send();
+  await guest.tap('You are already subscribed to');
+  await guest.isAt('#/subscriptions');
+  await guest.see('Gold');
+});
