@@ -58,10 +58,8 @@ export class SubscribableDetail {
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
 
-  private readonly one = oneSubscribable(inject(ActivatedRoute).snapshot.paramMap.get('id')!);
+  protected readonly one = oneSubscribable(inject(ActivatedRoute).snapshot.paramMap.get('id')!);
   protected readonly subscribable = this.one.subscribable;
-  protected readonly name = this.one.name;
-  protected readonly waiting = this.one.waiting;
 
   /** The page stays as it is until it is left. */
   private readonly subscribing = signal(false);

@@ -67,11 +67,9 @@ export class SubscriptionDetail {
   private readonly payments = inject(PaymentService);
   private readonly service = inject(SubscribablesService);
 
-  private readonly one = oneSubscribable(inject(ActivatedRoute).snapshot.paramMap.get('id')!);
+  protected readonly one = oneSubscribable(inject(ActivatedRoute).snapshot.paramMap.get('id')!);
   protected readonly subscribable = this.one.subscribable;
   protected readonly subscription = this.one.subscription;
-  protected readonly name = this.one.name;
-  protected readonly waiting = this.one.waiting;
   protected readonly location = computed(() => this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid())?.name);
   protected readonly isPaused = computed(() => this.subscription()?.manualPause || this.service.settings()?.allPaused);
 
