@@ -24,6 +24,8 @@ export interface DraftOptions<T extends Data> {
   editOperation?: string;
   /** A key that people store and never read. The draft forgets what was typed once that is stored, and the history never has it. */
   secret?: keyof T & string;
+  /** What staff may read, and the history never has all the same. */
+  unlogged?: keyof T & string;
   /**
    * The names of lists with a fixed place for each weekday or the like, at any depth. The elements of others are known by their `id`
    * or by what they hold.
@@ -138,8 +140,9 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
     if (type) void analytics.trackChange(type, path()!, name, withoutSecret(old), withoutSecret(changed));
   };
   const withoutSecret = <R extends Data>(record: R | null): R | null => {
-    if (!record || !options.secret) return record;
-    const { [options.secret]: _secret, ...rest } = record;
+    const hidden = options.secret ?? options.unlogged;
+    if (!record || !hidden) return record;
+    const { [hidden]: _secret, ...rest } = record;
     return rest as R;
   };
   /** The record as it will come back. */

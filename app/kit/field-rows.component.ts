@@ -207,6 +207,7 @@ export const topOf = (rows: () => readonly RowDirective[]) => computed(() => row
                     <ion-input
                       labelPlacement="stacked"
                       [type]="row.control"
+                      [autocomplete]="row.control === 'password' ? 'new-password' : 'off'"
                       [inputmode]="row.control === 'number' ? 'decimal' : undefined"
                       [label]="row.label"
                       [placeholder]="row.placeholder"

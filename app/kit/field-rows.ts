@@ -56,7 +56,7 @@ interface Field<T extends Data> extends Line<T> {
 export type FieldRow<T extends Data = Data> =
   | (Field<T> &
       (
-        | { control: 'text' | 'email' | 'tel' | 'number' | 'textarea'; placeholder?: string }
+        | { control: 'text' | 'email' | 'tel' | 'number' | 'password' | 'textarea'; placeholder?: string }
         /** A key that is never read back. The draft has to know it as its `secret`. */
         | { control: 'secret'; placeholder?: string }
         | { control: 'toggle' }

@@ -1,17 +1,27 @@
 import { inject } from '@angular/core';
 import type { Kind } from '#domain/collections';
+import type { Data } from '#domain/documents';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
 import { DATABASE } from '../platform/hosts';
 import type { Choice } from './field-rows';
 
-/** The records of a kind by their names, for a row with choices. Null until all are there. They are fetched once they are `wanted`. */
-export function recordChoices({ path, name }: Pick<Kind, 'path' | 'name'>, wanted = () => true): () => Choice[] | null {
+/**
+ * The records of a kind by their names, for a row with choices, or those that are `offered`. Null until all are there. They are
+ * fetched once they are `wanted`.
+ */
+export function recordChoices(
+  { path, name }: Pick<Kind, 'path' | 'name'>,
+  wanted = () => true,
+  offered: (record: Data) => boolean = () => true,
+): () => Choice[] | null {
   const database = inject(DATABASE);
   const records = live(() => (wanted() ? database.collection(path) : null), []);
   return () => {
     if (records.loading()) return null;
-    const choices = records().map(({ id, [name]: label }): Choice => ({ value: id, label: label || 'unnamed' }));
+    const choices = records()
+      .filter(offered)
+      .map(({ id, [name]: label }): Choice => ({ value: id, label: label || 'unnamed' }));
     return choices.sort((a, b) => a.label.localeCompare(b.label));
   };
 }

@@ -1,0 +1,130 @@
+import { Component, computed, inject, input, signal } from '@angular/core';
+import { FormField, form } from '@angular/forms/signals';
+import type { FieldTree } from '@angular/forms/signals';
+import { IonButton } from '@ionic/angular/ion-button';
+import { firstValueFrom } from 'rxjs';
+import { type EndpointImportRequest, type WebhookRecord, dataEndpointPath } from '#domain/webhooks';
+import { CloudApi } from '../core/cloud-api';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { environment } from '../environment';
+import { CodeFieldComponent } from '../kit/code-field.component';
+import type { Draft } from '../kit/draft';
+import type { FieldRow } from '../kit/field-rows';
+import { FieldRowsComponent } from '../kit/field-rows.component';
+import { Overlays } from '../platform/overlays/overlays.service';
+
+type Composed = Omit<EndpointImportRequest, 'data'> & { data: string };
+
+const named = (labels: Record<string, string>) => Object.entries(labels).map(([value, label]) => ({ value, label }));
+const indented = (value: unknown) => JSON.stringify(value, null, 2);
+
+const rows: readonly FieldRow<Composed>[] = [
+  { label: 'Data Path', key: 'path', control: 'text', placeholder: '...' },
+  { label: 'User Email', key: 'userEmail', control: 'email', placeholder: '...', when: ({ path }) => !!path?.includes('{uid}') },
+  {
+    label: 'Data Type',
+    key: 'dataType',
+    control: 'choice',
+    choices: named({
+      raw: 'Raw',
+      notification: 'Notification',
+      user_group: 'Segment',
+      user_record: 'User Record',
+      bookable_placeholder: 'Bookable Placeholder',
+    }),
+    placeholder: '..',
+  },
+  {
+    label: 'Data Operation',
+    key: 'importType',
+    control: 'choice',
+    choices: named({ add: 'Add', update: 'Update', delete: 'Delete', set: 'Set' }),
+    placeholder: '..',
+  },
+];
+
+/** Where outside senders post to, and a request to try it with. A new endpoint composes that, a stored one keeps it. */
+@Component({
+  selector: 'app-import-test',
+  imports: [CodeFieldComponent, FieldRowsComponent, FormField, IonButton],
+  template: `
+    <p class="address">{{ address }}</p>
+    @if (draft().state() === 'new') {
+      <app-field-rows [rows]="rows" [form]="form" />
+      <app-code-field label="Data" language="json" [formField]="form.data" />
+    } @else {
+      <app-code-field label="Import Data" language="json" [value]="shown()" (valueChange)="field()().value.set($event ?? '')" />
+    }
+    <ion-button expand="block" fill="clear" (click)="testImport()">Test</ion-button>
+  `,
+  styles: `
+    :host {
+      display: block;
+      --code-height: 320px;
+    }
+    .address {
+      margin: 0;
+      padding: var(--space-16);
+      color: var(--muted);
+      font-size: var(--text-14);
+      overflow-wrap: anywhere;
+      user-select: text;
+    }
+    app-code-field {
+      display: block;
+      padding-inline: var(--space-16);
+    }
+  `,
+})
+export class ImportTestComponent {
+  private readonly cloud = inject(CloudApi);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly overlays = inject(Overlays);
+  readonly draft = input.required<Draft<WebhookRecord>>();
+  readonly field = input.required<FieldTree<string>>();
+
+  protected readonly address = `${environment.functionsURL}/${dataEndpointPath}`;
+  protected readonly rows = rows;
+  private readonly composed = signal<Composed>({
+    ...{ path: '', userEmail: '', dataType: 'raw', importType: 'set' },
+    data: indented({ example: '123' }),
+  });
+  protected readonly form = form(this.composed);
+
+  /** Easy to read until somebody edits it. */
+  protected readonly shown = computed(() => {
+    const { importData } = this.draft().record();
+    return importData && importData === this.draft().stored()?.importData ? (readable(importData) ?? importData) : importData;
+  });
+
+  protected async testImport() {
+    const request = this.draft().state() === 'new' ? this.compose() : readable(this.draft().record().importData);
+    if (!request) return this.feedback.presentToast('This is no valid JSON', 2000);
+    const sent = firstValueFrom(this.cloud.post(dataEndpointPath, JSON.parse(request)));
+    const failed = await this.overlays.busy(() =>
+      sent.then(
+        () => null,
+        ({ message }: Error) => message,
+      ),
+    );
+    return failed ? this.feedback.presentAlert('Test', null, failed) : this.feedback.presentToast('Imported', 1000);
+  }
+
+  /** What was tried last is what the endpoint will keep. */
+  private compose(): string | null {
+    const { path, userEmail, data, dataType, importType } = this.composed();
+    const parsed = readable(data);
+    if (!parsed) return null;
+    const request = indented({ path: path ?? '', userEmail: userEmail ?? '', data: JSON.parse(parsed), dataType, importType });
+    this.field()().value.set(request);
+    return request;
+  }
+}
+
+function readable(text: string | null): string | null {
+  try {
+    return indented(JSON.parse(text ?? ''));
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,37 @@
+import type { Signal } from '@angular/core';
+import { type AutoprocessorRecord, type ProcessTemplate, type StepType, newProcessTemplate } from '#domain/automations';
+import { type Marked, newMark } from '#domain/marks';
+import type { ElementKind } from '../kit/field-rows';
+import { shortOffset } from './offset';
+
+/** What a step can do. The first three always can. */
+export const stepTypes: readonly { name: StepType; icon: string; description: string }[] = [
+  { name: 'push', icon: 'notifications', description: 'Send a Push Notification' },
+  { name: 'task', icon: 'checkmark', description: 'Create a Task for Staff' },
+  { name: 'adaptive', icon: 'cog', description: 'Try a Variety of Processes' },
+  { name: 'webhook', icon: 'code', description: 'Trigger a Webhook' },
+  { name: 'grouper', icon: 'people', description: 'Add/Remove User From A Segment' },
+  { name: 'email', icon: 'mail', description: 'Send an Email' },
+  { name: 'sms', icon: 'chatbubbles', description: 'Send a SMS' },
+];
+
+type Step = ProcessTemplate & Marked;
+
+/** The steps of a rule, whose marker and triggers say when they can run. */
+export interface ProcessKind extends ElementKind<Step> {
+  rule: Signal<AutoprocessorRecord>;
+}
+
+export const processKind = (rule: Signal<AutoprocessorRecord>): ProcessKind => ({
+  rule,
+  name: 'Process',
+  fresh: () => ({ ...newProcessTemplate(), ...newMark() }),
+  // Its modal makes them of what is chosen
+  rows: [],
+  title: ({ type }) => type ?? 'Nothing chosen yet',
+  note: ({ title, taskText }) => title || taskText,
+  icon: ({ type }) => stepTypes.find(({ name }) => name === type)?.icon ?? 'help',
+  badges: ({ minsFromTrigger }) => [{ text: shortOffset(minsFromTrigger), color: 'light' }],
+  tidied: ({ route, taskDueTime }) => ({ route: route ?? '', taskDueTime: taskDueTime ?? 0 }),
+  modal: () => import('./processes-crud.modal').then((m) => m.ProcessesCrudModal),
+});
