@@ -1,0 +1,55 @@
+import assert from 'node:assert/strict';
+import { autoprocessorsPath } from '#domain/automations';
+import { bookablesPath, newBookable } from '#domain/bookables';
+import { journey } from './browser.ts';
+
+journey('staff have those who book an appointment reminded two hours before', async ({ business, person }) => {
+  const { documents } = business;
+  const massage = { ...newBookable(), id: 'massage', name: 'Massage', type: 'ongoing' };
+  await documents.write([{ type: 'set', path: `${bookablesPath}/massage`, data: massage }]);
+
+  const sam = await person('staff', { at: '#/bookables/manager/massage' });
+  await sam.tap('Settings');
+  await sam.tap('Reminders');
+  await sam.tap('Add Reminder');
+  await sam.tap('Processes');
+  for (const [counter, key, presses] of [
+    ['days', 'ArrowRight', 1],
+    ['hours', 'ArrowLeft', 2],
+  ] as const) {
+    // prettier-ignore
+    await sam.tap('Add Process');
+    await sam.tap('Send a Push Notification');
+    await sam.see('asap after the booking start time.');
+    await sam.tap(counter);
+    const slider = sam.page.getByRole('slider');
+    for (let i = 0; i < presses; i++) await slider.press(key);
+    await sam.see(counter === 'days' ? '24.00 hours after the booking start time.' : '2.00 hours before the booking start time.');
+    await sam.fill('Push Title', counter === 'days' ? 'How was it?' : 'See you soon');
+    await sam.tap('Add');
+  }
+  await sam.see('-120mins');
+  await sam.tap('Add');
+  await sam.see('Added autoprocess');
+
+  const [rule] = documents.query({ collection: autoprocessorsPath, where: [], order: [] });
+  assert.deepEqual(
+    [rule!['name'], rule!['marker'], rule!['triggerTypes'], rule!['triggerFilterIds']],
+    ['Massage Autoreminder', 'autoreminder', ['booking'], ['massage']],
+  );
+  assert.deepEqual(
+    rule!['processTemplates'].map(({ title, minsFromTrigger }: Record<string, unknown>) => [title, minsFromTrigger]),
+    [
+      ['See you soon', -120],
+      ['How was it?', 1440],
+    ],
+  );
+
+  await sam.tap('Back');
+  await sam.tap('Reminders');
+  await sam.tap('Massage Autoreminder');
+  await sam.tap('Delete');
+  await sam.tap('Delete');
+  await sam.isAt('#/bookables/manager/massage');
+  assert.equal(documents.read(`${autoprocessorsPath}/${rule!.id}`), null);
+});
