@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { discountCodesList, documentAsset, listAsset, newPackage } from './built-content.ts';
+import { webhooksPath } from './webhooks.ts';
 
 const now = new Date('2026-03-01T10:00:00Z');
 
@@ -11,6 +12,8 @@ test('an asset says how it is installed', () => {
     ['content container_x', 'add', 'p1', null, true],
   );
   assert.equal(documentAsset('x', 'bookable', { id: 'b1' }, '', now).invisibleInPackage, false);
+  const hook = documentAsset(webhooksPath, 'webhooks', { id: 'h1', url: 'https://a.example', password: 'sesame' }, '', now);
+  assert.deepEqual(hook.asset, { id: 'h1', url: 'https://a.example' });
 
   const codes = listAsset(discountCodesList, [], '', now);
   assert.deepEqual(

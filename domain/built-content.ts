@@ -1,11 +1,12 @@
 import type { Data } from './documents.ts';
+import { webhooksPath } from './webhooks.ts';
 
 /** Everything that staff build, and what each item is called in the library of assets. Items are installed in this order. */
 export const builtCollections: readonly (readonly [path: string, assetType: string])[] = [
   ['contentContainers', 'content_container'],
   ['content', 'content'],
   ['pages', 'page'],
-  ['config/tuvo/webhooks', 'webhooks'],
+  [webhooksPath, 'webhooks'],
   ['autoprocessors', 'automations'],
   ['interactorConfigs', 'interactors'],
   ['engagers', 'engagers'],
@@ -86,12 +87,15 @@ export interface PlatformAssetRecord extends Data {
   invisibleInPackage: boolean;
 }
 
+/** Between this business and those whom it calls. */
+const withoutPassword = ({ password: _, ...rest }: Data): Data => rest;
+
 export const documentAsset = (path: string, type: string, document: Data, image: string | null, now: Date): PlatformAssetRecord => ({
   ...newAsset(type, image, now),
   firestorePath: path,
   method: 'add',
   setValue: null,
-  asset: document,
+  asset: path === webhooksPath ? withoutPassword(document) : document,
   assetId: document.id,
   invisibleInPackage: type !== 'bookable' && type !== 'subscribable',
 });
