@@ -30,7 +30,7 @@ journey('a member subscribes with a card they add, changes the plan, reads the i
   const refuse = { status: 402, json: { message: 'Your card was declined.' } };
   await anna.page.route('**/stripe/subscribe', (route) => route.fulfill(refuse), { times: 1 });
   await anna.tap('Subscribe');
-  await anna.see('Something went wrong with your card.');
+  await anna.see('Your card was declined.');
   for (const problem of [/402.*subscribe/, /declined/]) await anna.expectProblem(problem);
   await anna.tap('Subscribe');
   await anna.see('Thankyou for your subscription.');

@@ -134,14 +134,28 @@ export class SubscribableDetail {
     const { id, amount, interval, linkOnSubscribe } = subscribable;
     this.subscribing.set(true);
     try {
-      await this.overlays.busy(() => this.payAndStore(subscribable, planId));
-    } catch (failure) {
+      if (!(await this.isSubscribed(subscribable, planId))) return;
+      this.analytics.sendEvent('subscription', id, null, amount, { subscribable_id: id, amount, interval });
+      await this.router.navigateByUrl(linkOnSubscribe || `/thanks?mode=subscribable&id=${id}`);
+    } finally {
       this.subscribing.set(false);
-      return this.explain(failure as ApiError);
     }
-    this.analytics.sendEvent('subscription', id, null, amount, { subscribable_id: id, amount, interval });
-    await this.router.navigateByUrl(linkOnSubscribe || `/thanks?mode=subscribable&id=${id}`);
-    this.subscribing.set(false);
+  }
+
+  private async isSubscribed(subscribable: SubscribableRecord, planId: string): Promise<boolean> {
+    try {
+      await this.overlays.busy(() => this.payAndStore(subscribable, planId));
+      return true;
+    } catch (error) {
+      console.error(error);
+      this.analytics.sendError(JSON.stringify(error));
+      // Whose card is refused reads why, and has no use for staff
+      const { status, message } = error as ApiError;
+      const isRefused = status >= 400 && status < 500;
+      const unknown = 'Network failed to add subscription to database. Please contact staff.';
+      await this.feedback.presentToast(isRefused ? message : unknown, 4000);
+      return false;
+    }
   }
 
   /** What is paid for but never stored is given back, and who tries again meanwhile doesn't pay twice. */
@@ -161,13 +175,5 @@ export class SubscribableDetail {
     const batch = this.database.batch();
     setCopies(batch, 'subscriptions', record);
     await batch.commit();
-  }
-
-  private async explain(failure: ApiError): Promise<void> {
-    console.error(failure);
-    this.analytics.sendError(JSON.stringify(failure));
-    // Whose card is refused has no use for staff
-    const message = failure.status === 402 ? badCard : 'Network failed to add subscription to database. Please contact staff.';
-    await this.feedback.presentToast(message, 4000);
   }
 }
