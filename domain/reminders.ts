@@ -24,6 +24,7 @@ export interface ReminderRecord extends Schedule, Record<Channel, boolean> {
   adaptive: boolean;
   adaptiveModeRun: Channel | null;
   adaptivePriorities: Channel[];
+  /** Of a rule's last step: the rule that the member gets then. */
   autoProcessFollowerId: string | null;
   grouperOperation: 'add' | 'remove' | null;
   grouperUserGroupId: string | null;
@@ -37,8 +38,13 @@ export interface ReminderRecord extends Schedule, Record<Channel, boolean> {
   route: string;
   html: string | null;
   dynamicData: unknown[];
-  addedBy: 'staff' | 'user';
+  addedBy: 'staff' | 'user' | 'automation';
+  /** The rule whose step this is, with the trigger and the record that started it. */
   automation: string | null;
+  automationTrigger: string | null;
+  automationSource: string | null;
+  /** What is for before a booking helps nobody after its start. */
+  notAfter: Date | null;
   runOccurances: number | null;
   ranOccurances: number;
   archived: boolean;
@@ -81,6 +87,9 @@ export const newReminder = (own: Partial<ReminderRecord> = {}): ReminderRecord =
   dynamicData: [],
   addedBy: 'user',
   automation: null,
+  automationTrigger: null,
+  automationSource: null,
+  notAfter: null,
   type: 'single',
   time: null,
   recurrance: { daily: false, weekly: null, monthly: null, time: null },

@@ -21,6 +21,8 @@ export interface SupportMessageRecord {
   messageContent: string | Appointment;
   /** The backend's time, so that an answer stands below its question whatever the phones' clocks say. */
   sentAt: Date;
+  /** Kept by the backend: whether the member had asked nothing before that is still open. */
+  opensRequest?: boolean;
 }
 
 export interface Appointment {

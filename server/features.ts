@@ -1,3 +1,4 @@
+import { addAutomations } from './automations/automations.ts';
 import { addBookings } from './bookings/bookings.ts';
 import type { Business } from './business.ts';
 import { addCheckout } from './checkout/checkout.ts';
@@ -18,6 +19,7 @@ import { addSupport } from './support/support.ts';
 
 /** What the backend does by itself for each feature. Every entry gets the business once, before it opens. */
 export const features: ((business: Business) => void | Promise<void>)[] = [
+  addAutomations,
   addCheckout,
   addForms,
   addNotes,

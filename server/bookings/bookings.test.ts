@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { newAutoprocessor, newProcessTemplate } from '#domain/automations';
 import { type BookableItem, type BookableRecord, bookablesPath, itemsOf, placeholdersPath } from '#domain/bookables';
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
@@ -169,15 +170,18 @@ test('nobody is reminded of what they have cancelled, or by two at once', async 
   await at(1);
   await at(2, { addedToCalendar: true });
   await at(6);
+  const processTemplates = [newProcessTemplate({ type: 'push', title: 'Massage', message: 'See you soon', minsFromTrigger: -120 })];
+  const rule = newAutoprocessor({ marker: 'autoreminder', triggerTypes: ['booking'], triggerFilterIds: ['advice'], processTemplates });
+  await documents.write([{ type: 'set', path: 'autoprocessors/a', data: rule }]);
+  await at(9);
   const own = business.connect(anna).business;
   await updateCopies(own, 'bookings', cancelled as never, { status: 'cancelled', cancelledBy: 'user' });
   await news();
   await until(after(2 * hour));
   assert.deepEqual(await news(), ['advice - talk begins at 7:00 PM.']);
 
-  await documents.write([{ type: 'set', path: 'autoprocessors/a', data: { marker: 'autoreminder', triggerFilterIds: ['advice'] } }]);
-  await until(after(6 * hour));
-  assert.deepEqual(await news(), []);
+  await until(after(9 * hour));
+  assert.deepEqual(await news(), ['advice - talk begins at 12:00 AM.', 'See you soon'], 'the first was booked before there was a rule');
 });
 
 test('who has paid and waited in vain gets everything back, once', async () => {

@@ -4,6 +4,7 @@ import { dayjs } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { sum } from '#domain/money';
 import { knownZone } from '#domain/time-zones';
+import { isRemindedOf } from '../automations/rules.ts';
 import type { Business, Documents, Message } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { messageTo } from '../messages/reach.ts';
@@ -100,7 +101,7 @@ export function tellOfBookings(business: Business) {
 
   sayOnce(reminder, (booking, { isMoved }) => {
     // The calendar on the member's phone reminds them by itself, unless it has another time.
-    if ((booking['addedToCalendar'] && !isMoved) || hasOwnReminders(documents, booking.bookableId)) return null;
+    if ((booking['addedToCalendar'] && !isMoved) || isRemindedOf(documents, booking)) return null;
     const bookable = bookableOf(documents, booking);
     const name = [booking['bookableName'] ?? bookable.name, booking.bookableItem?.name].filter(Boolean).join(' - ');
     return messageAbout(booking, `${name} begins at ${timesOf(bookable, booking).time}.`);
@@ -112,14 +113,3 @@ const bookableOf = (documents: Documents, booking: BookingRecord) =>
   (find(documents, bookablesPath, booking.bookableId) ?? booking.bookable ?? {}) as BookableRecord;
 
 const beginning = (booking: Data | null): Date | null => (booking?.['status'] === 'confirmed' && booking['startTime']) || null;
-
-const hasOwnReminders = (documents: Documents, bookableId: string) =>
-  documents.query({
-    collection: 'autoprocessors',
-    where: [
-      { field: 'marker', op: '==', value: 'autoreminder' },
-      { field: 'triggerFilterIds', op: 'array-contains', value: bookableId },
-    ],
-    order: [],
-    limit: 1,
-  }).length > 0;

@@ -35,10 +35,12 @@ export function createChannels({ documents, accounts, settings }: Pick<Business,
       messages: [{ kind: 'push', to: uid, title: title || settings.appName, text: message ?? '', data: { route } }],
     }),
 
-    email({ uid, title, message, ownWords }) {
+    email({ uid, title, message, ownWords, templateId }) {
       const account = accounts.byId(uid);
       const to = ownWords ? account?.emailVerified && account.email : (account?.email ?? personOf(uid).email);
-      return to ? { messages: [{ kind: 'email', to, subject: title || settings.appName, text: message || title || '' }] } : null;
+      if (!to) return null;
+      const letter = { to, subject: title || settings.appName, text: message || title || '', ...(templateId && { template: templateId }) };
+      return { messages: [{ kind: 'email', ...letter }] };
     },
 
     sms({ uid, title, message, ownWords }, now) {

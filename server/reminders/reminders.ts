@@ -3,6 +3,7 @@ import { newNote, notesPath } from '#domain/notes';
 import { type ReminderRecord, isStaffOnly, mayMake, mostWaiting, newReminder, onlyTextsDiffer, remindersPath } from '#domain/reminders';
 import { isSchedule, nextTime, renewed } from '#domain/schedule';
 import { textOf } from '#domain/values';
+import { follow } from '../automations/rules.ts';
 import type { Business } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import { runOnTime } from '../jobs/on-time.ts';
@@ -48,10 +49,12 @@ export function addReminders(business: Business) {
     happen(record, now, path) {
       // Where it lies says whose it is, whatever it says itself.
       const reminder = { ...record, uid: path.split('/')[1]! } as ReminderRecord;
-      const { writes, messages, adaptiveModeRun } = remind(reminder, now);
+      const isTooLate = !!reminder.notAfter && now >= reminder.notAfter;
+      const { writes, messages, adaptiveModeRun } = isTooLate ? { writes: [], messages: [], adaptiveModeRun: null } : remind(reminder, now);
       const ranOccurances = (reminder.ranOccurances || 0) + 1;
       const run = { ranOccurances, archived: isOver(reminder, ranOccurances), since: now, adaptiveModeRun, ...renewed(reminder, now) };
-      return { writes: [...writes, ...noteOf(reminder, now), { type: 'merge', path, data: run }], messages };
+      const more = [...noteOf(reminder, now), ...follow(documents, reminder, path, now)];
+      return { writes: [...writes, ...more, { type: 'merge', path, data: run }], messages };
     },
   });
 }

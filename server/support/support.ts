@@ -51,8 +51,10 @@ export function addSupport(business: Business) {
     if (!member) refuse('This account is no longer there.');
     latest = Math.max(time.getTime(), latest + 1);
     const sentAt = new Date(latest);
-    correct({ sentAt, customerUid: uid, ...(!trusted && { uid }) });
-    write(...(after['staff'] ? fromStaff(uid) : [fromMember(uid, member, after, sentAt)]));
+    const more = after['staff'] ? fromStaff(uid) : [fromMember(uid, member, after, sentAt)];
+    const opensRequest = !after['staff'] && !documents.read(more[0]!.path);
+    correct({ sentAt, customerUid: uid, opensRequest, ...(!trusted && { uid }) });
+    write(...more);
   });
 
   documents.react('support-news', `${supportPath('{uid}')}/{id}`, async ({ path, params, before, after, time }) => {

@@ -1,0 +1,217 @@
+import assert from 'node:assert/strict';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import {
+  type AutoprocessorRecord,
+  type ProcessTemplate,
+  autoprocessorsPath,
+  newAutoprocessor,
+  newProcessTemplate,
+} from '#domain/automations';
+import type { Data } from '#domain/documents';
+import { remindersPath } from '#domain/reminders';
+import { segmentsPath } from '#domain/segments';
+import { memberMessage, supportPath, supportRequestsPath } from '#domain/support';
+import { archiveCopies, restoreCopies, updateCopies } from '../../app/core/copies.ts';
+import { type Person, TestClock, testBusiness } from '../../tests/business.ts';
+import { sent, settle } from '../../tests/due.ts';
+import { hour, later, studio } from '../../tests/studio.ts';
+import type { Business } from '../business.ts';
+
+const after = (hours: number) => new Date(later.getTime() + hours * hour);
+const advice = { bookableId: 'advice', bookableItemId: 'talk', bookableItem: { price: 0 }, startTime: later };
+
+const set = (path: string, data: Data) => ({ type: 'set', path, data }) as const;
+const push = (title: string, minsFromTrigger = 0, more: Partial<ProcessTemplate> = {}) =>
+  newProcessTemplate({ type: 'push', title, minsFromTrigger, ...more });
+const rule = (id: string, own: Partial<AutoprocessorRecord>) => set(`${autoprocessorsPath}/${id}`, newAutoprocessor({ name: id, ...own }));
+
+/** The steps that somebody has before them, with their times. */
+const steps = async (business: Pick<Business, 'documents' | 'db' | 'clock'>, { uid }: Pick<Person, 'uid'>) => {
+  await business.documents.settled();
+  await settle(business);
+  return business.documents
+    .query({ collection: remindersPath(uid), where: [{ field: 'archived', op: '==', value: false }], order: [] })
+    .sort((one, other) => one['time'] - other['time'])
+    .map(({ title, time }) => `${title} ${time.toISOString().slice(5, 16)}`);
+};
+
+test('what reminds of a booking moves and goes with it, and leaves out what has passed', async () => {
+  await using business = await studio();
+  const { booking, documents, store } = business;
+  const anna = await business.member();
+  const own = business.connect(anna).business;
+  await documents.write([
+    rule('before', {
+      ...{ marker: 'autoreminder', triggerTypes: ['booking'], triggerFilterIds: ['advice'] },
+      processTemplates: [push('Last week', -7 * 24 * 60), push('Soon', -120)],
+    }),
+    rule('after', { triggerTypes: ['booking'], processTemplates: [push('How was it?', 120)] }),
+    rule('others', { triggerTypes: ['booking'], triggerFilterIds: ['yoga'], processTemplates: [push('Mat', -60)] }),
+    rule('sent', { triggerTypes: ['booking_send'], clearerAssetIds: ['advice'], processTemplates: [push('Thanks', 60)] }),
+  ]);
+  const booked = await store(anna, booking(anna, advice));
+  assert.deepEqual(await steps(business, anna), ['Thanks 01-07T10:00', 'Soon 01-09T16:00', 'How was it? 01-09T20:00']);
+
+  await updateCopies(own, 'bookings', booked as never, { startTime: after(24 * 7), endTime: after(24 * 7 + 1) });
+  const moved = ['Thanks 01-07T10:00', 'Last week 01-09T18:00', 'Soon 01-16T16:00', 'How was it? 01-16T20:00'];
+  assert.deepEqual(await steps(business, anna), moved);
+
+  const staff = business.connect(await business.member('staff')).business;
+  await archiveCopies(staff, 'bookings', booked as never);
+  assert.deepEqual(await steps(business, anna), moved);
+  await restoreCopies(staff, 'bookings', booked as never);
+  assert.deepEqual(await steps(business, anna), moved);
+
+  await updateCopies(own, 'bookings', booked as never, { status: 'cancelled', cancelledBy: 'user' });
+  assert.deepEqual(await steps(business, anna), ['Thanks 01-07T10:00']);
+});
+
+test('a reminder that comes too late for its booking stays away, and a step that has run is planned anew for another time', async () => {
+  await using business = await studio();
+  const { booking, clock, documents, store } = business;
+  const anna = await business.member();
+  await documents.write([rule('before', { triggerTypes: ['booking'], processTemplates: [push('Soon', -120)] })]);
+  const booked = await store(anna, booking(anna, advice));
+  await steps(business, anna);
+  const titles = () => sent(business).flatMap((message) => (message.kind === 'push' && message.to === anna.uid ? message.title : []));
+  clock.move({ seconds: (after(-1).getTime() - clock.now().getTime()) / 1000 });
+  assert.deepEqual(await steps(business, anna), []);
+  assert.deepEqual(titles(), ['Soon']);
+  const move = (startTime: Date) =>
+    documents.write([{ type: 'update', path: `bookings/${booked['id']}`, changes: [['startTime', startTime]] }]);
+  await move(after(24));
+  assert.deepEqual(await steps(business, anna), ['Soon 01-10T16:00']);
+  // as if the backend had been down until then
+  const [{ id }] = documents.query({
+    collection: remindersPath(anna.uid),
+    where: [{ field: 'archived', op: '==', value: false }],
+    order: [],
+  }) as [Data];
+  await documents.write([{ type: 'update', path: `${remindersPath(anna.uid)}/${id}`, changes: [['notAfter', after(-2)], ['time', after(-3)]] }]); // prettier-ignore
+  assert.deepEqual(await steps(business, anna), []);
+  assert.deepEqual(titles(), ['Soon']);
+});
+
+test('each event starts the rules that are meant by it, and takes back what it has settled', async () => {
+  await using business = await testBusiness();
+  const { clock, documents } = business;
+  const all: [id: string, Partial<AutoprocessorRecord>][] = [
+    ['new', { triggerTypes: ['new_user'], triggerFilterIds: ['left over'] }],
+    ['support', { triggerTypes: ['support'], triggerFilterIds: ['left over'] }],
+    ['order', { triggerTypes: ['order'], triggerFilterIds: ['tea'], clearerAssetIds: ['tea'] }],
+    ['coffee', { triggerTypes: ['order'], triggerFilterIds: ['coffee'] }],
+    ['subscribe', { triggerTypes: ['subscribe'] }],
+    ['unsubscribe', { triggerTypes: ['unsubscribe'], triggerFilterIds: ['gold'] }],
+    ['form', { triggerTypes: ['form'] }],
+    ['joined', { triggerTypes: ['segment'], segmentOperator: 'add' }],
+    ['left', { triggerTypes: ['segment'], segmentOperator: 'delete', clearerAssetIds: ['regulars'] }],
+  ];
+  clock.move({ minutes: 3 });
+  await documents.write([
+    set(`${segmentsPath}/regulars`, { name: 'Regulars' }),
+    ...all.map(([id, own]) => rule(id, { ...own, processTemplates: [push(id, 60)] })),
+  ]);
+  const anna = await business.member();
+  const { uid } = anna;
+  const names = async () => (await steps(business, anna)).map((step) => step.split(' ')[0]).sort();
+  assert.deepEqual(await steps(business, anna), ['new 01-07T10:05'], 'on the next full five minutes');
+  const say = (id: string) =>
+    documents.write([set(`${supportPath(uid)}/${id}`, memberMessage(documents.read(`users/${uid}`) as never, id))]);
+  await say('one');
+  await say('two');
+  assert.deepEqual(await names(), ['new', 'support']);
+  const [request] = documents.query({ collection: supportRequestsPath, where: [], order: [] });
+  await documents.write([{ type: 'delete', path: `${supportRequestsPath}/${request!['id']}` }]);
+  await say('three');
+
+  const order = { uid, cart: [{ product: { id: 'tea' } }] };
+  const subscription = { uid, subscribableId: 'gold', status: 'active' };
+  const happen: [() => Promise<unknown>, string[]][] = [
+    [() => documents.write([set('orders/a', order)]), ['new', 'order', 'support', 'support']],
+    // It settles the first, and then starts anew.
+    [() => documents.write([set('orders/b', order)]), ['new', 'order', 'support', 'support']],
+    [() => documents.write([{ type: 'merge', path: 'orders/b', data: { paid: true } }]), ['new', 'order', 'support', 'support']],
+    [() => documents.write([set('subscriptions/a', subscription)]), ['new', 'order', 'subscribe', 'support', 'support']],
+    [
+      () => documents.write([set('subscriptions/a', { ...subscription, status: 'cancelled' })]),
+      ['new', 'order', 'subscribe', 'support', 'support', 'unsubscribe'],
+    ],
+    [() => documents.write(removals()), []],
+    [() => documents.write([set(`users/${uid}/forms/a`, { formId: 'health' })]), ['form']],
+    [() => documents.write([set(`users/${uid}/groups/regulars`, { type: 'group' })]), ['form', 'joined']],
+    [() => documents.write([{ type: 'delete', path: `users/${uid}/groups/regulars` }]), ['form', 'joined', 'left']],
+    [() => documents.write([set(`users/${uid}/groups/regulars`, { type: 'group' })]), ['form', 'joined', 'joined']],
+    [() => documents.write([{ type: 'delete', path: `${autoprocessorsPath}/joined` }]), ['form']],
+  ];
+  const removals = () =>
+    documents.paths({ collection: remindersPath(uid), where: [], order: [] }).map((path) => ({ type: 'delete' as const, path }));
+  for (const [place, [does, expected]] of happen.entries()) {
+    clock.move({ seconds: 1 });
+    await does();
+    assert.deepEqual(await names(), expected, `${place}`);
+  }
+  await business.accounts.delete(uid);
+  assert.deepEqual(await names(), []);
+});
+
+test('staff add a stored rule to a member and take it away, and the one that follows begins at the next check', async () => {
+  await using business = await testBusiness();
+  const { call, clock, documents } = business;
+  const [anna, sam] = [await business.member(), await business.member('staff')];
+  await documents.write([
+    set(`${segmentsPath}/manager`, { name: 'Managers' }),
+    rule('care', { processTemplates: [push('Call'), push('Call again', 60)], followerAutoprocessId: 'care' }),
+    rule('power', { processTemplates: [push('', 0, { type: 'grouper', grouperOperation: 'add', grouperUserGroupId: 'manager' })] }),
+  ]);
+  const forged = { id: 'care', processTemplates: [push('Forged')] };
+  assert.equal((await call('stripeExpressApp/autoprocess', { uid: anna.uid, process: forged }, anna)).status, 403);
+  assert.equal((await call('stripeExpressApp/autoprocess', { uid: anna.uid, process: { id: 'gone' } }, sam)).status, 404);
+  clock.move({ minutes: 1 });
+  assert.equal((await call('stripeExpressApp/autoprocess', { uid: anna.uid, process: forged }, sam)).status, 200);
+  assert.deepEqual(await steps(business, anna), ['Call 01-07T09:05', 'Call again 01-07T10:05']);
+  clock.move({ minutes: 64 });
+  assert.deepEqual(await steps(business, anna), ['Call 01-07T10:10', 'Call again 01-07T11:10']);
+  const again = await business.signIn(sam);
+  assert.equal((await call('stripeExpressApp/autoprocess/remove', { uid: anna.uid, processId: 'care' }, again)).status, 200);
+  assert.deepEqual(await steps(business, anna), []);
+
+  await call('stripeExpressApp/autoprocess', { uid: sam.uid, process: { id: 'power' } }, again);
+  clock.move({ minutes: 5 });
+  await steps(business, sam);
+  assert.deepEqual(business.accounts.rolesOf(sam.uid), ['staff']);
+});
+
+/** Signs up a hundred people at once, and goes on until somebody ends it. */
+const signUps = `
+  import { testBusiness, TestClock } from '${import.meta.resolve('../../tests/business.ts')}';
+  const business = await testBusiness({ dataDir: process.argv[1] }, new TestClock());
+  const create = (_, n) => business.accounts.create({ email: 'm' + n + '@example.com' });
+  await Promise.all(Array.from({ length: 100 }, create));
+  process.stdout.write('ready');
+  setInterval(() => {}, 1000);
+`;
+
+test('a hundred new members are welcomed once each, though the backend is killed in between', async (context) => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'automations-test-'));
+  context.after(() => rm(dataDir, { recursive: true }));
+  const clock = new TestClock();
+  {
+    await using business = await testBusiness({ dataDir }, clock);
+    await business.documents.write([rule('welcome', { triggerTypes: ['new_user'], processTemplates: [push('Welcome', 5)] })]);
+  }
+  const child = spawn(process.execPath, ['--input-type=module', '-e', signUps, dataDir], { stdio: ['ignore', 'pipe', 'inherit'] });
+  await once(child.stdout, 'data');
+  child.kill('SIGKILL');
+  await once(child, 'exit');
+  clock.move({ minutes: 30 });
+  await using business = await testBusiness({ dataDir }, clock);
+  await business.documents.settled();
+  for (let round = 0; round < 3; round++) await settle(business);
+  const welcomed = sent(business).flatMap((message) => (message.kind === 'push' && message.title === 'Welcome' ? message.to : []));
+  assert.deepEqual([welcomed.length, new Set(welcomed).size], [100, 100]);
+});

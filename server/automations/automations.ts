@@ -1,0 +1,50 @@
+import { autoprocessorsPath } from '#domain/automations';
+import { type Business, CallError } from '../business.ts';
+import { find } from '../documents/find.ts';
+import { followEvents } from './events.ts';
+import { addRule, removeRule, writesFor } from './rules.ts';
+
+/** So many steps of a deleted rule go at once. */
+const portion = 100;
+
+/** What staff have set up to happen by itself: for a member, and in other systems. */
+export function addAutomations(business: Business) {
+  const { clock, documents, functions } = business;
+
+  followEvents(business, async (event) => {
+    const writes = writesFor(documents, event);
+    if (writes.length) await documents.write(writes);
+  });
+
+  documents.react('steps of a deleted automation', `${autoprocessorsPath}/{id}`, async ({ params, after }) => {
+    if (after) return;
+    const where = [{ field: 'automation', op: '==' as const, value: params['id'] }];
+    const paths = await documents.seek({ collection: 'reminders', group: true, where, order: [] });
+    while (paths.length) {
+      const waiting = paths.splice(0, portion).filter((path) => documents.read(path)?.['archived'] === false);
+      await documents.write(waiting.map((path) => ({ type: 'delete', path })));
+    }
+  });
+
+  const memberOf = (uid: unknown): string => {
+    if (!find(documents, 'users', uid)) throw new CallError(404, 'This account no longer exists.');
+    return uid as string;
+  };
+  functions.add(
+    {
+      path: 'stripeExpressApp/autoprocess',
+      who: 'staff',
+      async run({ body: { uid, process } }) {
+        // As it is stored, whatever the app has in hand
+        const rule = find(documents, autoprocessorsPath, process?.id);
+        if (!rule) throw new CallError(404, 'This automation no longer exists.');
+        await documents.write(addRule(documents, memberOf(uid), rule, clock.now()));
+      },
+    },
+    {
+      path: 'stripeExpressApp/autoprocess/remove',
+      who: 'staff',
+      run: ({ body: { uid, processId } }) => documents.write(removeRule(documents, memberOf(uid), String(processId))),
+    },
+  );
+}

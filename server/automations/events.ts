@@ -1,0 +1,64 @@
+import { type Copied, copiesOf } from '#domain/copies';
+import type { Data } from '#domain/documents';
+import { segmentsPath } from '#domain/segments';
+import { supportPath } from '#domain/support';
+import { textOf } from '#domain/values';
+import type { Business, Change, Documents } from '../business.ts';
+
+/** What can happen to a member. */
+type Kind = 'user' | 'order' | 'booking' | 'subscription' | 'form' | 'support' | 'segment';
+
+/** One change of one copy of a record, whoever has made it. */
+export interface Event extends Change {
+  kind: Kind;
+  /** Null for a customer without an account. */
+  uid: string | null;
+}
+
+const appears = ({ before, after }: Change) => !before && !!after;
+
+const isChanged = ({ before, after }: Change, ...fields: string[]) =>
+  fields.some((field) => textOf(before?.[field]) !== textOf(after?.[field]));
+
+const sources: Record<Kind, { pattern: string; copied?: Copied; isEvent(change: Change, documents: Documents): boolean }> = {
+  user: { pattern: 'users/{uid}', isEvent: appears },
+  order: { pattern: 'orders/{id}', copied: 'orders', isEvent: appears },
+  booking: {
+    pattern: 'bookings/{id}',
+    copied: 'bookings',
+    // one that is gone for good takes its reminders along
+    isEvent: (change, documents) =>
+      change.after ? isChanged(change, 'status', 'startTime', 'endTime') : !documents.read(`bookingsArchive/${change.params['id']}`),
+  },
+  subscription: { pattern: 'subscriptions/{id}', isEvent: (change) => !!change.after && isChanged(change, 'status') },
+  // Forms without review have no other copy
+  form: { pattern: 'users/{uid}/forms/{id}', isEvent: appears },
+  support: { pattern: `${supportPath('{uid}')}/{id}`, isEvent: (change) => appears(change) && !change.after!['staff'] },
+  segment: {
+    pattern: 'users/{uid}/groups/{group}',
+    isEvent: ({ before, after, params }, documents) => !before !== !after && !!documents.read(`${segmentsPath}/${params['group']}`),
+  },
+};
+
+const returnedPath = (path: string) => `returned/${path.replace('/', '-')}`;
+
+/** Tells of everything that happens, once. What a handler writes of it has to bear being written again. */
+export function followEvents({ documents }: Pick<Business, 'documents'>, happen: (event: Event) => Promise<void>) {
+  for (const [kind, { pattern, copied, isEvent }] of Object.entries(sources) as [Kind, (typeof sources)[Kind]][]) {
+    documents.react(`${kind} event`, pattern, async (change) => {
+      if (!isEvent(change, documents) || (appears(change) && documents.read(returnedPath(change.path)))) return;
+      const uid: string | null = change.params['uid'] ?? (change.after ?? change.before)?.['uid'] ?? null;
+      // A deleted account takes a lot along
+      if (kind !== 'user' && uid && !documents.read(`users/${uid}`)) return;
+      await happen({ ...change, kind, uid });
+    });
+
+    if (!copied) continue;
+    const { business, archive } = copiesOf(copied, { id: '{id}' });
+    // What comes back from the archive is nothing new, however it looks.
+    documents.guard(archive!, ({ params, after, write }) => {
+      const path = business.replace('{id}', params['id']!);
+      if (!after && documents.read(path)) write({ type: 'set', path: returnedPath(path), data: {} as Data });
+    });
+  }
+}

@@ -1,0 +1,161 @@
+import { createHash } from 'node:crypto';
+import { type AutoprocessorRecord, type ProcessTemplate, type TriggerType, autoprocessorsPath } from '#domain/automations';
+import { type Data, type Write, newId } from '#domain/documents';
+import { locationsPath } from '#domain/locations';
+import { type ReminderRecord, channels, newReminder, remindersPath } from '#domain/reminders';
+import { utcTime } from '#domain/schedule';
+import type { Documents } from '../business.ts';
+import { find } from '../documents/find.ts';
+import { locationOf } from '../locations/location-of.ts';
+import type { Event } from './events.ts';
+
+type Reader = Pick<Documents, 'read' | 'query'>;
+type Rule = AutoprocessorRecord & { id: string };
+
+const minute = 60_000;
+/** Steps run on the full five minutes. */
+const check = 5 * minute;
+
+/** What starts a rule for a member. */
+interface Start {
+  uid: string;
+  trigger: TriggerType;
+  /** The record behind it, if there is one. */
+  source: string | null;
+  /** When it happened, and from when the steps count. */
+  time: Date;
+  from?: Date;
+  /** The same start gives the same steps, however often it is worked out. */
+  key: string;
+}
+
+/** The steps of a rule as reminders of the member. What would have been before this moment is left out. */
+function stepsOf(documents: Reader, rule: Rule, { uid, trigger, source, time, from = time, key }: Start): Write[] {
+  const location = locationOf(documents, { uid });
+  const locationTimezone = location && (documents.read(`${locationsPath}/${location}`)?.['openingHoursTz'] ?? null);
+  const steps = (rule.processTemplates ?? []).flatMap((step, place) => {
+    const at = new Date(Math.ceil((from.getTime() + step.minsFromTrigger * minute) / check) * check);
+    return step.type && at >= time ? { step, place, at } : [];
+  });
+  const last = steps.reduce<(typeof steps)[number] | null>((latest, one) => (latest && latest.at > one.at ? latest : one), null);
+  return steps.map((one): Write => {
+    const { step, place, at } = one;
+    const id = createHash('sha256')
+      .update(JSON.stringify([rule.id, key, place]))
+      .digest('hex')
+      .slice(0, 20);
+    const data = newReminder({
+      ...actionOf(step),
+      ...{ uid, location, locationTimezone, addedBy: 'automation' },
+      ...{ type: 'single', time: at, hhmmutc: utcTime(at) },
+      ...{ automation: rule.id, automationTrigger: trigger, automationSource: source },
+      notAfter: trigger === 'booking' && step.minsFromTrigger < 0 ? from : null,
+      autoProcessFollowerId: one === last ? rule.followerAutoprocessId : null,
+    });
+    return { type: 'set', path: `${remindersPath(uid)}/${id}`, data };
+  });
+}
+
+function actionOf({ type, emailTemplateId, taskDueTime, minsFromTrigger: _, ...step }: ProcessTemplate): Partial<ReminderRecord> {
+  const flags = Object.fromEntries(channels.map((channel) => [channel, channel === type]));
+  return { ...step, ...flags, adaptive: type === 'adaptive', templateId: emailTemplateId, taskDueHours: (taskDueTime || 0) / 60 };
+}
+
+const rulesIn = (documents: Reader) => documents.query({ collection: autoprocessorsPath, where: [], order: [] }) as unknown as Rule[];
+
+/** The steps that a member has before them. */
+const waitingSteps = (documents: Reader, uid: string): Data[] =>
+  documents
+    .query({ collection: remindersPath(uid), where: [{ field: 'archived', op: '==', value: false }], order: [] })
+    .filter(({ automation }) => automation);
+
+const removing = (uid: string, steps: readonly Data[]) =>
+  steps.map(({ id }): Write => ({ type: 'delete', path: `${remindersPath(uid)}/${id}` }));
+
+export function addRule(documents: Reader, uid: string, rule: Data, now: Date): Write[] {
+  return stepsOf(documents, rule as Rule, { uid, trigger: 'manual', source: null, time: now, key: newId() });
+}
+
+export const removeRule = (documents: Reader, uid: string, id: string): Write[] =>
+  removing(
+    uid,
+    waitingSteps(documents, uid).filter(({ automation }) => automation === id),
+  );
+
+/** What comes after the last step of a rule, at the next check. */
+export function follow(documents: Reader, step: ReminderRecord, path: string, now: Date): Write[] {
+  const rule = step.automation && (find(documents, autoprocessorsPath, step.autoProcessFollowerId) as Rule | null);
+  if (!rule) return [];
+  const time = new Date((Math.floor(now.getTime() / check) + 1) * check);
+  const [trigger, source] = [step.automationTrigger as TriggerType, step.automationSource];
+  return stepsOf(documents, rule, { uid: step.uid, trigger, source, time, key: path });
+}
+
+/** What an event is about, and which rules it may start. */
+interface Meaning {
+  starts: TriggerType[];
+  assets?: unknown[];
+  operator?: AutoprocessorRecord['segmentOperator'];
+}
+
+function meaningOf({ kind, before, after, params }: Event): Meaning {
+  const record = after ?? before ?? {};
+  switch (kind) {
+    case 'user':
+      return { starts: ['new_user'] };
+    case 'order':
+      return { starts: ['order'], assets: Array.isArray(record['cart']) ? record['cart'].map((line) => line?.product?.id) : [] };
+    case 'booking':
+      return { starts: before || record['status'] === 'cancelled' ? [] : ['booking_send'], assets: [record['bookableId']] };
+    case 'subscription':
+      return { starts: record['status'] === 'active' ? ['subscribe'] : before ? ['unsubscribe'] : [], assets: [record['subscribableId']] };
+    case 'form':
+      return { starts: ['form'], assets: [record['formId']] };
+    case 'support':
+      return { starts: record['opensRequest'] ? ['support'] : [] };
+    case 'segment':
+      return { starts: ['segment'], assets: [params['group']], operator: after ? 'add' : 'delete' };
+  }
+}
+
+/** What an event takes back of a member's steps, and what it starts then. */
+export function writesFor(documents: Reader, event: Event): Write[] {
+  const { kind, uid, path: source, time, before, after } = event;
+  if (!uid) return [];
+  const { starts, assets, operator } = meaningOf(event);
+  const isAbout = (ids: readonly string[] | null) => !!ids?.some((id) => assets?.includes(id));
+  const rules = rulesIn(documents);
+  const start = (trigger: TriggerType, from = time) =>
+    rules
+      .filter(({ triggerTypes, segmentOperator }) => triggerTypes?.includes(trigger) && (!operator || segmentOperator === operator))
+      // Ids that are left over from another trigger don't concern an event that is about nothing
+      .filter(({ triggerFilterIds }) => !assets || !triggerFilterIds?.length || isAbout(triggerFilterIds))
+      .flatMap((rule) => stepsOf(documents, rule, { uid, trigger, source, time, from, key: [source, trigger, +time, +from].join() }));
+
+  // Before a booking begins, and after it. Once it has another time, or none, all of that is planned anew.
+  const begins = kind === 'booking' ? beginning(after) : null;
+  const isMoved = kind === 'booking' && begins?.getTime() !== beginning(before)?.getTime();
+  const planned = [...starts.flatMap((trigger) => start(trigger)), ...(isMoved && begins ? start('booking', begins) : [])];
+
+  // A booking that is moved or cancelled is no new reason
+  const cleared = starts.length ? rules.filter(({ clearerAssetIds }) => isAbout(clearerAssetIds)).map(({ id }) => id) : [];
+  const over = waitingSteps(documents, uid).filter(
+    ({ automation, automationSource, automationTrigger }) =>
+      cleared.includes(automation) || (isMoved && automationTrigger === 'booking' && automationSource === source),
+  );
+
+  // After a crash in the middle, some are there already, or have run.
+  const kept = new Set(planned.map(({ path }) => path));
+  return [...removing(uid, over).filter(({ path }) => !kept.has(path)), ...planned.filter(({ path }) => !documents.read(path))];
+}
+
+const beginning = (booking: Data | null): Date | null =>
+  booking?.['status'] === 'confirmed' && booking['startTime'] instanceof Date ? booking['startTime'] : null;
+
+/** Whether a rule reminds of this booking before it begins. */
+export const isRemindedOf = (documents: Reader, { id, uid, startTime }: Data): boolean =>
+  !!uid &&
+  !!startTime &&
+  documents
+    .query({ collection: remindersPath(uid), where: [{ field: 'automationSource', op: '==', value: `bookings/${id}` }], order: [] })
+    .some(({ notAfter }) => notAfter?.getTime() === startTime.getTime());
