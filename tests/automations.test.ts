@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { autoprocessorsPath } from '#domain/automations';
 import { bookablesPath, newBookable } from '#domain/bookables';
+import { dayjs } from '#domain/dates';
 import { journey } from './browser.ts';
 
 journey('staff have those who book an appointment reminded two hours before', async ({ business, person }) => {
@@ -44,6 +45,20 @@ journey('staff have those who book an appointment reminded two hours before', as
       ['How was it?', 1440],
     ],
   );
+
+  // Who books finds it among their reminders. It moves with the booking, and goes with it.
+  const anna = await person('member', { at: '#/myreminders' });
+  await anna.see('None');
+  const { uid } = business.accounts.find('member2@example.com')!;
+  const start = dayjs().add(2, 'day').startOf('day').hour(15);
+  const booking = { id: 'b', uid, bookableId: 'massage', bookable: massage, bookableItem: { price: 0 }, status: 'confirmed' };
+  await documents.write([{ type: 'set', path: 'bookings/b', data: { ...booking, startTime: start.toDate() } }]);
+  await anna.see('Reminder: See you soon');
+  await anna.see(start.hour(13).format('D/M/YYYY, h:mm'));
+  await documents.write([{ type: 'merge', path: 'bookings/b', data: { startTime: start.hour(16).toDate() } }]);
+  await anna.see(start.hour(14).format('D/M/YYYY, h:mm'));
+  await documents.write([{ type: 'merge', path: 'bookings/b', data: { status: 'cancelled' } }]);
+  await anna.see('None');
 
   await sam.tap('Back');
   await sam.tap('Reminders');
