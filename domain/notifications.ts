@@ -81,7 +81,7 @@ export const audiences: Readonly<Record<AudienceKind, Audience>> = {
 };
 
 /** What is missing in its audience before it can be sent. */
-export function missingChoice(notification: NotificationRecord): string | null {
+function missingChoice(notification: NotificationRecord): string | null {
   const { choice, missing = null } = audiences[notification.type] ?? { choice: 'topic', missing: 'Choose an audience.' };
   if (!choice) return null;
   const chosen = notification[choice];
@@ -95,6 +95,13 @@ export function missingIn(notification: NotificationRecord): string | null {
   if (isBlank(notification.title)) return 'Enter a title.';
   return isBlank(notification.description) ? 'Enter a body.' : missingChoice(notification);
 }
+
+/** What keeps one that is stored from going out. Staff may erase its title, or its body, but not both. */
+export const missingToGo = (notification: NotificationRecord) =>
+  isBlank(notification.title) && isBlank(notification.description) ? 'Enter a title or a body.' : missingChoice(notification);
+
+/** The business speaks for itself where the title was erased. */
+export const headingOf = ({ title }: Pick<NotificationRecord, 'title'>, appName: string) => (isBlank(title) ? appName : title!);
 
 /** As it is stored. Members' lists go by these two fields, so they never name a choice that doesn't count. */
 export const addressed = (notification: NotificationRecord): Pick<NotificationRecord, 'topic' | 'groupId'> => ({

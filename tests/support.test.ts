@@ -81,6 +81,17 @@ journey('the newest message stays in sight, and one that could not be sent is ba
   await anna.page.setViewportSize({ width: 360, height: 400 });
   await inSight('Message 25.');
 
+  // The browser tells of a scroll only after the list has grown further
+  await anna.page.evaluate(() => {
+    document.querySelector<HTMLElement>('[role=log]')!.style.paddingTop = '500px';
+    document
+      .querySelector('app-chat')!
+      .closest('ion-content')!
+      .shadowRoot!.querySelector('main, .inner-scroll')!
+      .dispatchEvent(new Event('scroll'));
+  });
+  await inSight('Message 25.');
+
   documents.guard(`${supportPath(uid)}/{id}`, () => refuse('There is no room left.'));
   await anna.fill('Message', 'Hello?');
   await anna.tap('Send');

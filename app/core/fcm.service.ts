@@ -4,10 +4,11 @@ import { SwPush } from '@angular/service-worker';
 import { PushNotifications } from '@capacitor/push-notifications';
 import { firstValueFrom } from 'rxjs';
 import type { Data } from '#domain/documents';
-import { openAppToken, tokenOf } from '#domain/push-tokens';
+import { isOutside, openAppToken, tokenOf } from '#domain/push-tokens';
 import { isChatOpen } from '#domain/support';
 import { environment } from '../environment';
 import { DATABASE } from '../platform/hosts';
+import { openInBrowser } from '../platform/phone/browser';
 import { devicePlatforms, isNative } from '../platform/phone/device';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { AuthService } from './auth.service';
@@ -39,12 +40,19 @@ export class FcmService {
     return uid && token ? this.database.collection<OpenAppMessage>(`users/${uid}/pushTokens/${token}/messages`) : null;
   }, []);
   private readonly shown = new Set<string>();
+  private turn = Promise.resolve();
   private monitoring = false;
   private listening = false;
 
   constructor() {
     effect(() => {
-      for (const message of this.openAppMessages()) void this.show(message);
+      for (const message of this.openAppMessages()) {
+        if (this.shown.has(message.id)) continue;
+        this.shown.add(message.id);
+        // One after the other, since they would cover each other
+        const show = () => this.show(message);
+        this.turn = this.turn.then(show, show);
+      }
     });
   }
 
@@ -126,8 +134,8 @@ export class FcmService {
   }
 
   private async show({ id, title, text, data }: OpenAppMessage): Promise<void> {
-    if (this.shown.has(id)) return;
-    this.shown.add(id);
+    // Somebody else may have signed in meanwhile
+    if (!this.openAppMessages().some((message) => message.id === id)) return;
     const stored = this.database.doc(`users/${this.auth.uid()}/pushTokens/${this.openAppToken()}/messages/${id}`);
     // Who has the chat before them sees it there
     if (isChatOpen(this.router.url, data?.['route'])) return stored.delete();
@@ -154,7 +162,7 @@ export class FcmService {
   private async follow(data: Data | null | undefined): Promise<void> {
     if (typeof data?.['route'] !== 'string') return;
     await this.overlays.closeAll();
-    await this.auth.open(data['route']);
+    await (isOutside(data['route']) ? openInBrowser(data['route']) : this.auth.open(data['route']));
   }
 }
 

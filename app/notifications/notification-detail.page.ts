@@ -1,7 +1,8 @@
 import { Component, computed, inject } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { type NotificationRecord, newsPath } from '#domain/notifications';
+import { type NotificationRecord, headingOf, newsPath } from '#domain/notifications';
 import { live } from '../core/live';
+import { environment } from '../environment';
 import { EmptyComponent } from '../kit/empty.component';
 import { MemberPageComponent } from '../kit/page/member-page.component';
 import { NavbarComponent } from '../kit/page/navbar.component';
@@ -17,7 +18,7 @@ import { DATABASE } from '../platform/hosts';
       @if (notification(); as its) {
         <div class="both">
           <div class="card">
-            <h1>{{ its.title }}</h1>
+            <h1>{{ heading(its) }}</h1>
             <p>{{ its.description }}</p>
           </div>
           @if (its.imageUrl) {
@@ -32,12 +33,13 @@ import { DATABASE } from '../platform/hosts';
   styles: `
     .both {
       display: grid;
+      grid-template-columns: minmax(0, 1fr);
       gap: var(--space-16);
       align-items: start;
     }
     @media (min-width: 768px) {
       .both:has(img) {
-        grid-template-columns: 1fr 1fr;
+        grid-template-columns: repeat(2, minmax(0, 1fr));
       }
     }
     .card {
@@ -45,6 +47,7 @@ import { DATABASE } from '../platform/hosts';
     }
     h1 {
       margin: 0;
+      overflow-wrap: anywhere;
     }
     p {
       margin: var(--space-8) 0 0;
@@ -63,8 +66,9 @@ export class NotificationDetail {
   private readonly nid = inject(ActivatedRoute).snapshot.paramMap.get('nid');
 
   protected readonly notification = live(() => this.database.doc<NotificationRecord>(`${newsPath}/${this.nid}`));
+  protected readonly heading = (its: NotificationRecord) => headingOf(its, environment.appName);
   protected readonly name = computed(() => {
     const its = this.notification();
-    return its ? { name: its.title ?? '', description: its.description, icon: 'notifications', image: its.imageUrl } : null;
+    return its ? { name: this.heading(its), description: its.description, icon: 'notifications', image: its.imageUrl } : null;
   });
 }

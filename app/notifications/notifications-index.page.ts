@@ -1,8 +1,9 @@
 import { formatDate } from '@angular/common';
 import { Component, inject } from '@angular/core';
-import { type NotificationRecord, isShownTo, newsPath } from '#domain/notifications';
+import { type NotificationRecord, headingOf, isShownTo, newsPath } from '#domain/notifications';
 import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
+import { environment } from '../environment';
 import { MemberListComponent, type MemberRow } from '../kit/page/member-list.component';
 import { MemberPageComponent } from '../kit/page/member-page.component';
 import { DATABASE } from '../platform/hosts';
@@ -29,8 +30,8 @@ export class NotificationsIndex {
   protected readonly isShown = (notification: NotificationRecord) =>
     isShownTo(notification, { activeLocation: this.auth.userObject()?.activeLocation, groups: this.auth.mygroups() });
 
-  protected readonly row = ({ id, title, date, imageUrl }: NotificationRecord): MemberRow => ({
-    heading: title ?? '',
+  protected readonly row = ({ id, date, imageUrl, ...its }: NotificationRecord): MemberRow => ({
+    heading: headingOf(its, environment.appName),
     line: formatDate(date, 'short', 'en-US'),
     image: imageUrl,
     link: `/notifications/${id}`,

@@ -57,7 +57,7 @@ export class ChatComponent {
         waits: this.underWay().includes(message),
         parts,
         link: parts.find(({ link }) => link)?.link,
-        appointment: message.messageType === 'appointment' ? (message.messageContent as Appointment) : null,
+        appointment: message.messageType === 'appointment' ? (message.messageContent as Appointment | null) : null,
       };
     }),
   );

@@ -15,13 +15,15 @@ export function stayAtEnd(): () => void {
     const scroll = await host.closest('ion-content')!.getScrollElement();
     toEnd = () => void (scroll.scrollTop = scroll.scrollHeight);
     let height = 0;
+    let length = 0;
     const settle = () => {
       height = scroll.clientHeight;
+      length = host.offsetHeight;
       if (atEnd) toEnd();
     };
     const look = () => {
-      // The browser scrolls by itself when the room changes
-      if (scroll.clientHeight === height) atEnd = scroll.scrollTop + height > scroll.scrollHeight - 48;
+      // The browser scrolls by itself when the room changes, and tells late of the last scroll when the list has grown since
+      if (scroll.clientHeight === height && host.offsetHeight === length) atEnd = scroll.scrollTop + height > scroll.scrollHeight - 48;
     };
     const sizes = new ResizeObserver(settle);
     for (const element of [host, scroll]) sizes.observe(element);

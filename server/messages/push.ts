@@ -1,6 +1,6 @@
 import { WebPushError, generateVAPIDKeys, sendNotification } from 'web-push';
 import { newId } from '#domain/documents';
-import { isOpenApp, subscriptionOf, type Subscription } from '#domain/push-tokens';
+import { isOpenApp, isOutside, subscriptionOf, type Subscription } from '#domain/push-tokens';
 import type { Business, Message } from '../business.ts';
 import { createPhonePush } from './phone-push.ts';
 
@@ -50,14 +50,16 @@ export function createPush(business: Parts) {
     await documents.write([{ type: 'set', path: `${path}/messages/${id}`, data: { id, title, text, data, time: business.clock.now() } }]);
   }
 
+  const addressOf = (route: string | undefined) => (!route || isOutside(route) ? (route ?? '') : `#${route}`);
+
   async function toBrowser(subscription: Subscription, { title, text, image, data = {} }: Push) {
     const notification = {
       title,
       body: text.slice(0, 800),
       image,
       icon: documents.read('theme/images')?.['images']?.['inappicon'] ?? undefined,
-      // The open app hears of the click and goes to the route by itself.
-      data: { ...data, onActionClick: { default: { operation: 'focusLastFocusedOrOpen', url: data['route'] ? `#${data['route']}` : '' } } },
+      // The open app hears of the click and goes there by itself.
+      data: { ...data, onActionClick: { default: { operation: 'focusLastFocusedOrOpen', url: addressOf(data['route']) } } },
     };
     await sendNotification(subscription, JSON.stringify({ notification }), {
       vapidDetails: { subject: `mailto:${settings.ownerEmail}`, ...keys },

@@ -70,6 +70,7 @@ test('each audience reaches its people, each of them once, and nobody else', asy
     { type: 'reward' },
     { type: 'content' },
   ];
+  missing.push({ title: ' ', description: null });
   for (const own of missing) await assert.rejects(documents.write([put('news/x', write(own))]), { code: 'denied' }, own.type);
 });
 

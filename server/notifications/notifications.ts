@@ -1,5 +1,5 @@
 import type { Data } from '#domain/documents';
-import { type NotificationRecord, addressed, missingChoice, newNotification, newsPath } from '#domain/notifications';
+import { type NotificationRecord, addressed, missingToGo, newNotification, newsPath } from '#domain/notifications';
 import { cleanEmail } from '../accounts/accounts.ts';
 import type { Business, Message } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
@@ -27,7 +27,7 @@ export function addNotifications(business: Business) {
     const address = addressed(notification);
     correct(address);
     if (hasGone(params['id']!)) return correct({ status: 'sent' });
-    const missing = notification.status && missingChoice({ ...notification, ...address });
+    const missing = notification.status && missingToGo({ ...notification, ...address });
     if (missing) refuse(missing);
   });
 

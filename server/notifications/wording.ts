@@ -1,4 +1,5 @@
-import type { NotificationRecord } from '#domain/notifications';
+import { type NotificationRecord, headingOf } from '#domain/notifications';
+import { isOutside } from '#domain/push-tokens';
 import { escape } from '../accounts/pages.ts';
 import type { Business, Message } from '../business.ts';
 import { letter, linkButton } from '../messages/letter.ts';
@@ -10,10 +11,10 @@ type Said = Pick<NotificationRecord, 'title' | 'description' | 'imageUrl' | 'rou
 /** What a notification says on each channel, once for everybody who gets it. */
 export function wordingOf(business: Business, notification: Said): Record<'push' | 'email' | 'sms', Unaddressed> {
   const { appName } = business.settings;
-  const title = notification.title || appName;
+  const title = headingOf(notification, appName);
   const text = notification.description ?? '';
   const { imageUrl: image, route } = notification;
-  const link = route && (/^https?:/i.test(route) ? route : `${business.url}/#/${route.replace(/^[#/]+/, '')}`);
+  const link = route && (isOutside(route) ? route : `${business.url}/#/${route.replace(/^[#/]+/, '')}`);
   const filled = (...parts: (string | null)[]) => parts.filter((part): part is string => !!part);
   return {
     push: { kind: 'push', title, text, ...(image && { image }), ...(route && { data: { route } }) },

@@ -105,6 +105,18 @@ test('messages stand in the order in which they came, under the names of those w
   await assert.rejects(ask('I am staff', { staff: true }), /Only staff/);
 });
 
+test('nobody buries the inbox', async () => {
+  await using its = await studio();
+  await its.ask('a'.repeat(5000));
+  assert.equal(its.requests()[0]![1].length, 200);
+  await assert.rejects(its.ask('a'.repeat(20_000)), /too long/);
+  const many = await Promise.allSettled(Array.from({ length: 100 }, (_, n) => its.ask(`Hello ${n}`)));
+  assert.equal(many.filter(({ status }) => status === 'fulfilled').length, 29);
+  its.clock.move({ minutes: 1 });
+  await its.ask('Sorry');
+  assert.deepEqual(its.requests(), [['city', 'Sorry', 31]]);
+});
+
 test('requests lie where somebody works, and go with the account', async () => {
   await using its = await studio();
   const { anna, asSam, ask, requests, is, documents } = its;

@@ -1,6 +1,8 @@
 import { type Data, type Write, increment } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { staffChat, supportPath, supportRequestsPath } from '#domain/support';
+import { encode } from '#domain/values';
+import { Limits } from '../accounts/limits.ts';
 import type { Business } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import { locationOf } from '../locations/location-of.ts';
@@ -9,16 +11,22 @@ import { tellStaff } from '../statuses/tell-staff.ts';
 /** Who has the chat before them reads an answer within this time, and needs no message about it. */
 const timeToRead = 3000;
 
+/** What a member writes: more than thumbs do, far less than a script. */
+const atOnce = { most: 30, minutes: 1 };
+const longest = 10_000;
+
 const requestPath = (uid: string, location: string | null) => `${supportRequestsPath}/${[uid, location].filter(Boolean).join('-')}`;
 
+/** As much of a message as a list or a push shows. */
 const wordsOf = ({ messageType, messageContent }: Data): string =>
-  messageType === 'image' ? 'Image' : typeof messageContent === 'string' ? messageContent : 'Appointment';
+  messageType === 'image' ? 'Image' : typeof messageContent === 'string' ? /^.{0,200}/su.exec(messageContent)![0] : 'Appointment';
 
 const capital = (name: unknown) => String(name).replace(/(^|[\s-])\p{L}/gu, (start) => start.toUpperCase());
 
 /** What members ask reaches the staff of their location, and the answer reaches them. */
 export function addSupport(business: Business) {
-  const { documents, outbox, jobs, settings } = business;
+  const { clock, documents, outbox, jobs, settings } = business;
+  const written = new Limits(clock);
 
   const requests = (field: 'uid' | 'activeLocation', value: string) =>
     documents.query({ collection: supportRequestsPath, where: [{ field, op: '==', value }], order: [] });
@@ -45,10 +53,12 @@ export function addSupport(business: Business) {
 
   documents.guard(`${supportPath('{uid}')}/{id}`, ({ params, before, after, trusted, time, correct, write }) => {
     if (!after) return;
+    if (!trusted && encode(after['messageContent'] ?? null).length > longest) refuse('This message is too long. Send it in parts.');
     if (before) return correct({ uid: before['uid'], sentAt: before['sentAt'] });
     const uid = params['uid']!;
     const member = documents.read(`users/${uid}`);
     if (!member) refuse('This account is no longer there.');
+    if (!trusted && !written.take(uid, atOnce)) refuse('You have sent many messages at once. Wait a minute.');
     latest = Math.max(time.getTime(), latest + 1);
     const sentAt = new Date(latest);
     const more = after['staff'] ? fromStaff(uid) : [fromMember(uid, member, after, sentAt)];
@@ -60,7 +70,7 @@ export function addSupport(business: Business) {
   documents.react('support-news', `${supportPath('{uid}')}/{id}`, async ({ path, params, before, after, time }) => {
     if (before || !after) return;
     const uid = params['uid']!;
-    const text = wordsOf(after).slice(0, 200);
+    const text = wordsOf(after);
     if (after['staff']) {
       await jobs.schedule({ kind: 'support-answer', key: path, at: new Date(time.getTime() + timeToRead), data: { uid, text } });
     } else {
