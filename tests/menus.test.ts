@@ -96,7 +96,7 @@ journey('the menu, the header and the tabs can be used without seeing or touchin
 
   await reach(anna, 'button', 'Book');
   await page.keyboard.press('Enter');
-  await title('Book a class').waitFor();
+  await title('Bookables').waitFor();
   const tabs = page.getByRole('navigation', { name: 'Tabs' });
   await tabs.locator('[aria-current=page]').getByText('Book').waitFor();
 });

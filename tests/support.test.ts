@@ -21,6 +21,9 @@ journey('a member asks, staff answer at once, and both see the same chat until i
   await sam.see('Are you open on Monday?');
   await sam.open('#/supportStaffIndex');
   await sam.page.getByLabel('1 not answered').waitFor();
+  // Members can store what no page of theirs writes. Staff can still answer
+  const odd = { uid, customerUid: uid, staff: false, messageType: 'appointment', messageContent: null };
+  await documents.write([{ type: 'set', path: `${supportPath(uid)}/odd`, data: odd }]);
   await sam.tap('anna bell');
   await sam.see('Are you open on Monday?');
   await sam.fill('Message', 'Yes, see https://example.com/hours.');
@@ -45,7 +48,7 @@ journey('a member asks, staff answer at once, and both see the same chat until i
   await sam.tap('Yes');
   await sam.isAt('#/supportStaffIndex');
   await sam.see('None');
-  assert.equal(documents.query({ collection: supportPath(uid), where: [], order: [] }).length, 3);
+  assert.equal(documents.query({ collection: supportPath(uid), where: [], order: [] }).length, 4);
 });
 
 journey('the newest message stays in sight, and one that could not be sent is back in the field', async ({ business, person }) => {
