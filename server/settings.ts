@@ -13,6 +13,8 @@ export interface Settings {
   trustedProxies: readonly string[];
   /** Pretend card payments also on a business that has a public address. */
   localCards: boolean;
+  /** Let webhooks call addresses in the business's own network. */
+  privateWebhooks: boolean;
   /** A mail server, as "smtp://name:password@mail.example.com:587", for a business without a mail service of its own. */
   smtpUrl: string | null;
   /** Whom those mails come from; without it, from the owner. */
@@ -67,6 +69,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     publicUrl: address('PUBLIC_URL', /^https?:/, 'https://app.example.com')?.replace(/\/+$/, '') ?? null,
     trustedProxies,
     localCards: env['CARDS'] === 'local',
+    privateWebhooks: env['PRIVATE_WEBHOOKS'] === 'yes',
     smtpUrl: address('SMTP_URL', /^smtps?:/, 'smtp://name:password@mail.example.com:587'),
     mailFrom: env['MAIL_FROM'] || null,
     ownerEmail: env['OWNER_EMAIL'] || 'owner@example.com',

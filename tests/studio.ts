@@ -4,6 +4,7 @@ import type { Data } from '#domain/documents';
 import type { Owned } from '#domain/copies';
 import { encode } from '#domain/values';
 import { setCopies } from '../app/core/copies.ts';
+import type { Settings } from '../server/settings.ts';
 import { type Person, testBusiness } from './business.ts';
 
 /** When its first class begins, on a Wednesday. */
@@ -11,8 +12,8 @@ export const later = new Date('2030-01-09T18:00Z');
 export const hour = 60 * 60_000;
 
 /** A yoga class on Wednesday for ten, of whom eight come already, and a calendar for advice, open day and night. */
-export async function studio() {
-  const business = await testBusiness();
+export async function studio(settings: Partial<Settings> = {}) {
+  const business = await testBusiness(settings);
   const always = Array.from({ length: 7 }, () => ({ day: '', open: '00:01', close: '23:59' }));
   const [location] = business.documents.query({ collection: 'location/location/locations', where: [], order: [], limit: 1 });
   const set = (path: string, data: Data) => ({ type: 'merge', path, data }) as const;

@@ -1,10 +1,12 @@
 import assert from 'node:assert/strict';
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { test } from 'node:test';
+import { type TestContext, test } from 'node:test';
 import {
   type AutoprocessorRecord,
   type ProcessTemplate,
@@ -13,14 +15,17 @@ import {
   newProcessTemplate,
 } from '#domain/automations';
 import type { Data } from '#domain/documents';
+import { locationsPath } from '#domain/locations';
 import { remindersPath } from '#domain/reminders';
 import { segmentsPath } from '#domain/segments';
 import { memberMessage, supportPath, supportRequestsPath } from '#domain/support';
+import { type HookAsset, newWebhook, webhooksPath } from '#domain/webhooks';
 import { archiveCopies, restoreCopies, updateCopies } from '../../app/core/copies.ts';
 import { type Person, TestClock, testBusiness } from '../../tests/business.ts';
 import { sent, settle } from '../../tests/due.ts';
 import { hour, later, studio } from '../../tests/studio.ts';
 import type { Business } from '../business.ts';
+import { isInside, post } from '../messages/post.ts';
 
 const after = (hours: number) => new Date(later.getTime() + hours * hour);
 const advice = { bookableId: 'advice', bookableItemId: 'talk', bookableItem: { price: 0 }, startTime: later };
@@ -184,6 +189,119 @@ test('staff add a stored rule to a member and take it away, and the one that fol
   clock.move({ minutes: 5 });
   await steps(business, sam);
   assert.deepEqual(business.accounts.rolesOf(sam.uid), ['staff']);
+});
+
+/** Another system, which keeps what it is told, unless it is away. */
+async function listener(context: TestContext) {
+  const calls: Data[] = [];
+  const state = { isAway: false, calls, url: '' };
+  const server = createServer(async (request, answer) => {
+    let text = '';
+    for await (const chunk of request) text += String(chunk);
+    const isElsewhere = request.url === '/elsewhere';
+    if (!isElsewhere && !state.isAway) calls.push(JSON.parse(text) as Data);
+    answer.writeHead(isElsewhere ? 307 : state.isAway ? 503 : 200, isElsewhere ? { location: '/' } : {}).end();
+  }).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  context.after(() => server.close());
+  state.url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/elsewhere`;
+  return state;
+}
+
+const hook = (asset: HookAsset, url: string) => set(`${webhooksPath}/${asset}`, { ...newWebhook(), asset, url, password: 'secret' });
+
+test('other systems hear of a booking that is made, moved and cancelled, also when they were away', async (context) => {
+  const other = await listener(context);
+  await using business = await studio({ privateWebhooks: true });
+  const { booking, clock, documents, store } = business;
+  const anna = await business.member();
+  await documents.write([
+    hook('booking_written', other.url),
+    { type: 'merge', path: `users/${anna.uid}`, data: { firstName: 'anna', lastName: 'bell' } },
+  ]);
+  const settled = async () => {
+    await documents.settled();
+    await settle(business);
+  };
+  other.isAway = true;
+  const own = business.connect(anna).business;
+  const booked = await store(anna, booking(anna, advice));
+  await updateCopies(own, 'bookings', booked as never, { startTime: after(24), endTime: after(25) });
+  await updateCopies(own, 'bookings', booked as never, { status: 'cancelled', cancelledBy: 'user' });
+  await documents.write([{ type: 'merge', path: `bookings/${booked['id']}`, data: { redeemed: true } }]);
+  await settled();
+  assert.deepEqual(other.calls, []);
+  other.isAway = false;
+  clock.move({ minutes: 1 });
+  await settled();
+
+  const [start, end, newStart, newEnd] = [0, 1, 24, 25].map((hours) => after(hours).toISOString());
+  const always = {
+    ...{ uid: anna.uid, name: 'anna bell', email: anna.email, location_id: booked['location'], booking_id: booked['id'] },
+    ...{ bookable_id: 'advice', bookable_name: 'advice', item_id: 'talk', item_name: 'talk' },
+  };
+  const paid = { price: 0, payment_method: null, password: 'secret' };
+  const written = (status_new: string, status_old: string | null, ...[start_time, end_time, old_start_time, old_end_time]: unknown[]) => ({
+    ...{ ...always, status_new, status_old, start_time, end_time, old_start_time, old_end_time, ...paid },
+  });
+  const inOrder = other.calls.map((call) => JSON.stringify(call)).sort();
+  const expected = [
+    written('confirmed', null, start, end, null, null),
+    written('confirmed', 'confirmed', newStart, newEnd, start, end),
+    written('cancelled', 'confirmed', newStart, newEnd, newStart, newEnd),
+  ];
+  assert.deepEqual(inOrder, expected.map((call) => JSON.stringify(call)).sort(), 'the keys in their order, too');
+});
+
+test('other systems hear of members, orders, forms and questions', async (context) => {
+  const other = await listener(context);
+  await using business = await testBusiness({ privateWebhooks: true });
+  const { clock, documents } = business;
+  const assets = ['user', 'booking_confirmed', 'order_received', 'form_received', 'support'] as const;
+  const place = { openingHoursTz: 'Australia/Sydney' };
+  await documents.write([...assets.map((asset) => hook(asset, other.url)), set(`${locationsPath}/sydney`, place)]);
+  const heard = async () => {
+    await documents.settled();
+    await settle(business);
+    return other.calls.splice(0).map(({ password: _, ...call }) => call);
+  };
+  const { uid, email } = await business.member();
+  assert.deepEqual(await heard(), [], 'the names are still to come');
+  await documents.write([{ type: 'merge', path: `users/${uid}`, data: { firstName: 'anna', lastName: 'bell' } }]);
+  clock.move({ seconds: 5 });
+  const person = { uid, name: 'anna bell', email };
+  assert.deepEqual(await heard(), [person]);
+  const nameless = await business.member();
+  clock.move({ minutes: 1 });
+  assert.deepEqual(await heard(), [{ uid: nameless.uid, name: '', email: nameless.email }]);
+
+  await documents.write([set('orders/a', { uid, location: 'sydney', cart: [{ product: { id: 'tea', title: 'Tea' }, quantity: 2, price: 8 }], price: 8 })]); // prettier-ignore
+  const products = [{ id: 'tea', title: 'Tea', quantity: 2, price: 8 }];
+  assert.deepEqual(await heard(), [{ ...person, location_id: 'sydney', order_id: 'a', products, price: 8, payment_method: null }]);
+
+  const booking = { bookable: { availableAt: 'sydney' }, startTime: new Date('2030-02-01T10:00Z'), endTime: new Date('2030-02-01T11:00Z') };
+  await documents.write([set('bookings/a', { ...booking, status: 'confirmed', firstName: 'Guest', email: 'guest@example.com' })]);
+  assert.partialDeepStrictEqual(await heard(), [
+    { uid: null, name: 'Guest', email: 'guest@example.com', start_time: '01-Feb-2030 21:00:00', end_time: '01-Feb-2030 22:00:00' },
+  ]);
+
+  const items = [{ id: 'q', name: 'Knee?', type: 'toggle', value: true, required: true }];
+  await documents.write([set(`users/${uid}/forms/a`, { formId: 'health', form: { name: 'Health', items } })]);
+  assert.partialDeepStrictEqual(await heard(), [
+    { ...person, form_name: 'Health', form_items: [{ id: 'q', name: 'Knee?', type: 'toggle', value: true }] },
+  ]);
+  await documents.write([set(`${supportPath(uid)}/a`, memberMessage(documents.read(`users/${uid}`) as never, 'Hello?'))]);
+  assert.deepEqual(await heard(), [{ ...person, message: 'Hello?' }]);
+});
+
+test('webhooks stay out of the own network', async (context) => {
+  const other = await listener(context);
+  const { port } = new URL(other.url);
+  for (const host of ['127.0.0.1', '2130706433', 'localhost', '[::1]', '[::ffff:127.0.0.1]', '10.0.0.1', '169.254.169.254', '[fd00::1]']) {
+    await assert.rejects(() => post(`http://${host}:${port}/`, 'text/plain', '{}', false), /own network/, host);
+  }
+  assert.deepEqual(other.calls, []);
+  assert.deepEqual(['8.8.8.8', '2606:4700::1111', '172.32.0.1'].map(isInside), [false, false, false]);
 });
 
 /** Signs up a hundred people at once, and goes on until somebody ends it. */

@@ -2,6 +2,7 @@ import { autoprocessorsPath } from '#domain/automations';
 import { type Business, CallError } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { followEvents } from './events.ts';
+import { createHooks } from './hooks.ts';
 import { addRule, removeRule, writesFor } from './rules.ts';
 
 /** So many steps of a deleted rule go at once. */
@@ -11,9 +12,12 @@ const portion = 100;
 export function addAutomations(business: Business) {
   const { clock, documents, functions } = business;
 
+  const callHooks = createHooks(business);
+
   followEvents(business, async (event) => {
     const writes = writesFor(documents, event);
     if (writes.length) await documents.write(writes);
+    await callHooks(event);
   });
 
   documents.react('steps of a deleted automation', `${autoprocessorsPath}/{id}`, async ({ params, after }) => {

@@ -1,18 +1,15 @@
 import { webhooksPath } from '#domain/webhooks';
 import type { Business, Message } from '../business.ts';
+import { post } from './post.ts';
 
 /** Posts as the test in the webhook's editor does. Gives false when staff have taken the address away. */
-export function createWebhook({ documents }: Pick<Business, 'documents'>) {
+export function createWebhook({ documents, settings }: Pick<Business, 'documents' | 'settings'>) {
   return async function callWebhook({ to, text }: Extract<Message, { kind: 'webhook' }>): Promise<boolean> {
     const { url, password = null } = documents.read(`${webhooksPath}/${to}`) ?? {};
     if (!url) return false;
-    const answer = await fetch(url, {
-      method: 'POST',
-      headers: { 'content-type': 'application/x-www-form-urlencoded' },
-      body: JSON.stringify({ ...JSON.parse(text), password }),
-      signal: AbortSignal.timeout(30_000),
-    });
-    if (!answer.ok) throw new Error(`The webhook answered ${answer.status}.`);
+    const body = JSON.stringify({ ...JSON.parse(text), password });
+    const status = await post(url, 'application/x-www-form-urlencoded', body, settings.privateWebhooks);
+    if (status < 200 || status > 299) throw new Error(`The webhook answered ${status}.`);
     return true;
   };
 }

@@ -148,7 +148,7 @@ test('each channel does its work once, for staff and automations', async (contex
   await once(hook, 'listening');
   context.after(() => hook.close());
 
-  await using business = await testBusiness();
+  await using business = await testBusiness({ privateWebhooks: true });
   const { clock, documents } = business;
   const anna = await business.member();
   const put = (path: string, data: Data) => ({ type: 'set', path, data }) as const;

@@ -1,0 +1,59 @@
+import { type LookupAddress, lookup } from 'node:dns';
+import http from 'node:http';
+import https from 'node:https';
+import { BlockList, type LookupFunction, isIP } from 'node:net';
+
+const mostRedirects = 5;
+
+/** The machine itself and the network around it, with what stands for them. */
+const inside = new BlockList();
+for (const range of [
+  ...['0.0.0.0/8', '10.0.0.0/8', '100.64.0.0/10', '127.0.0.0/8', '169.254.0.0/16', '172.16.0.0/12', '192.0.0.0/24', '192.168.0.0/16'],
+  ...['198.18.0.0/15', '224.0.0.0/3', '::/96', '64:ff9b::/96', '2002::/16', 'fc00::/7', 'fe80::/10', 'ff00::/8'],
+]) {
+  const [address, bits] = range.split('/') as [string, string];
+  inside.addSubnet(address, Number(bits), address.includes(':') ? 'ipv6' : 'ipv4');
+}
+
+export const isInside = (address: string) => inside.check(address, isIP(address) === 6 ? 'ipv6' : 'ipv4');
+
+const refusal = () => new Error("The address lies inside the business's own network, where webhooks may not go.");
+
+/** A name may lead inside, and elsewhere a moment later, so the address that is called is the one that is checked. */
+const outsideOnly: LookupFunction = (name, options, done) =>
+  lookup(name, { ...options, all: true }, (error, addresses: LookupAddress[]) => {
+    const failure = error ?? (addresses.some(({ address }) => isInside(address)) ? refusal() : null);
+    if (failure || !addresses[0]) done(failure ?? new Error(`Nobody knows "${name}".`), '', 0);
+    else if (options.all) done(null, addresses);
+    else done(null, addresses[0].address, addresses[0].family);
+  });
+
+/** Posts to an address that staff have entered, and gives the status of the answer. Only `everywhere` leads into the own network. */
+export async function post(address: string, type: string, body: string, everywhere: boolean): Promise<number> {
+  const signal = AbortSignal.timeout(30_000);
+  let [url, method] = [new URL(address), 'POST'];
+  for (let redirects = 0; redirects <= mostRedirects; redirects++) {
+    if (!/^https?:$/.test(url.protocol)) throw new Error('Webhooks go to addresses that begin with "https://".');
+    const host = url.hostname.replace(/^\[|\]$/g, '');
+    if (!everywhere && isIP(host) && isInside(host)) throw refusal();
+    const { status, location } = await send(url, method, method === 'POST' ? { type, body } : null, everywhere, signal);
+    if (!location || status < 300 || status > 399) return status;
+    url = new URL(location, url);
+    // as browsers do it
+    if (status < 307) method = 'GET';
+  }
+  throw new Error('The address leads from one to the next without an end.');
+}
+
+function send(url: URL, method: string, sent: { type: string; body: string } | null, everywhere: boolean, signal: AbortSignal) {
+  const headers = sent ? { 'content-type': sent.type, 'content-length': Buffer.byteLength(sent.body) } : {};
+  const options = { method, headers, signal, agent: false as const, ...(!everywhere && { lookup: outsideOnly }) };
+  return new Promise<{ status: number; location: string | undefined }>((resolve, reject) => {
+    const request = (url.protocol === 'https:' ? https : http).request(url, options, (answer) => {
+      // Nobody reads what it says
+      answer.destroy();
+      resolve({ status: answer.statusCode ?? 0, location: answer.headers.location });
+    });
+    request.on('error', reject).end(sent?.body);
+  });
+}
