@@ -42,11 +42,13 @@ test('what goes back to the card when a member cancels', () => {
 test('until when a member can cancel a booking, or move an appointment', () => {
   const now = new Date('2030-01-07T09:00:00Z');
   const inHours = (hours: number) => new Date(now.getTime() + hours * 60 * 60 * 1000);
-  const table: [terms: Partial<BookableRecord>, hours: number, cancel: RegExp | null, change: RegExp | null][] = [
+  const table: [terms: Partial<BookableRecord>, hours: number, cancel: RegExp | null, change: RegExp | null, redeemed?: true][] = [
     [{ type: 'ongoing', allowUserCancel: true }, 1, null, null],
     [{ type: 'ongoing', allowUserCancel: true }, -1, /Cannot cancel past/, /Cannot change past/],
     [{ type: 'ongoing', allowUserCancel: true, userCantCancelWithinXDaysPrior: 2 }, 49, null, null],
     [{ type: 'ongoing', allowUserCancel: true, userCantCancelWithinXDaysPrior: 2 }, 47, /within 48 hours/, /within 48 hours/],
+    [{ type: 'ongoing', allowUserCancel: true }, 1, /has been redeemed/, /has been redeemed/, true],
+    [{ type: 'ongoing', allowUserCancel: true, autoRedeem: true }, 1, null, null, true],
     [{ type: 'recurring', allowUserCancel: true }, 1, null, /cannot be changed\. Please contact staff for urgent changes/],
     [
       { type: 'ongoing', allowUserCancel: false },
@@ -55,11 +57,10 @@ test('until when a member can cancel a booking, or move an appointment', () => {
       /cannot be changed/,
     ],
   ];
-  for (const [terms, hours, ...expected] of table) {
-    const booking = { bookable: terms as BookableRecord, startTime: inHours(hours) };
-    for (const [place, what] of (['cancel', 'change'] as const).entries()) {
+  for (const [terms, hours, cancel, change, redeemed = false] of table) {
+    const booking = { bookable: terms as BookableRecord, startTime: inHours(hours), redeemed };
+    for (const [what, sentence] of Object.entries({ cancel, change }) as ['cancel' | 'change', RegExp | null][]) {
       const problem = changeProblem(booking, what, now);
-      const sentence = expected[place];
       if (sentence) assert.match(problem ?? '', sentence);
       else assert.equal(problem, null);
     }

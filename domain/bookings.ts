@@ -163,20 +163,21 @@ export function pointsPaid(booking: BookingRecord, program: RewardProgramRecord 
   return (rules.length === 1 || rewardClaimerActive) && rules[0] ? (rules[0].claimCost ?? 0) : 0;
 }
 
+/** Whether somebody has come, or got what was booked. Some bookings are redeemed from the start, which says nothing. */
+export const wasUsed = ({ redeemed, bookable }: Pick<BookingRecord, 'redeemed' | 'bookable'>): boolean => redeemed && !bookable?.autoRedeem;
+
 type Change = 'cancel' | 'change';
 const words = { cancel: ['cancelled', 'cancellations'], change: ['changed', 'changes'] } as const;
 
 /** Why a member can't cancel a booking or change its time by now, or null. */
-export function changeProblem(
-  { bookable, startTime }: Pick<BookingRecord, 'bookable' | 'startTime'>,
-  what: Change,
-  now: Date,
-): string | null {
+export function changeProblem(booking: Pick<BookingRecord, 'bookable' | 'startTime' | 'redeemed'>, what: Change, now: Date): string | null {
+  const { bookable, startTime } = booking;
   const { type, allowUserCancel, userCantCancelWithinXDaysPrior: days } = bookable ?? ({} as Partial<BookableRecord>);
   const start = startTime ? Math.floor(startTime.getTime() / 1000) * 1000 : Infinity;
   if (start < now.getTime()) return `This booking has passed. Cannot ${what} past bookings.`;
+  const [changed, changes] = words[what];
+  if (wasUsed(booking)) return `This booking has been redeemed, and cannot be ${changed} any more.`;
   const isAllowed = allowUserCancel && (what === 'cancel' || type === 'ongoing');
   if (isAllowed && (!days || now.getTime() < start - days * day)) return null;
-  const [changed, changes] = words[what];
   return `This booking cannot be ${changed}${days ? ` within ${24 * days} hours of the scheduled time` : ''}. Please contact staff for urgent ${changes}.`;
 }

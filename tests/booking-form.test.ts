@@ -85,6 +85,22 @@ journey('several classes are booked with one payment, and the full one waits', a
   await anna.see('This booking is currently number 1 on the waitlist.');
 });
 
+journey('whoever taps again and again has one ticket', async ({ business, person }) => {
+  const { eventOptions } = newBookable();
+  const ticket = { ...newClassItem('ticket'), name: 'ticket', price: 20 };
+  const its = { ...eventOptions, startTime: inHours(48), endTime: inHours(50), bookableItems: [ticket] };
+  await offer(business, { id: 'party', type: 'event', inappPayment: 'unavailable', eventOptions: its });
+  const anna = await person('member', { at: '#/bookables/party/ticket/newbooking' });
+  await anna.see('places available (book now)');
+  await anna.page.evaluate(() => {
+    const tap = () => [...document.querySelectorAll('ion-button')].find((one) => one.textContent.trim() === 'Send')?.click();
+    setInterval(tap, 20);
+  });
+  await anna.isAt('#/thanks?mode=bookable&id=party&status=confirmed');
+  await anna.see(/has been confirmed/);
+  assert.equal(all(business, 'bookings').length, 1);
+});
+
 journey('who sees old figures hears it once, and books with the next press', async ({ business, person }) => {
   const terms = { inappPayment: 'unavailable', allowUserInputNumber: true, showForSomeoneElse: true } as const;
   await offer(business, yoga([{}], terms));

@@ -198,7 +198,10 @@ test('who has paid and waited in vain gets everything back, once', async () => {
   };
   const [waits, comes] = [await byCard(anna, 3), await byCard(ben, 1)];
   const claimed = { claimsTaken: true, claimableRewardProgram: 'leaves', bookable: { rewardCost: 5 }, status: 'request', endTime: later };
-  await documents.write([{ type: 'set', path: 'bookings/claimed', data: { ...booking(ben), ...claimed } }]);
+  await documents.write([
+    { type: 'set', path: 'bookings/claimed', data: { ...booking(ben), ...claimed } },
+    { type: 'set', path: 'bookings/let-in', data: { ...booking(ben), ...claimed, redeemed: true } },
+  ]);
   await change('yoga', ['description', 'full']);
   const refunds = () => [waits, comes].map(({ id, paymentIntentId }) => [
     documents.read(`bookings/${id}`)?.['refundedAmount'],

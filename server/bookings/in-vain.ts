@@ -1,4 +1,4 @@
-import { type BookingRecord, claimedProgram, pointsPaid } from '#domain/bookings';
+import { type BookingRecord, claimedProgram, pointsPaid, wasUsed } from '#domain/bookings';
 import { copiesOf } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import { fromCents, sum } from '#domain/money';
@@ -15,9 +15,9 @@ const kind = 'waited in vain';
 /** In cents. What was paid at the counter goes back there. */
 const paidByCard = (booking: Data) => (({ byCard, left }) => (byCard ? left : 0))(paymentIn('bookings', booking));
 
-/** When nobody can get a place any more who has paid for one by card, or with what they have collected. */
+/** When nobody can get a place any more who has paid for one by card, or with what they have collected. Some are let in unconfirmed. */
 const overAt = (booking: Data | null): Date | null =>
-  booking?.['status'] === 'request' && (paidByCard(booking) || booking['claimsTaken'])
+  booking?.['status'] === 'request' && !wasUsed(booking as BookingRecord) && (paidByCard(booking) || booking['claimsTaken'])
     ? (booking['endTime'] ?? booking['startTime'])
     : null;
 

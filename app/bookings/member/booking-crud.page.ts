@@ -70,6 +70,15 @@ const unverified = 'An error occurred. Could not verify the availability of the 
     p ion-icon {
       vertical-align: -0.15em;
     }
+    ion-label {
+      white-space: normal;
+    }
+    [slot='end'] + [slot='end'] {
+      margin-inline-start: var(--space-12);
+    }
+    .muted {
+      font-size: var(--text-14);
+    }
     .free {
       color: var(--good);
     }
@@ -145,6 +154,7 @@ export class BookingCrud {
   }));
   protected readonly parts = computed(() => (this.selection() ? partsOf(this.selection()!, this.choices()) : []));
   protected readonly multiple = computed(() => this.parts().length > 1);
+  protected readonly waits = computed(() => this.parts().some(({ status }) => status === 'request'));
   protected readonly returnSubtotal = computed(() => subtotalOf(this.parts()));
   protected readonly discountApplied = computed(() => sum(this.parts().map(({ discount }) => discount)));
   protected readonly totalFees = computed(() => (this.settings() ? cardFees(this.returnSubtotal(), this.settings()!) : 0));
@@ -265,7 +275,19 @@ export class BookingCrud {
     await this.feedback.presentAlert("O'Oh!", '', problem);
   }
 
-  protected async sendBooking(): Promise<void> {
+  private isBooking = false;
+
+  /** What comes next takes a moment to appear, in which a second tap must not book it again. */
+  private async once(book: () => Promise<void>): Promise<void> {
+    if (this.isBooking) return;
+    this.isBooking = true;
+    await book().finally(() => (this.isBooking = false));
+  }
+
+  protected readonly sendBooking = () => this.once(() => this.send());
+  protected readonly payForBookingHandler = () => this.once(() => this.pay());
+
+  private async send(): Promise<void> {
     if (!(await this.isAsSeen())) return;
     const { reqCardOnAccountForSend, reqCardOnAccountMessage } = this.bookable()!;
     if (reqCardOnAccountForSend && this.returnSubtotal() > 0 && !(await this.overlays.busy(this.payments.hasCard))) {
@@ -277,7 +299,7 @@ export class BookingCrud {
     if (problem) await this.handleRefusal(problem);
   }
 
-  protected async payForBookingHandler(): Promise<void> {
+  private async pay(): Promise<void> {
     if (!(await this.isAsSeen())) return;
     const [total, fees] = [this.paymentTotal(), this.totalFees()];
     const amounts = this.multiple() ? { paymentAmount: null, tipIncluded: null } : { paymentAmount: total, inappFeesApplied: fees };
@@ -298,9 +320,9 @@ export class BookingCrud {
     const { id: uid, firstName, lastName, email, phone, photo } = this.auth.userObject()!;
     const { name, description } = this.bookable()!;
     const [first] = this.parts();
-    const names = this.bookingForSomeoneElse()
-      ? { firstName: this.bookingForFirstName(), lastName: this.bookingForLastName() }
-      : { firstName, lastName };
+    const other = { firstName: this.bookingForFirstName().trim(), lastName: this.bookingForLastName().trim() };
+    const isForOther = this.bookingForSomeoneElse() && (other.firstName || other.lastName);
+    const names = isForOther ? other : { firstName, lastName };
     const own = {
       ...{ uid, ...names, email, phone, photo, note: this.note(), sentAt: this.openedAt, ...payment },
       ...{ location: this.location()?.id, locationTimezone: this.location()?.openingHoursTz },

@@ -34,8 +34,8 @@ import { waitlistPlace } from '../waitlist';
         <h2 class="section">Details</h2>
         <div class="card">
           <p class="muted">status: {{ its.status === 'request' ? 'waitlist' : its.status }}</p>
-          <h3 class="capitalize">{{ its.bookable.name }}</h3>
-          <p class="capitalize">{{ its.bookableItem.name }}</p>
+          <h3>{{ its.bookable.name }}</h3>
+          <p>{{ its.bookableItem.name }}</p>
         </div>
         @if (actions().length) {
           <ion-list>
@@ -135,12 +135,12 @@ export class BookingDetailsPage {
 
   protected readonly lines = computed(() => {
     const its = this.booking()!;
-    const time = (date: Date | null) => deviceTime(date, 'h:mm a dd/MM/yyyy', its['locationTimezone']);
+    const time = (date: Date | null, zone?: string) => deviceTime(date, 'h:mm a dd/MM/yyyy', zone);
     const lines: [shown: unknown, text: string][] = [
       [true, `${its['firstName'] || 'fnu'} ${its['lastName'] || 'lnu'}`],
       [its.status === 'cancelled', `Cancelled By: ${its.cancelledBy}`],
-      [its.startTime, `Start Time: ${time(its.startTime)}`],
-      [its.endTime, `End Time: ${time(its.endTime)}`],
+      [its.startTime, `Start Time: ${time(its.startTime, its['locationTimezone'])}`],
+      [its.endTime, `End Time: ${time(its.endTime, its['locationTimezone'])}`],
       [true, `Booked At: ${time(its.sentAt)}`],
       [its['note'], `Notes: ${its['note']}`],
       [its.activeDiscountCode, 'Discount Code Applied'],
