@@ -21,6 +21,10 @@ export interface UserRecord {
 export const fullName = ({ firstName, lastName }: { firstName?: string | null; lastName?: string | null }): string =>
   [firstName, lastName].filter(Boolean).join(' ');
 
+/** For staff's lists, in which a name that is missing can be seen. */
+export const listedName = ({ firstName, lastName }: { firstName?: string | null; lastName?: string | null }): string =>
+  `${firstName || 'fnu'} ${lastName || 'lnu'}`;
+
 /** What members learn of each other. */
 export type PersonRecord = Pick<UserRecord, 'uid' | 'firstName' | 'lastName' | 'photo'>;
 

@@ -114,6 +114,13 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   SegmentManagerModule: () => import('../segments/staff/segment-manager.page').then((m) => m.SegmentManager),
   SegmentMemberReportModule: () => import('../segments/staff/segment-member-report.page').then((m) => m.SegmentMemberReport),
   SegmentViewerPageModule: () => import('../segments/staff/segment-viewer.page').then((m) => m.SegmentViewerPage),
+  StaffSubscriptionDetailModule: () => import('../subscriptions/staff/subscription-detail.page').then((m) => m.SubscriptionDetail),
+  SubscribableSettingsModule: () => import('../subscriptions/staff/subscribable-settings.page').then((m) => m.SubscribableSettings),
+  SubscriptionPaymentDetailModule: () =>
+    import('../subscriptions/staff/subscription-payment-detail.page').then((m) => m.SubscriptionPaymentDetail),
+  SubscriptionPaymentManagerPageModule: () =>
+    import('../subscriptions/staff/subscription-payment-manager.page').then((m) => m.SubscriptionPaymentManagerPage),
+  SubscriptionsManagerModule: () => import('../subscriptions/staff/subscriptions-manager.page').then((m) => m.SubscriptionsManager),
   StaffNavigationManagerModule: () => import('../theme/menus/staff-navigation-manager.page').then((m) => m.StaffNavigationManager),
   ThemeVariablesManagerModule: () => import('../theme/variables/theme-variables-manager.page').then((m) => m.ThemeVariablesManager),
   AutoprocessCrudPageModule: () => import('../automations/autoprocess-crud.page').then((m) => m.AutoprocessCrudPage),

@@ -1,4 +1,3 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject, input, model, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -7,16 +6,15 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { firstValueFrom } from 'rxjs';
 import type { Data } from '#domain/documents';
-import type { UserRecord } from '#domain/user-records';
+import { type UserRecord, listedName } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
+import { forEverybody } from '../../core/for-everybody';
 import { live } from '../../core/live';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
-
-const nameOf = ({ firstName, lastName }: UserRecord) => `${firstName || 'fnu'} ${lastName || 'lnu'}`;
 
 /** The people that staff have found, and what can be done with all of them at once. */
 @Component({
@@ -71,6 +69,7 @@ export class FoundPeopleComponent {
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
+  private readonly forEverybody = forEverybody();
 
   readonly people = model.required<readonly UserRecord[]>();
   /** What subscribers have to pay for to belong here. */
@@ -88,7 +87,7 @@ export class FoundPeopleComponent {
   protected readonly shown = Object.assign(() => this.people().slice(0, this.limit()), { loading: () => false });
   protected readonly all = () => true;
   protected readonly row = (user: UserRecord): MemberRow => ({
-    heading: nameOf(user),
+    heading: listedName(user),
     line: user.email,
     image: user.photo,
     icon: 'person',
@@ -120,21 +119,13 @@ export class FoundPeopleComponent {
     if (!left.length) await this.feedback.presentAlert('Added', '', 'Added process to all users in group');
   }
 
-  /** Goes on with the others when it fails for one, and says why and for whom it did. */
+  /** Whoever deletes the own account can't do anything afterwards, so it comes last. */
   private async forEach(failed: string, work: (user: UserRecord) => Promise<unknown>): Promise<UserRecord[]> {
-    // Whoever deletes the own account can't do anything afterwards
-    const [own, others] = [true, false].map((isOwn) => this.people().filter(({ uid }) => (uid === this.auth.uid()) === isOwn));
-    const people = [...others!, ...own!];
-    const outcomes = await this.overlays.busy(async () => [
-      ...(await Promise.allSettled(others!.map(work))),
-      ...(await Promise.allSettled(own!.map(work))),
-    ]);
-    const left = people.filter((_, place) => outcomes[place]!.status === 'rejected');
-    const reason = outcomes.find((outcome) => outcome.status === 'rejected')?.reason as Error | undefined;
-    if (left.length) {
-      const names = left.length < people.length ? new TitleCasePipe().transform(left.map(nameOf).join(', ')) : '';
-      await this.feedback.presentAlert(failed, `${left.length} of ${people.length}`, `${reason?.message}\n${names}`.trim());
-    }
-    return left;
+    const isOwn = ({ uid }: UserRecord) => Number(uid === this.auth.uid());
+    return this.forEverybody(
+      this.people().toSorted((a, b) => isOwn(a) - isOwn(b)),
+      failed,
+      work,
+    );
   }
 }

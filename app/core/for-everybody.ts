@@ -1,0 +1,38 @@
+import { TitleCasePipe } from '@angular/common';
+import { inject } from '@angular/core';
+import { listedName } from '#domain/user-records';
+import { Overlays } from '../platform/overlays/overlays.service';
+import { UiFeedbackService } from './ui-feedback.service';
+
+type Named = Parameters<typeof listedName>[0];
+
+/**
+ * Does the same for many people, one after the other, and goes on when it fails for one. Says why and for whom it did, and
+ * gives those back.
+ */
+export function forEverybody() {
+  const feedback = inject(UiFeedbackService);
+  const overlays = inject(Overlays);
+
+  return async <P extends Named>(people: readonly P[], failed: string, work: (person: P) => Promise<unknown>): Promise<P[]> => {
+    const left: P[] = [];
+    let reason: Error | undefined;
+    await overlays.busy(async (say) => {
+      for (const [done, person] of people.entries()) {
+        say(`${done}/${people.length}`);
+        try {
+          await work(person);
+        } catch (error) {
+          console.error(error);
+          reason ??= error as Error;
+          left.push(person);
+        }
+      }
+    });
+    if (left.length) {
+      const names = left.length < people.length ? new TitleCasePipe().transform(left.map(listedName).join(', ')) : '';
+      await feedback.presentAlert(failed, `${left.length} of ${people.length}`, `${reason!.message}\n${names}`.trim());
+    }
+    return left;
+  };
+}

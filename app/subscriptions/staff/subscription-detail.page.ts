@@ -1,0 +1,120 @@
+import { DatePipe, TitleCasePipe } from '@angular/common';
+import { Component, computed, inject, resource } from '@angular/core';
+import { Router } from '@angular/router';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { firstValueFrom } from 'rxjs';
+import type { SubscribablePlan, SubscriptionRecord } from '#domain/subscriptions';
+import { listedName } from '#domain/user-records';
+import { updateCopies } from '../../core/copies';
+import { liveCopy } from '../../core/live-copy';
+import { PaymentService } from '../../core/payment.service';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { UserDetailService } from '../../core/user-detail.service';
+import type { Help } from '../../kit/editor-help.modal';
+import { EmptyComponent } from '../../kit/empty.component';
+import { ListRowComponent } from '../../kit/list-row.component';
+import { StaffPageComponent } from '../../kit/staff-page.component';
+import { FactsComponent } from '../../orders/staff/facts.component';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { SubscribablesService } from '../subscribables.service';
+
+const help: Help = { paragraphs: [], lessons: 'subscribables' };
+
+/** One member's subscription, for staff: its plan, whether it rests, and its end. */
+@Component({
+  selector: 'subscription-detail',
+  imports: [
+    DatePipe,
+    EmptyComponent,
+    FactsComponent,
+    IonBadge,
+    IonButton,
+    IonFooter,
+    IonIcon,
+    IonList,
+    IonToolbar,
+    ListRowComponent,
+    StaffPageComponent,
+    TitleCasePipe,
+  ],
+  templateUrl: './subscription-detail.page.html',
+  styles: `
+    .card h2 {
+      margin: var(--space-8) 0 var(--space-4);
+    }
+    .card p {
+      margin: 0 0 var(--space-12);
+    }
+  `,
+})
+export class SubscriptionDetail {
+  private readonly database = inject(DATABASE);
+  private readonly details = inject(UserDetailService);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly overlays = inject(Overlays);
+  private readonly payments = inject(PaymentService);
+  private readonly service = inject(SubscribablesService);
+  protected readonly router = inject(Router);
+  protected readonly help = help;
+  protected readonly listedName = listedName;
+
+  protected readonly subscription = liveCopy(
+    'subscriptions',
+    computed(() => this.details.selectedSubscription() as SubscriptionRecord | null),
+  );
+  /** As it is offered by now, or was when somebody subscribed to what has been deleted since. */
+  protected readonly subscribable = computed(() => {
+    const held = this.subscription();
+    if (!held || this.service.loading()) return null;
+    return this.service.subscribables().find(({ id }) => id === held.subscribableId) ?? held.subscribable;
+  });
+  private readonly checked = resource({
+    params: () => this.subscription()?.subscriptionId,
+    loader: ({ params: id }) => firstValueFrom(this.payments.fetchSubscription(id)),
+  });
+  protected readonly stripeSubscriptionCheck = computed(() => (this.checked.hasValue() ? this.checked.value() : null));
+
+  protected async changePlan({ stripePlanId, prorationBehaviour }: SubscribablePlan) {
+    if (!(await this.overlays.confirm('Change?', 'Press change to proceed.', 'Change'))) return;
+    const { subscriptionId, planId } = this.subscription()!;
+    try {
+      await this.overlays.busy(() => firstValueFrom(this.payments.editPlan(subscriptionId, stripePlanId!, planId, prorationBehaviour)));
+    } catch (error) {
+      console.error(error);
+      const message = 'An error occurred. Your subscription plan has not been updated. Please contact staff for assistance.';
+      return this.feedback.presentAlert('Error', null, message);
+    }
+    await this.feedback.presentAlert(
+      'Change complete',
+      null,
+      'Subscription has been changed to a new plan. The next invoice will reflect this new plan along with any prorations entitled.',
+    );
+  }
+
+  protected togglePause() {
+    const subscription = this.subscription()!;
+    return this.feedback.saved(updateCopies(this.database, 'subscriptions', subscription, { manualPause: !subscription.manualPause }));
+  }
+
+  protected async unsubscribe() {
+    const subscription = this.subscription()!;
+    const { data, role } = await this.overlays.ask({
+      header: 'Unsubscribe',
+      message:
+        'This will permanantly unsubscribe the customer, cancel payments & remove from any groups. This cannot be undone. Are you sure?.',
+      inputs: [{ name: 'why', type: 'text', placeholder: 'customer can see ...' }],
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'Unsubscribe', role: 'unsubscribe' },
+      ],
+    });
+    if (role !== 'unsubscribe') return;
+    await this.service.unsubscribe(subscription, subscription.uid, data?.values['why'] || 'did not provide', true);
+  }
+}

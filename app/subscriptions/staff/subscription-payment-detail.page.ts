@@ -1,0 +1,105 @@
+import { DatePipe, TitleCasePipe } from '@angular/common';
+import { Component, computed, inject } from '@angular/core';
+import { Router } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { NavController } from '@ionic/angular/nav-controller';
+import type { SubscriptionPaymentRecord } from '#domain/subscriptions';
+import { fullName } from '#domain/user-records';
+import { leavePage } from '../../core/leave-page';
+import { liveCopy } from '../../core/live-copy';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { UserDetailService } from '../../core/user-detail.service';
+import type { Help } from '../../kit/editor-help.modal';
+import { EmptyComponent } from '../../kit/empty.component';
+import { StaffPageComponent } from '../../kit/staff-page.component';
+import { FactsComponent } from '../../orders/staff/facts.component';
+import { DATABASE } from '../../platform/hosts';
+import { statusFlow } from '../../statuses/status-flow';
+
+const help: Help = { paragraphs: [], lessons: 'subscribables' };
+const list = '/subscriptions/subscription-payment-manager';
+
+/** One payment of a subscription, as the card service told of it. */
+@Component({
+  selector: 'subscription-payment-detail',
+  imports: [DatePipe, EmptyComponent, FactsComponent, IonButton, IonFooter, IonIcon, IonToolbar, StaffPageComponent, TitleCasePipe],
+  template: `
+    <app-staff-page heading="Subscription Payment" badge="Manager" [backTo]="list" [help]="help">
+      @if (payment()?.subscription?.uid; as uid) {
+        <ion-button actions fill="clear" aria-label="Member" (click)="router.navigateByUrl('/controls/users/' + uid)">
+          <ion-icon slot="icon-only" name="person" aria-hidden="true" />
+        </ion-button>
+      }
+      @if (payment(); as its) {
+        <h2 class="section">Payment</h2>
+        <app-facts
+          [of]="[
+            ['Id :', its.id],
+            ['Date :', its.date | date: 'full'],
+            ['Status :', its.status | titlecase],
+          ]"
+        />
+        <h2 class="section">User</h2>
+        <app-facts
+          [of]="[
+            ['Email :', its.subscription.email],
+            ['Name :', fullName(its.subscription) | titlecase],
+          ]"
+        />
+        <h2 class="section">Subscribable</h2>
+        <app-facts
+          [of]="[
+            ['Subscribable :', its.subscribable?.title],
+            ['Price :', its.subscribable && its.subscribable.amount + ' / ' + its.subscribable.interval],
+          ]"
+        />
+      } @else {
+        <app-empty icon="card-outline" />
+      }
+      @if (payment() && !payment()!['archived']) {
+        <ion-footer>
+          <ion-toolbar>
+            <div class="foot shared">
+              <ion-button fill="outline" color="danger" (click)="delete()">
+                <ion-icon slot="start" name="trash" aria-hidden="true" />
+                Delete
+              </ion-button>
+              <ion-button (click)="archiveOrder()">
+                <ion-icon slot="start" name="file-tray" aria-hidden="true" />
+                Archive
+              </ion-button>
+            </div>
+          </ion-toolbar>
+        </ion-footer>
+      }
+    </app-staff-page>
+  `,
+})
+export class SubscriptionPaymentDetail {
+  private readonly database = inject(DATABASE);
+  private readonly details = inject(UserDetailService);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly flow = statusFlow('subscriptionPayments');
+  private readonly navigation = inject(NavController);
+  protected readonly router = inject(Router);
+  protected readonly help = help;
+  protected readonly list = list;
+  protected readonly fullName = fullName;
+
+  protected readonly payment = liveCopy(
+    'subscriptionPayments',
+    computed(() => this.details.selectedSubscriptionPayment() as SubscriptionPaymentRecord | null),
+  );
+
+  protected async delete() {
+    const deleted = this.database.doc(`subscriptionPayments/${this.payment()!.id}`).delete();
+    if (await this.feedback.saved(deleted)) await leavePage(this.navigation, list);
+  }
+
+  protected async archiveOrder() {
+    if (await this.flow.archive(this.payment()!)) await leavePage(this.navigation, list);
+  }
+}

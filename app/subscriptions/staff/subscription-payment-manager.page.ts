@@ -1,0 +1,125 @@
+import { DatePipe, TitleCasePipe } from '@angular/common';
+import { Component, computed, inject } from '@angular/core';
+import { Router } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonList } from '@ionic/angular/ion-list';
+import { stripeHooksPath } from '#domain/integrations';
+import { fromCents } from '#domain/money';
+import type { SubscriptionPaymentRecord } from '#domain/subscriptions';
+import { fullName } from '#domain/user-records';
+import { live } from '../../core/live';
+import { UserDetailService } from '../../core/user-detail.service';
+import type { Help } from '../../kit/editor-help.modal';
+import { EmptyComponent } from '../../kit/empty.component';
+import { ListRowComponent } from '../../kit/list-row.component';
+import { StaffPageComponent } from '../../kit/staff-page.component';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { StatusFilterComponent } from '../../statuses/status-filter.component';
+import { statusFlow } from '../../statuses/status-flow';
+
+const help: Help = { paragraphs: [], lessons: 'subscribables' };
+const failed = { name: 'failed' };
+
+/** What subscriptions have paid at this location, or failed to, the newest first, until it is archived. */
+@Component({
+  selector: 'app-subscription-payment-manager',
+  imports: [
+    DatePipe,
+    EmptyComponent,
+    IonButton,
+    IonIcon,
+    IonList,
+    ListRowComponent,
+    StaffPageComponent,
+    StatusFilterComponent,
+    TitleCasePipe,
+  ],
+  template: `
+    <app-staff-page heading="Subscription Payments" badge="Manager" backTo="/subscriptions/manager" [help]="help">
+      @if (activeHooks().length) {
+        <ion-button actions fill="clear" aria-label="Archive all" [disabled]="!queue.shown().length" (click)="archiveAll()">
+          <ion-icon slot="icon-only" name="archive" aria-hidden="true" />
+        </ion-button>
+      }
+      <ng-container ngProjectAs="[top]">
+        @if (status(); as steps) {
+          <app-status-filter [steps]="steps" [(status)]="queue.status" />
+        }
+      </ng-container>
+      @if (queue.shown().length) {
+        <ion-list>
+          @for (payment of queue.shown(); track payment.id) {
+            @let invoice = payment.invoice.data.object;
+            @let name = (fullName(payment.subscription) | titlecase) || payment.subscription.email || 'name unknown';
+            <app-list-row
+              opens
+              class="pictures"
+              icon="person"
+              [image]="payment.subscription.photo"
+              [heading]="name + (payment.subscribable?.title ? ' - ' + payment.subscribable!.title : '')"
+              [line]="'paid: ' + fromCents(invoice.amount_paid) + ' (due: ' + fromCents(invoice.amount_due) + ')'"
+              (press)="detailSubscriptionPayment(payment)"
+            >
+              <p [class.failed]="payment.status === failed.name">{{ payment.status | titlecase }} - {{ payment.date | date: 'long' }}</p>
+            </app-list-row>
+          }
+        </ion-list>
+      } @else {
+        <app-empty
+          icon="card-outline"
+          [of]="queue"
+          [button]="activeHooks.loading() || activeHooks().length ? undefined : 'Set up payments'"
+          (press)="noneClickHandler()"
+        />
+      }
+    </app-staff-page>
+  `,
+  styles: `
+    .failed {
+      color: var(--ion-color-danger);
+    }
+  `,
+})
+export class SubscriptionPaymentManagerPage {
+  private readonly database = inject(DATABASE);
+  private readonly details = inject(UserDetailService);
+  private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
+  private readonly flow = statusFlow('subscriptionPayments');
+  protected readonly help = help;
+  protected readonly failed = failed;
+  protected readonly fromCents = fromCents;
+  protected readonly fullName = fullName;
+
+  /** Without these the card service tells of no payments. */
+  protected readonly activeHooks = live(() => this.database.collection(stripeHooksPath), []);
+  protected readonly status = computed(() => this.flow.steps() && [...this.flow.steps()!, failed]);
+  protected readonly queue = this.flow.queue<SubscriptionPaymentRecord>('date', [failed]);
+
+  protected detailSubscriptionPayment(payment: SubscriptionPaymentRecord) {
+    this.details.selectedSubscriptionPayment.set(payment);
+    return this.router.navigateByUrl('/staffDetailSubscriptionPayment');
+  }
+
+  protected noneClickHandler() {
+    return this.router.navigateByUrl('/setupStripe');
+  }
+
+  protected async archiveAll() {
+    const { role } = await this.overlays.ask({
+      header: 'Archive All',
+      message: 'Would you like to archive all payments?',
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'All', role: 'all' },
+        { text: 'Final Status', role: 'final' },
+      ],
+    });
+    if (role !== 'all' && role !== 'final') return;
+    const last = this.flow.steps()?.at(-1);
+    const chosen = this.queue.shown().filter(({ status }) => role === 'all' || (last && status === last.name));
+    if (chosen.length) await this.flow.archiveAll(chosen);
+  }
+}

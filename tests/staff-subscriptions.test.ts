@@ -1,0 +1,105 @@
+import assert from 'node:assert/strict';
+import type { Data } from '#domain/documents';
+import { newPlan, newSubscribable, subscribablesPath } from '#domain/subscriptions';
+import { setCopies } from '../app/core/copies.ts';
+import { firstLocation } from '../server/seed/documents.ts';
+import { journey, type Start } from './browser.ts';
+
+/** Sells "Gold" and "Silver" for money that the card service takes, and members who pay it. */
+async function studio({ business }: Start) {
+  const { documents } = business;
+  const staff = await business.member('staff');
+  const provider = async (path: string, body: Data) => (await business.call(`stripeExpressApp/${path}`, body, staff)).body;
+  const { id: productid } = await provider('product/add', { name: 'gold' });
+  const sell = async (name: string, price: number) => {
+    const plan = { productid, currency: 'aud', interval: 'month', amount: price * 100, nickname: name };
+    return { ...newPlan(), name, price, interval: 'month' as const, stripePlanId: (await provider('product/addplan', plan)).id as string };
+  };
+  const plans = [await sell('Gold', 19.5), await sell('Silver', 9)];
+  const [gold, silver] = plans.map(({ stripePlanId }) => stripePlanId) as [string, string];
+  const subscribable = { ...newSubscribable(), id: 'club', title: 'Club', plans };
+  await documents.write([{ type: 'set', path: `${subscribablesPath}/club`, data: subscribable }]);
+
+  const recordOf = (firstName: string, uid: string, subscriptionId: string) => ({
+    ...{ id: firstName, uid, firstName, lastName: 'Bell', email: '', photo: '', subscriptionId, customerId: null, planId: gold },
+    ...{ subscribable, subscribableId: 'club', subscribableTitle: 'Club', status: 'active', created: new Date(), location: firstLocation },
+    ...{ shippingAddress: null, manualPause: false },
+  });
+  return {
+    gold,
+    silver,
+    async subscribe(firstName: string, expiry: Date) {
+      const person = await business.member();
+      await documents.write([{ type: 'merge', path: `users/${person.uid}`, data: { firstName, lastName: 'Bell' } }]);
+      const { body } = await business.call('stripe/intents/create', { uid: person.uid, amount: 0 }, person);
+      const card = { number: '4242424242424242', month: expiry.getMonth() + 1, year: expiry.getFullYear(), code: '123' };
+      await business.call('localCards/confirm', { clientSecret: body.setupIntent.client_secret, card });
+      const [{ id: paymentMethodId }] = (await business.call('stripe/methods/list', { uid: person.uid }, person)).body.data;
+      const made = await business.call('stripe/subscribe', { uid: person.uid, paymentMethodId, planId: gold }, person);
+      const connection = business.connect(person);
+      const batch = connection.business.batch();
+      setCopies(batch, 'subscriptions', recordOf(firstName, person.uid, made.body.id));
+      await batch.commit();
+      connection.close();
+      return () => [`subscriptions/${firstName}`, `users/${person.uid}/subscriptions/${firstName}`].map((path) => documents.read(path)!);
+    },
+    /** Known here, but not at the card service. */
+    forget: (firstName: string) =>
+      documents.write([{ type: 'set', path: `subscriptions/${firstName}`, data: recordOf(firstName, firstName, 'sub_gone') }]),
+  };
+}
+
+journey('staff see who subscribes, move them to other plans, and learn the same day that a renewal has failed', async (start) => {
+  const { clock, documents } = start.business;
+  const { gold, silver, subscribe, forget } = await studio(start);
+  const now = new Date();
+  const nextMonth = new Date(now.getTime() + 32 * 24 * 3600_000);
+  const sam = await start.person('staff', { at: '#/subscriptions/manager' });
+  await sam.see('No "Subscriptions" match');
+  const annas = await subscribe('Anna', new Date(now.getFullYear() + 3, 0));
+  await sam.see('Club - Anna Bell');
+  const bens = await subscribe('Ben', now);
+  await sam.see('Club - Ben Bell');
+
+  await sam.tap('Club - Anna Bell');
+  await sam.tap('Change');
+  await sam.page.locator('ion-alert').getByRole('button', { name: 'Change' }).click();
+  await sam.see('Change complete');
+  await sam.tap('OK');
+  await sam.tap('Pause');
+  await sam.see('subscription: paused');
+  for (const copy of annas()) assert.partialDeepStrictEqual(copy, { planId: silver, manualPause: true });
+  assert.equal(documents.read(`staffDisplay/${firstLocation}`)!['newSubscriptions'], 0, 'what staff have before them is not new');
+  await sam.tap('Back');
+
+  await forget('Tom');
+  await sam.see('Club - Tom Bell');
+  await sam.tap('Club');
+  await sam.tap('Plan Changeover');
+  const choose = (column: string, plan: string) =>
+    sam.page.getByRole('radiogroup', { name: column }).getByRole('radio', { name: plan }).click();
+  await choose('From Plan', 'Gold');
+  await choose('To Plan', 'Silver');
+  await sam.tap('Start Changeover');
+  await sam.see('1 of 2');
+  await sam.see(/^[^-]*Tom Bell$/);
+  for (const problem of [/404/, /status: 404/]) await sam.expectProblem(problem);
+  await sam.tap('OK');
+  await sam.seeNoMore('Start Changeover');
+  for (const copy of bens()) assert.equal(copy['planId'], silver);
+  assert.equal(documents.read('subscriptions/Tom')!['planId'], gold);
+
+  clock.moveTo(nextMonth);
+  await sam.tap('Payments Manager');
+  await sam.tap('Failed');
+  await sam.tap('Ben Bell - Club');
+  await sam.see('Subscribable :');
+  await sam.tap('Archive');
+  await sam.see('None');
+  assert.partialDeepStrictEqual(documents.query({ collection: 'subscriptionPaymentsArchive', where: [], order: [] }), [
+    { status: 'failed', archived: true, subscription: { id: 'Ben' } },
+  ]);
+  await sam.tap('Show all');
+  await sam.see('Anna Bell - Club');
+  assert.equal(bens()[0]!['status'], 'active', 'staff decide what becomes of it');
+});
