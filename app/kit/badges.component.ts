@@ -19,6 +19,9 @@ export type Badge = readonly [text: string | false | null | undefined, color: 'd
       gap: var(--space-4);
       margin: var(--space-8) 0 var(--space-4);
     }
+    :host(:empty) {
+      display: none;
+    }
     ion-badge {
       background: color-mix(in srgb, var(--ion-color-base) 16%, var(--surface));
       color: color-mix(in srgb, var(--ion-color-base) 45%, black);

@@ -4,6 +4,7 @@ import { NavController } from '@ionic/angular/nav-controller';
 import { firstValueFrom } from 'rxjs';
 import { byIndex } from '#domain/collections';
 import {
+  type SubscribablePlan,
   type SubscribableRecord,
   type SubscriptionRecord,
   type SubscriptionSettings,
@@ -45,6 +46,23 @@ export class SubscribablesService {
   /** Null until they arrive, and where staff have deleted them. */
   readonly settings = computed(() => this.storedSettings() ?? null);
   readonly settingsLoading = computed(() => this.settings() === null);
+
+  /** Whoever has the record before them sees the new plan, since the backend writes it there. */
+  editPlan = ({ subscriptionId, planId }: SubscriptionRecord, { stripePlanId, prorationBehaviour }: SubscribablePlan): Promise<unknown> =>
+    firstValueFrom(this.payments.editPlan(subscriptionId, stripePlanId!, planId, prorationBehaviour));
+
+  /** Asks first, and says how it went. */
+  async changePlan(subscription: SubscriptionRecord, plan: SubscribablePlan, texts: { header: string; message: string; done: string }) {
+    if (!(await this.overlays.confirm(texts.header, texts.message, 'Change'))) return;
+    try {
+      await this.overlays.busy(() => this.editPlan(subscription, plan));
+    } catch (error) {
+      console.error(error);
+      const message = 'An error occurred. Your subscription plan has not been updated. Please contact staff for assistance.';
+      return this.feedback.presentAlert('Error', null, message);
+    }
+    await this.feedback.presentAlert('Change complete', null, texts.done);
+  }
 
   /** Ends it at the card provider, then here. Says how that went, and leaves the page if it went well. */
   async unsubscribe(subscription: SubscriptionRecord, uid: string, reason: string, staff: boolean): Promise<void> {

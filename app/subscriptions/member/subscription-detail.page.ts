@@ -104,22 +104,12 @@ export class SubscriptionDetail {
     await this.overlays.openNamed('invoice', { type: 'subscription', subscriptionCharge, subscribable: this.subscribable() });
   }
 
-  protected async changePlan({ stripePlanId, prorationBehaviour }: SubscribablePlan): Promise<void> {
-    const question = 'Are you sure you want to change this subscription?';
-    if (!(await this.overlays.confirm('Change subscription', question, 'Change'))) return;
-    const { subscriptionId, planId } = this.subscription()!;
-    try {
-      await this.overlays.busy(() => firstValueFrom(this.payments.editPlan(subscriptionId, stripePlanId!, planId, prorationBehaviour)));
-    } catch (error) {
-      console.error(error);
-      const message = 'An error occurred. Your subscription plan has not been updated. Please contact staff for assistance.';
-      return this.feedback.presentAlert('Error', null, message);
-    }
-    await this.feedback.presentAlert(
-      'Change complete',
-      null,
-      'Your subscription has been changed to a new plan. Your next invoice will reflect this new plan along with any prorations you are entitled to.',
-    );
+  protected changePlan(plan: SubscribablePlan): Promise<void> {
+    return this.service.changePlan(this.subscription()!, plan, {
+      header: 'Change subscription',
+      message: 'Are you sure you want to change this subscription?',
+      done: 'Your subscription has been changed to a new plan. Your next invoice will reflect this new plan along with any prorations you are entitled to.',
+    });
   }
 
   protected async unsubscribe(): Promise<void> {

@@ -17,9 +17,9 @@ import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
+import { FactsComponent } from '../../kit/facts.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { StaffPageComponent } from '../../kit/staff-page.component';
-import { FactsComponent } from '../../orders/staff/facts.component';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { SubscribablesService } from '../subscribables.service';
@@ -80,21 +80,12 @@ export class SubscriptionDetail {
   });
   protected readonly stripeSubscriptionCheck = computed(() => (this.checked.hasValue() ? this.checked.value() : null));
 
-  protected async changePlan({ stripePlanId, prorationBehaviour }: SubscribablePlan) {
-    if (!(await this.overlays.confirm('Change?', 'Press change to proceed.', 'Change'))) return;
-    const { subscriptionId, planId } = this.subscription()!;
-    try {
-      await this.overlays.busy(() => firstValueFrom(this.payments.editPlan(subscriptionId, stripePlanId!, planId, prorationBehaviour)));
-    } catch (error) {
-      console.error(error);
-      const message = 'An error occurred. Your subscription plan has not been updated. Please contact staff for assistance.';
-      return this.feedback.presentAlert('Error', null, message);
-    }
-    await this.feedback.presentAlert(
-      'Change complete',
-      null,
-      'Subscription has been changed to a new plan. The next invoice will reflect this new plan along with any prorations entitled.',
-    );
+  protected changePlan(plan: SubscribablePlan) {
+    return this.service.changePlan(this.subscription()!, plan, {
+      header: 'Change?',
+      message: 'Press change to proceed.',
+      done: 'Subscription has been changed to a new plan. The next invoice will reflect this new plan along with any prorations entitled.',
+    });
   }
 
   protected togglePause() {

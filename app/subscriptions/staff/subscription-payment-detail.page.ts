@@ -14,8 +14,8 @@ import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
+import { FactsComponent } from '../../kit/facts.component';
 import { StaffPageComponent } from '../../kit/staff-page.component';
-import { FactsComponent } from '../../orders/staff/facts.component';
 import { DATABASE } from '../../platform/hosts';
 import { statusFlow } from '../../statuses/status-flow';
 

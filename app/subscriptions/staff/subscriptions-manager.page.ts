@@ -19,6 +19,7 @@ import { PaymentService } from '../../core/payment.service';
 import { StaffDisplayService } from '../../core/staff-display.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
+import { BadgesComponent } from '../../kit/badges.component';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
@@ -37,6 +38,7 @@ const statuses: readonly Tab[] = [all, { value: 'active', label: 'Active' }, { v
 @Component({
   selector: 'subscriptions-manager',
   imports: [
+    BadgesComponent,
     DatePipe,
     EmptyComponent,
     IonBadge,
@@ -68,14 +70,7 @@ const statuses: readonly Tab[] = [all, { value: 'active', label: 'Active' }, { v
     .check :is(h2, p) {
       margin: 0;
     }
-    .badges {
-      display: flex;
-      gap: var(--space-4);
-    }
-    .badges ion-badge {
-      margin-block: var(--space-4);
-    }
-    ion-badge[actions] {
+    ion-badge {
       margin-inline-end: var(--space-12);
     }
     [slot='end'] {

@@ -10,12 +10,11 @@ import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { firstValueFrom } from 'rxjs';
 import type { SubscribableRecord, SubscriptionRecord } from '#domain/subscriptions';
 import { forEverybody } from '../../core/for-everybody';
-import { PaymentService } from '../../core/payment.service';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
 import { Overlays } from '../../platform/overlays/overlays.service';
+import { SubscribablesService } from '../subscribables.service';
 
 /** Moves everybody who is on one plan to another plan of the same subscribable. */
 @Component({
@@ -66,11 +65,11 @@ import { Overlays } from '../../platform/overlays/overlays.service';
         }
       </div>
     </ion-content>
-    @if (fromPlan() && toPlan()) {
+    @if (fromPlan() && target(); as target) {
       <ion-footer>
         <ion-toolbar>
           <div class="foot">
-            <p class="muted">Proration behaviour: {{ prorationBehaviour() || 'create_prorations' }}</p>
+            <p class="muted">Proration behaviour: {{ target.prorationBehaviour || 'create_prorations' }}</p>
             <ion-button expand="block" (click)="changeover()">
               <ion-icon slot="start" name="swap-horizontal" aria-hidden="true" />
               Start Changeover
@@ -83,7 +82,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
   styles: `
     .columns {
       display: grid;
-      grid-template-columns: repeat(2, minmax(0, 1fr));
+      grid-template-columns: repeat(auto-fit, minmax(240px, 1fr));
       gap: var(--space-12);
     }
     header {
@@ -108,7 +107,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
 })
 export class SubscriptionsPlanChangeoverToolModal {
   private readonly overlays = inject(Overlays);
-  private readonly payments = inject(PaymentService);
+  private readonly service = inject(SubscribablesService);
   private readonly forEverybody = forEverybody();
 
   readonly subscribable = input.required<SubscribableRecord>();
@@ -119,9 +118,7 @@ export class SubscriptionsPlanChangeoverToolModal {
   protected readonly fromPlan = signal<string | null>(null);
   protected readonly toPlan = signal<string | null>(null);
   protected readonly changeoverIndex = signal(0);
-  protected readonly prorationBehaviour = computed(
-    () => this.plans().find(({ stripePlanId }) => stripePlanId === this.toPlan())?.prorationBehaviour,
-  );
+  protected readonly target = computed(() => this.plans().find(({ stripePlanId }) => stripePlanId === this.toPlan()));
   protected readonly columns = [
     { heading: 'From Plan', plan: this.fromPlan, disabled: (id: string) => !this.returnSubscriptionsByPlan(id).length },
     { heading: 'To Plan', plan: this.toPlan, disabled: (id: string) => !this.fromPlan() || id === this.fromPlan() },
@@ -135,8 +132,9 @@ export class SubscriptionsPlanChangeoverToolModal {
   }
 
   protected async changeover() {
+    const to = this.target()!;
     const left = await this.forEverybody(this.returnSubscriptionsByPlan(this.fromPlan()!), 'Not Changed', (subscription) =>
-      this.singleChangeover(subscription).finally(() => this.changeoverIndex.update((index) => index + 1)),
+      this.service.editPlan(subscription, to).finally(() => this.changeoverIndex.update((index) => index + 1)),
     );
     if (!left.length) {
       await this.overlays.ask({
@@ -146,10 +144,5 @@ export class SubscriptionsPlanChangeoverToolModal {
       });
     }
     await this.overlays.closeModal();
-  }
-
-  /** The backend writes the new plan into the records. */
-  private singleChangeover({ subscriptionId, planId }: SubscriptionRecord) {
-    return firstValueFrom(this.payments.editPlan(subscriptionId, this.toPlan()!, planId, this.prorationBehaviour()!));
   }
 }
