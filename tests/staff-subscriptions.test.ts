@@ -1,28 +1,16 @@
 import assert from 'node:assert/strict';
-import type { Data } from '#domain/documents';
-import { newPlan, newSubscribable, subscribablesPath } from '#domain/subscriptions';
 import { setCopies } from '../app/core/copies.ts';
 import { firstLocation } from '../server/seed/documents.ts';
 import { journey, type Start } from './browser.ts';
+import { sellGold } from './gold.ts';
 
-/** Sells "Gold" and "Silver" for money that the card service takes, and members who pay it. */
+/** A studio whose members pay for "Gold" again and again. */
 async function studio({ business }: Start) {
   const { documents } = business;
-  const staff = await business.member('staff');
-  const provider = async (path: string, body: Data) => (await business.call(`stripeExpressApp/${path}`, body, staff)).body;
-  const { id: productid } = await provider('product/add', { name: 'gold' });
-  const sell = async (name: string, price: number) => {
-    const plan = { productid, currency: 'aud', interval: 'month', amount: price * 100, nickname: name };
-    return { ...newPlan(), name, price, interval: 'month' as const, stripePlanId: (await provider('product/addplan', plan)).id as string };
-  };
-  const plans = [await sell('Gold', 19.5), await sell('Silver', 9)];
-  const [gold, silver] = plans.map(({ stripePlanId }) => stripePlanId) as [string, string];
-  const subscribable = { ...newSubscribable(), id: 'club', title: 'Club', plans };
-  await documents.write([{ type: 'set', path: `${subscribablesPath}/club`, data: subscribable }]);
-
+  const { record: subscribable, gold, silver } = await sellGold(business);
   const recordOf = (firstName: string, uid: string, subscriptionId: string) => ({
     ...{ id: firstName, uid, firstName, lastName: 'Bell', email: '', photo: '', subscriptionId, customerId: null, planId: gold },
-    ...{ subscribable, subscribableId: 'club', subscribableTitle: 'Club', status: 'active', created: new Date(), location: firstLocation },
+    ...{ subscribable, subscribableId: 'gold', subscribableTitle: 'Gold', status: 'active', created: new Date(), location: firstLocation },
     ...{ shippingAddress: null, manualPause: false },
   });
   return {
@@ -57,11 +45,11 @@ journey('staff see who subscribes, move them to other plans, and learn the same 
   const sam = await start.person('staff', { at: '#/subscriptions/manager' });
   await sam.see('No "Subscriptions" match');
   const annas = await subscribe('Anna', new Date(now.getFullYear() + 3, 0));
-  await sam.see('Club - Anna Bell');
+  await sam.see('Gold - Anna Bell');
   const bens = await subscribe('Ben', now);
-  await sam.see('Club - Ben Bell');
+  await sam.see('Gold - Ben Bell');
 
-  await sam.tap('Club - Anna Bell');
+  await sam.tap('Gold - Anna Bell');
   await sam.tap('Change');
   await sam.page.locator('ion-alert').getByRole('button', { name: 'Change' }).click();
   await sam.see('Change complete');
@@ -69,12 +57,11 @@ journey('staff see who subscribes, move them to other plans, and learn the same 
   await sam.tap('Pause');
   await sam.see('subscription: paused');
   for (const copy of annas()) assert.partialDeepStrictEqual(copy, { planId: silver, manualPause: true });
-  assert.equal(documents.read(`staffDisplay/${firstLocation}`)!['newSubscriptions'], 0, 'what staff have before them is not new');
   await sam.tap('Back');
 
   await forget('Tom');
-  await sam.see('Club - Tom Bell');
-  await sam.tap('Club');
+  await sam.see('Gold - Tom Bell');
+  await sam.tap('Gold');
   await sam.tap('Plan Changeover');
   const choose = (column: string, plan: string) =>
     sam.page.getByRole('radiogroup', { name: column }).getByRole('radio', { name: plan }).click();
@@ -88,11 +75,12 @@ journey('staff see who subscribes, move them to other plans, and learn the same 
   await sam.seeNoMore('Start Changeover');
   for (const copy of bens()) assert.equal(copy['planId'], silver);
   assert.equal(documents.read('subscriptions/Tom')!['planId'], gold);
+  assert.equal(documents.read(`staffDisplay/${firstLocation}`)!['newSubscriptions'], 0, 'what staff have before them is not new');
 
   clock.moveTo(nextMonth);
   await sam.tap('Payments Manager');
   await sam.tap('Failed');
-  await sam.tap('Ben Bell - Club');
+  await sam.tap('Ben Bell - Gold');
   await sam.see('Subscribable :');
   await sam.tap('Archive');
   await sam.see('None');
@@ -100,6 +88,6 @@ journey('staff see who subscribes, move them to other plans, and learn the same 
     { status: 'failed', archived: true, subscription: { id: 'Ben' } },
   ]);
   await sam.tap('Show all');
-  await sam.see('Anna Bell - Club');
+  await sam.see('Anna Bell - Gold');
   assert.equal(bens()[0]!['status'], 'active', 'staff decide what becomes of it');
 });

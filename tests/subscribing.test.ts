@@ -14,7 +14,8 @@ journey('a member subscribes with a card they add, changes the plan, reads the i
   await anna.tap('Save card');
   await anna.see('visa 4242');
   await anna.tap('Silver.');
-  assert.equal(await subscribe.isDisabled(), true, 'no plan');
+  // No plan is chosen any more
+  await anna.page.getByRole('button', { name: 'Subscribe', disabled: true }).waitFor();
   await anna.tap('Gold.');
 
   await anna.tap('Select shipping address');
