@@ -76,7 +76,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
     ? claimsOf(documents, uid!)(...claimable(bookable, item), booking['claimableRewardProgram'])
     : null;
 
-  const { price } = bookingPrice(item, { number, discountCode, claimDiscount: claim?.discount });
+  const { price, discount } = bookingPrice(item, { number, discountCode, claimDiscount: claim?.discount });
   if (round(Number(booking.bookableItem?.price), 2) !== round(price, 2)) {
     refuse(costsNow(price));
   }
@@ -105,7 +105,10 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
     paymentAmount: !booking.paid ? 0 : byCard && booking.paymentAmount === null ? null : sum([price, fees]),
     // the waiting list goes by it
     ...(!(age >= 0 && age < hour) && { sentAt: change.time }),
-    ...{ cancelledBy: null, redeemed: !!bookable['autoRedeem'], archived: false },
+    ...{ cancelledBy: null, redeemed: !!bookable['autoRedeem'], archived: false, discountApplied: discount },
+    // staff read these as their own
+    ...{ invoiceNote: null, invoiceImage: null, staffAddedUrl: null, reminders: [], chargeId: byCard ? null : '' },
+    tipIncluded: booking.paymentAmount === null ? null : 0,
   });
 }
 
@@ -120,10 +123,11 @@ function judgePlace(
 ): BookingRecord['status'] {
   const { uid, number } = booking;
   const taken = { others: paying.others(uid, 'bookings'), except: params['id']! };
+  const isAppointment = bookable.type === 'ongoing';
+  if (isAppointment && !(booking.startTime instanceof Date)) refuse('Please choose a time to come.');
   const { startTime } = bookedTime(bookable, item, booking.startTime);
-  if (bookable.type === 'ongoing') {
-    if (!(startTime instanceof Date)) refuse('Please choose a time to come.');
-    judgeTime(documents, bookable, item, startTime, now, taken);
+  if (isAppointment) {
+    judgeTime(documents, bookable, item, startTime!, now, taken);
   } else if (startTime) {
     if (!isStillOffered(bookable, startTime, now)) refuse(gone.item);
     const { startTime: seen } = booking;

@@ -444,6 +444,17 @@ test('members book for what it costs, and change what the terms allow', async ()
 
   const accepted: [name: string, record: Data, stored: Data][] = [
     ['free', book('yoga', 'free', 0, { redeemed: true, refundedAmount: 9 }), { redeemed: false, refundedAmount: 0, startTime: inDays(3) }],
+    [
+      'with words that are for staff to say',
+      book('yoga', 'free', 0, {
+        invoiceNote: 'Paid',
+        staffAddedUrl: 'javascript:alert()',
+        chargeId: 'ch_1',
+        tipIncluded: 9,
+        discountApplied: 9,
+      }),
+      { invoiceNote: null, staffAddedUrl: null, chargeId: '', tipIncluded: 0, discountApplied: 0 },
+    ],
     ['by card', book('yoga', 'mon', 20, await byCard(20.9)), { paymentAmount: 20.9, inappFeesApplied: 0.9 }],
     ['with a code', book('yoga', 'mon', 36, { number: 2, activeDiscountCode: ten, ...(await byCard(37.22)) }), { paymentAmount: 37.22 }],
     ['in cash', book('advice', 'talk', 30, cash), { paid: true, paymentMethod: 'cash', paymentAmount: 30 }],
@@ -623,6 +634,7 @@ test('nobody gets more than they have paid for, in whatever order and form they 
       /only for first purchases/,
     ],
     ['an appointment at no time', async () => send(['bookings', await booked('never', { startTime: null })]).commit(), /choose a time/],
+    ['an appointment some time', async () => send(['bookings', await booked('soon', { startTime: 'soon' })]).commit(), /choose a time/],
   ];
   for (const [name, attempt, sentence] of attempts) {
     for (const { id } of await cart.get()) await cart.doc(id).delete();
