@@ -150,15 +150,21 @@ export class Person {
       this.page.locator('ion-segment-button').filter({ has: this.page.getByRole('tab', { name, exact: true }), visible: true });
     const tab = tabNamed(name);
     // While a page appears, a tab may be found by what is in it.
+    // A button has its text before it is one.
+    const early = this.page.locator('ion-button').filter({ hasText: new RegExp(`^\\s*${escape(name)}\\s*$`) });
     const text = this.page.getByText(name, { exact: true }).and(this.page.locator(':not(ion-segment-button *)'));
     for (const end = Date.now() + patience; ;) {
-      const found = await this.find(name, tab, named(name), select, tabNamed(asWords(name)), named(asWords(name)), text);
+      const found = await this.find(name, tab, named(name), select, tabNamed(asWords(name)), named(asWords(name)), early, text);
+      const target = (await tab.count()) ? tab.first() : found;
       try {
-        return await ((await tab.count()) ? tab.first() : found).click({ timeout: 2000 });
-      } catch (error) {
         // A sheet that was just opening covers what was found, and may have what was meant
+        await target.click({ trial: true, timeout: 2000 });
+      } catch (error) {
         if (Date.now() > end) throw error;
+        continue;
       }
+      // Once, however slow the answer is
+      return await target.click();
     }
   }
 
