@@ -125,6 +125,12 @@ journey('staff set up a calendar with a pause, and an appointment in two parts',
   // Half an hour, three quarters in between, and a quarter: lunch may lie in the gap only as far as it is as long
   assert.deepEqual(mondays, ['Mon 10:0', 'Mon 10:15', 'Mon 10:30', 'Mon 13:0', 'Mon 13:15', 'Mon 13:30', 'Mon 13:45']);
 
+  // With thousands of free times in it
+  await sam.tap('Appointments');
+  await sam.tap('Colour');
+  await sam.fill('Price', '80');
+  await sam.tap('Done');
+  await sam.see('price: $80');
   await sam.tap('Restrict');
   await sam.fill('No Booking Within (Mins)', '90');
   await sam.tap('Save');

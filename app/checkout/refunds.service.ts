@@ -14,6 +14,8 @@ export interface RefundQuestion {
   /** The buttons for a part of what was paid, and for all of it. */
   part: string;
   all: string;
+  /** What staff read who ask for a part and type no amount; without it, nothing happens. */
+  empty?: string;
 }
 
 /** Gives people their money back. */
@@ -24,7 +26,7 @@ export class RefundsService {
   private readonly payments = inject(PaymentService);
 
   /** Asks staff how much of it goes back, and sees to that. */
-  async ask(kind: Refundable, record: Data, { header, subHeader, placeholder, part, all }: RefundQuestion): Promise<void> {
+  async ask(kind: Refundable, record: Data, { header, subHeader, placeholder, part, all, empty }: RefundQuestion): Promise<void> {
     const { data, role } = await this.overlays.ask({
       header,
       subHeader,
@@ -39,6 +41,7 @@ export class RefundsService {
     const typed = data?.values['refundAmount'] ?? '';
     if (role === 'all') await this.refund(kind, record, left);
     else if (role === 'part' && typed.trim()) await this.refund(kind, record, Math.min(typedCents(typed), left));
+    else if (role === 'part' && empty) await this.feedback.presentAlert('Error', null, empty);
   }
 
   private async refund(kind: Refundable, record: Data, cents: number): Promise<void> {

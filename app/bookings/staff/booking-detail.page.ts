@@ -248,6 +248,7 @@ export class BookingDetail {
       placeholder: '...',
       part: 'Refund Partial Value',
       all: 'Refund Full Amount',
+      empty: 'To select a partial refund, you must provide a partial refund amount.',
     });
   }
 

@@ -128,10 +128,8 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
   private readonly date = signal(new Date());
   private readonly today = computed(() => dayjs(everyMinute()).startOf('day').toDate(), { equal: (a, b) => +a === +b });
   protected readonly isToday = computed(() => dayjs(this.today()).isSame(this.date(), 'day'));
-  protected readonly days = computed(() => {
-    const first = dayjs(this.date()).startOf(this.view());
-    return Array.from({ length: this.view() === 'week' ? 7 : 1 }, (_, i) => first.add(i, 'day').toDate());
-  });
+  private readonly week = computed(() => Array.from({ length: 7 }, (_, i) => dayjs(this.date()).startOf('week').add(i, 'day').toDate()));
+  protected readonly days = computed(() => (this.view() === 'week' ? this.week() : [dayjs(this.date()).startOf('day').toDate()]));
 
   private readonly location = computed(() => this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid()));
   private readonly stored = live(() => {
@@ -188,9 +186,8 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
   });
 
   private readonly openingTimes = computed(() => {
-    const [first] = this.days();
-    const week = { start: dayjs(first).startOf('week').toDate(), end: dayjs(first).endOf('week').toDate() };
-    return openingTimes(week, this.location());
+    const [start] = this.week();
+    return openingTimes({ start: start!, end: dayjs(start).endOf('week').toDate() }, this.location());
   });
   private readonly booked = computed(() => {
     const bookings = this.bookings() ?? [];
@@ -208,13 +205,16 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
     ];
   });
   protected readonly returnEvents = computed(() => [...this.openingTimes().closed, ...this.booked(), ...this.blocked()]);
-  /** They only get wider, so that nothing jumps from week to week. */
-  protected readonly hours = linkedSignal<ShownHours, ShownHours>({
-    source: () => shownHours(this.days(), [...this.openingTimes().open, ...this.booked()]),
-    computation: (now, before) => ({
-      dayStartHour: Math.min(now.dayStartHour, before?.value.dayStartHour ?? 12),
-      dayEndHour: Math.max(now.dayEndHour, before?.value.dayEndHour ?? 12),
-    }),
+  /** Those of the whole week, on a day that is closed too. They only get wider, so that nothing jumps from week to week. */
+  protected readonly hours = linkedSignal<readonly ShownHours[], ShownHours>({
+    source: () => [shownHours(this.week(), this.openingTimes().open), shownHours(this.days(), this.booked())],
+    computation: (now, before) => {
+      const all = before ? [...now, before.value] : now;
+      return {
+        dayStartHour: Math.min(...all.map(({ dayStartHour }) => dayStartHour)),
+        dayEndHour: Math.max(...all.map(({ dayEndHour }) => dayEndHour)),
+      };
+    },
     equal: (a, b) => a.dayStartHour === b.dayStartHour && a.dayEndHour === b.dayEndHour,
   });
   protected readonly zone = computed(() => {

@@ -167,6 +167,7 @@ const pixels = (minutes: number) => (minutes * 25) / 15;
       border: 1px solid;
       border-inline-start-width: 3px;
       border-radius: 4px;
+      overflow-wrap: anywhere;
       text-align: start;
     }
     .now {

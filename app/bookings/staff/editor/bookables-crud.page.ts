@@ -1,5 +1,5 @@
 import { Component, computed, effect, inject, signal, untracked } from '@angular/core';
-import { form, validate } from '@angular/forms/signals';
+import { applyEach, form, readonly, validate } from '@angular/forms/signals';
 import { ActivatedRoute, Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -208,6 +208,8 @@ export class BookablesCrud {
   });
   protected readonly form = form(this.draft.record, (path) => {
     rulesOf(this.tabs)(path);
+    // Nobody edits them here. Else each of thousands became a field, and the page stood still.
+    applyEach(path.ongoingOptions.bookableItems, ({ availableTimes }) => readonly(availableTimes!));
     validate(path.recurringOptions.bookableItems, ({ value, valueOf }) => {
       const isMissing = this.draft.state() === 'new' && valueOf(path.type) === 'recurring' && !value().length;
       return isMissing ? { kind: 'items', message: 'A class needs a day: add a recurring' } : null;
