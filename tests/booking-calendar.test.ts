@@ -20,7 +20,8 @@ journey('staff see who comes, block time out, and book a customer in', async ({ 
     const bookableItems = [{ ...newAppointmentItem('short'), name: 'Half an hour' }];
     return { ...bookable, ongoingOptions: { ...bookable.ongoingOptions, bookableItems } };
   };
-  const [massage, hair] = [calendar('Massage', 0), calendar('Hair', 1)];
+  // Without a location, it takes place at the first
+  const [massage, hair] = [calendar('Massage', 0), { ...calendar('Hair', 1), availableAt: null }];
   await documents.write([massage, hair].map((data) => ({ type: 'set', path: `${bookablesPath}/${data.id}`, data })));
 
   const sam = await person('staff', { at: '#/bookings/summary', width: 1280, zone });

@@ -3,6 +3,7 @@ import { type BookableRecord, bookablesPath } from '#domain/bookables';
 import { byIndex } from '#domain/collections';
 import { CloudApi } from '../core/cloud-api';
 import { live } from '../core/live';
+import { LocationService } from '../core/location.service';
 import { DATABASE } from '../platform/hosts';
 
 /** All bookables, for staff's pages, and having their places and free times worked out anew. Nobody waits for that. */
@@ -10,11 +11,16 @@ import { DATABASE } from '../platform/hosts';
 export class BookablesService {
   private readonly cloud = inject(CloudApi);
   private readonly database = inject(DATABASE);
+  private readonly locations = inject(LocationService);
 
   private readonly stored = live(() => this.database.collection<BookableRecord>(bookablesPath), []);
   readonly bookables = computed(() => this.stored().toSorted(byIndex));
   readonly loading = this.stored.loading;
   readonly error = this.stored.error;
+
+  /** Those of one location. One that names none takes place at the first. */
+  at = (location: string | null | undefined) =>
+    location ? this.bookables().filter(({ availableAt }) => this.locations.standing(availableAt) === location) : [];
 
   setComputeClassAvailabilities = (bookableId: string) => this.recompute('Class', bookableId);
   setComputeEventAvailabilities = (bookableId: string) => this.recompute('Event', bookableId);

@@ -10,7 +10,6 @@ import { archiving } from '../../core/archiving';
 import { AuthService } from '../../core/auth.service';
 import { everyMinute } from '../../core/clock';
 import { live } from '../../core/live';
-import { LocationService } from '../../core/location.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -93,16 +92,12 @@ export class BookingsManager {
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
-  private readonly locations = inject(LocationService);
   private readonly router = inject(Router);
   protected readonly all = inject(BookablesService);
 
   private readonly location = computed(() => (this.auth.userObject() ? this.auth.getCurrentActiveLocationLid() : null));
   protected readonly loadingBookables = computed(() => !this.auth.viewerKnown() || this.all.loading());
-  /** One that names no location takes place at the first. */
-  protected readonly locationBookables = computed(() =>
-    this.location() ? this.all.bookables().filter(({ availableAt }) => this.locations.standing(availableAt) === this.location()) : [],
-  );
+  protected readonly locationBookables = computed(() => this.all.at(this.location()));
 
   private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
   /** What the address doesn't name stays as it is. */

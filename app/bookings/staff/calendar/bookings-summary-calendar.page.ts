@@ -8,7 +8,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { firstValueFrom } from 'rxjs';
-import { type BookableItem, type BookableRecord, bookablesPath, placeholdersPath } from '#domain/bookables';
+import { type BookableItem, type BookableRecord, placeholdersPath } from '#domain/bookables';
 import { type BookingRecord, copyForBooking, copyOfItem } from '#domain/bookings';
 import { dayjs } from '#domain/dates';
 import { deviceZone, haveSameClocks, knownZone, zoneAbbreviation } from '#domain/time-zones';
@@ -132,16 +132,13 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
   protected readonly days = computed(() => (this.view() === 'week' ? this.week() : [dayjs(this.date()).startOf('day').toDate()]));
 
   private readonly location = computed(() => this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid()));
-  private readonly stored = live(() => {
-    const id = this.location()?.id;
-    return id ? this.database.collection<BookableRecord>(bookablesPath).where('availableAt', '==', id).orderBy('index') : null;
-  });
+  private readonly stored = computed(() => this.bookablesService.at(this.location()?.id));
   private readonly drawn = linkedSignal<readonly BookableRecord[], ReadonlyMap<string, string>>({
-    source: () => this.stored() ?? [],
+    source: this.stored,
     computation: (all, before) => drawColors(all, before?.value),
   });
   readonly bookables = computed(() =>
-    (this.stored() ?? []).map((one): ColoredBookable => ({ ...one, color: one.staffCalendarColor || this.drawn().get(one.id)! })),
+    this.stored().map((one): ColoredBookable => ({ ...one, color: one.staffCalendarColor || this.drawn().get(one.id)! })),
   );
   private readonly focused = signal<string | null>(null);
   /** The only one that is shown. */
@@ -178,8 +175,8 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
       : null;
   });
 
-  protected readonly problem = computed(() => [this.stored, this.bookings].find(({ error }) => error()));
-  protected readonly loadingOngoing = computed(() => this.stored.loading() || this.bookings.loading());
+  protected readonly problem = computed(() => [this.bookablesService, this.bookings].find(({ error }) => error()));
+  protected readonly loadingOngoing = computed(() => this.bookablesService.loading() || this.bookings.loading());
   protected readonly ongoingLoadedFirstTime = linkedSignal<boolean, boolean>({
     source: () => !this.loadingOngoing() && !!this.location(),
     computation: (loaded, before) => loaded || !!before?.value,
