@@ -172,6 +172,23 @@ test('only what a member pays for opens anything', async () => {
   }
 });
 
+test('who subscribes to two plans in two tabs at once pays for one', async () => {
+  const { business, gold, silver, documents, member, pay, recordFor, store, atProvider, charges } = await studio();
+  await using _ = business;
+  const anna = await member();
+  const [first, second] = (await Promise.all([pay(anna, gold), pay(anna, silver)])).map(({ body }) => body.id);
+  await store(anna, recordFor(anna, first));
+  await assert.rejects(store(anna, recordFor(anna, second, { id: 'second', planId: silver })), /already subscribed/);
+  assert.equal(documents.read('subscriptions/second'), null);
+  business.clock.move({ minutes: 61 });
+  await settle(business);
+  assert.deepEqual([await atProvider({ subscriptionId: first }), await atProvider({ subscriptionId: second })], ['active', 'canceled']);
+  assert.deepEqual((await charges(anna)).map(({ amount, refunded }) => [amount, refunded]).sort(), [
+    [1950, false],
+    [900, true],
+  ]);
+});
+
 test('a segment stays while another subscription gives it', async () => {
   const { business, documents, member, subscribe, groups, copies } = await studio();
   await using _ = business;

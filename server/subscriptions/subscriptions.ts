@@ -20,6 +20,9 @@ export function addSubscriptions({ documents }: Business) {
   guardOwnCopies(documents, 'subscriptions');
 }
 
+const subscriptionsOf = (documents: Documents, uid: unknown): Data[] =>
+  documents.query({ collection: 'subscriptions', where: [{ field: 'uid', op: '==', value: uid }], order: [] });
+
 function begin(documents: Documents, change: Guarded, record: SubscriptionRecord) {
   const { uid, planId, subscriptionId } = record;
   const person = find(documents, 'users', uid);
@@ -36,6 +39,10 @@ function begin(documents: Documents, change: Guarded, record: SubscriptionRecord
   if (!person || paid?.uid !== uid || paid.planId !== planId) refuse('Nobody pays for this subscription yet. Please subscribe again.');
   if (paid.givenBack) refuse('This payment has been given back, since nothing came of it for an hour. Please subscribe again.');
   if (recordsOf(documents, subscriptionId).length > 1) refuse('This subscription has been stored already.');
+  const isSame = ({ id, status, subscribableId }: Data) =>
+    id !== change.params['id'] && status === 'active' && subscribableId === record.subscribableId;
+  if (subscriptionsOf(documents, uid).some(isSame))
+    refuse('You are already subscribed to this. What you paid now is given back within the hour.');
   const subscribable = find(documents, subscribablesPath, record.subscribableId) as SubscribableRecord | null;
   if (!subscribable || !sells(subscribable, planId)) refuse('This is no longer offered. Please contact staff.');
   const { email, firstName = null, lastName = null, photo = null } = person;
@@ -70,8 +77,7 @@ function followAccess(documents: Documents, { params, before, write }: Guarded) 
   if (before?.['uid'] === after?.['uid'] && textOf(had) === textOf(has)) return;
   if (find(documents, 'users', after?.['uid'])) write(...joining(documents, after!['uid'], has));
   if (!had.length || !before!['uid']) return;
-  const own = documents.query({ collection: 'subscriptions', where: [{ field: 'uid', op: '==', value: before!['uid'] }], order: [] });
-  const stays = own.flatMap(given);
+  const stays = subscriptionsOf(documents, before!['uid']).flatMap(given);
   write(
     ...leaving(
       documents,

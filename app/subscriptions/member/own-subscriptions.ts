@@ -1,4 +1,4 @@
-import { computed, inject } from '@angular/core';
+import { computed, inject, linkedSignal, signal } from '@angular/core';
 import type { SubscribablePlan, SubscribableRecord, SubscriptionRecord } from '#domain/subscriptions';
 import { AuthService } from '../../core/auth.service';
 import { SubscribablesService } from '../subscribables.service';
@@ -19,7 +19,20 @@ export function oneSubscribable(id: string) {
   const own = ownSubscriptions();
   const service = inject(SubscribablesService);
   const loading = computed(() => service.loading() || own.loading());
-  const subscription = computed(() => own.to(id));
+  const leaving = signal(false);
+  const subscription = linkedSignal<{ now?: SubscriptionRecord; stays: boolean }, SubscriptionRecord | undefined>({
+    source: () => ({ now: own.to(id), stays: leaving() }),
+    computation: ({ now, stays }, before) => (stays && before ? before.value : now),
+  });
+  /** What begins or ends the subscription, and leaves the page: until then, that stays as it is. */
+  const leave = async <T>(work: () => Promise<T>): Promise<T> => {
+    leaving.set(true);
+    try {
+      return await work();
+    } finally {
+      leaving.set(false);
+    }
+  };
 
   const isOffered = ({ archived, requiredGroups, restrictedGroups }: SubscribableRecord | SubscribablePlan) =>
     !archived && auth.checkAssetRestrictedPassed({ requiredGroups, restrictedGroups });
@@ -35,5 +48,5 @@ export function oneSubscribable(id: string) {
     const its = subscribable();
     return its && { ...its, name: its.title ?? '' };
   });
-  return { subscribable, subscription, name, waiting: { loading, error: service.error } };
+  return { subscribable, subscription: subscription.asReadonly(), leave, name, waiting: { loading, error: service.error } };
 }

@@ -61,9 +61,7 @@ export class SubscribableDetail {
   protected readonly one = oneSubscribable(inject(ActivatedRoute).snapshot.paramMap.get('id')!);
   protected readonly subscribable = this.one.subscribable;
 
-  /** The page stays as it is until it is left. */
-  private readonly subscribing = signal(false);
-  protected readonly subscribedAlready = computed(() => !!this.one.subscription() && !this.subscribing());
+  protected readonly subscribedAlready = computed(() => !!this.one.subscription());
 
   protected readonly selectedPlanIdOnAdvanced = linkedSignal<readonly SubscribablePlan[] | null | undefined, string | null>({
     source: () => this.subscribable()?.plans,
@@ -98,7 +96,8 @@ export class SubscribableDetail {
     try {
       this.v2Methods.set((await this.payments.getMethods(this.auth.uid()!)).data);
     } catch (failure) {
-      await this.feedback.presentToast(JSON.stringify(failure), 2000);
+      console.error(failure);
+      await this.feedback.presentToast(`Your cards can't be shown. ${(failure as ApiError).message}`, 4000);
     } finally {
       this.loadingCards.set(false);
     }
@@ -132,14 +131,11 @@ export class SubscribableDetail {
     if (!this.auth.uid()) return void (await this.auth.toSignIn());
     const subscribable = this.subscribable()!;
     const { id, amount, interval, linkOnSubscribe } = subscribable;
-    this.subscribing.set(true);
-    try {
+    await this.one.leave(async () => {
       if (!(await this.isSubscribed(subscribable, planId))) return;
       this.analytics.sendEvent('subscription', id, null, amount, { subscribable_id: id, amount, interval });
       await this.router.navigateByUrl(linkOnSubscribe || `/thanks?mode=subscribable&id=${id}`);
-    } finally {
-      this.subscribing.set(false);
-    }
+    });
   }
 
   private async isSubscribed(subscribable: SubscribableRecord, planId: string): Promise<boolean> {
@@ -149,9 +145,9 @@ export class SubscribableDetail {
     } catch (error) {
       console.error(error);
       this.analytics.sendError(JSON.stringify(error));
-      // Whose card is refused reads why, and has no use for staff
-      const { status, message } = error as ApiError;
-      const isRefused = status >= 400 && status < 500;
+      // Whose card or record is refused reads why, and has no use for staff
+      const { status, code, message } = error as ApiError & { code?: string };
+      const isRefused = (status >= 400 && status < 500) || code === 'denied';
       const unknown = 'Network failed to add subscription to database. Please contact staff.';
       await this.feedback.presentToast(isRefused ? message : unknown, 4000);
       return false;

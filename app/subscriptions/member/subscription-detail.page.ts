@@ -125,6 +125,7 @@ export class SubscriptionDetail {
     if (role !== 'unsubscribe') return;
     const subscription = this.subscription();
     if (!subscription) return this.feedback.presentAlert('Error', '', 'Could not find subscription subscription. Please contact staff.');
-    await this.service.unsubscribe(subscription, this.auth.uid()!, data?.values['why'] || 'did not provide', false);
+    const reason = data?.values['why'] || 'did not provide';
+    await this.one.leave(() => this.service.unsubscribe(subscription, this.auth.uid()!, reason, false));
   }
 }
