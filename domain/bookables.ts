@@ -5,6 +5,15 @@ export const bookablesPath = 'bookables/bookables/bookables';
 export const bookableGroupsPath = 'bookableGroups/bookableGroups/bookableGroups';
 export const placeholdersPath = 'bookingPlaceholders';
 
+/** How time looks in which nobody can book. */
+export const blockedOut = { primary: '#cccccc', secondary: '#e8e8e8' };
+
+/** `bookingPlaceholders/{id}`: time of a calendar that is kept free. */
+export const newPlaceholder = (bookable: string, period: { start: Date; end: Date }) => ({
+  ...{ ...period, title: 'Blocked out', color: blockedOut, bookable },
+  meta: { bookableId: bookable, type: 'placeholder', id: '' },
+});
+
 /** Staff read "Calendar", "Event" and "Class". */
 export type BookableType = 'ongoing' | 'event' | 'recurring';
 

@@ -2,6 +2,7 @@ import type { DatabaseSync } from 'node:sqlite';
 import type { FastifyInstance } from 'fastify';
 import type { Data, QuerySpec, Write } from '#domain/documents';
 import type { Role } from '#domain/roles';
+import type { Changed } from './documents/stored.ts';
 import type { Settings } from './settings.ts';
 import type { Storage } from './storage.ts';
 
@@ -49,9 +50,9 @@ export interface Documents {
   below(path: string): string[];
   /**
    * All or nothing; resolves when it is on disk. `alongside` runs in the same transaction, for other tables.
-   * Guards judge it as `caller`'s, or without one as the backend's own.
+   * Guards judge it as `caller`'s, or without one as the backend's own. `check` may refuse each change by throwing.
    */
-  write(writes: Write[], alongside?: () => void, caller?: Writer | null): Promise<void>;
+  write(writes: Write[], alongside?: () => void, caller?: Writer | null, check?: (change: Changed) => void): Promise<void>;
   /**
    * Has a say in every write to a document whose path fits, whoever makes it: it lets it pass, corrects it, or ends it with
    * `refuse('A sentence for the person.')`. It runs in the write's own transaction, so it can't wait for anything. `read` and

@@ -3,6 +3,7 @@ import { type Business, CallError } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { followEvents } from './events.ts';
 import { createHooks } from './hooks.ts';
+import { addImports } from './imports.ts';
 import { addRule, removeRule, writesFor } from './rules.ts';
 
 /** So many steps of a deleted rule go at once. */
@@ -13,6 +14,7 @@ export function addAutomations(business: Business) {
   const { clock, documents, functions } = business;
 
   const callHooks = createHooks(business);
+  addImports(business);
 
   followEvents(business, async (event) => {
     const writes = writesFor(documents, event);

@@ -8,7 +8,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { firstValueFrom } from 'rxjs';
-import { type BookableItem, type BookableRecord, placeholdersPath } from '#domain/bookables';
+import { type BookableItem, type BookableRecord, newPlaceholder, placeholdersPath } from '#domain/bookables';
 import { type BookingRecord, copyForBooking, copyOfItem } from '#domain/bookings';
 import { dayjs } from '#domain/dates';
 import { deviceZone, haveSameClocks, knownZone, zoneAbbreviation } from '#domain/time-zones';
@@ -36,7 +36,6 @@ import {
   drawColors,
   defineRecurringUnavilabilityEvents,
   gapAround,
-  newPlaceholder,
   occurrences,
   openingTimes,
   placeholderEvent,

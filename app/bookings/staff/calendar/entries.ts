@@ -1,4 +1,4 @@
-import { type BookableItem, type BookableRecord, itemsOf } from '#domain/bookables';
+import { type BookableItem, type BookableRecord, blockedOut, itemsOf } from '#domain/bookables';
 import type { BookingRecord } from '#domain/bookings';
 import { dayjs } from '#domain/dates';
 import { lengthsOf, pausesOn } from '#domain/free-times';
@@ -44,7 +44,6 @@ const minute = 60_000;
 const day = 24 * 60 * minute;
 const closed = { primary: '#f8f8f8', secondary: '#cccccc' };
 const off = { primary: '#333333', secondary: '#f8f8f8' };
-const blocked = { primary: '#cccccc', secondary: '#e8e8e8' };
 
 export interface ColoredBookable extends BookableRecord {
   color: string;
@@ -163,20 +162,15 @@ export function defineRecurringUnavilabilityEvents(
         .map(([from, to]) => [from, to].map((minutes) => momentOf(date + minutes * minute, zone)) as [Date, Date])
         .filter(([, end]) => end > now)
         .map(([start, end]): SummaryCalendarEvent => ({
-          ...{ title: `Recurring Unavailability: ${pause.name}`, start: start < now ? now : start, end, color: blocked },
+          ...{ title: `Recurring Unavailability: ${pause.name}`, start: start < now ? now : start, end, color: blockedOut },
           meta: { type: 'recurringUnavailable', eid: `${pause.id} ${date}`, bookableId },
         })),
     ),
   );
 }
 
-export const newPlaceholder = (bookable: string, period: Period) => ({
-  ...{ ...period, title: 'Blocked out', color: blocked, bookable },
-  meta: { bookableId: bookable, type: 'placeholder', id: '' },
-});
-
 export const placeholderEvent = ({ id, title, start, end, bookable }: BookingPlaceholderRecord): SummaryCalendarEvent => ({
-  ...{ title: title || 'Placeholder', start, end, color: blocked },
+  ...{ title: title || 'Placeholder', start, end, color: blockedOut },
   meta: { type: 'placeholder', eid: id, bookableId: bookable },
 });
 

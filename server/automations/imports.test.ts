@@ -1,0 +1,85 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { placeholdersPath } from '#domain/bookables';
+import { segmentsPath } from '#domain/segments';
+import { type EndpointImportRequest, dataEndpointPath, newWebhook, webhooksPath } from '#domain/webhooks';
+import { type Person, testBusiness } from '../../tests/business.ts';
+
+async function openEndpoint() {
+  const business = await testBusiness();
+  const endpoint = { ...newWebhook(), type: 'endpoint', point: 'import_data' };
+  await business.documents.write([
+    { type: 'set', path: `${webhooksPath}/open`, data: endpoint },
+    { type: 'set', path: `${webhooksPath}/closed`, data: { ...endpoint, password: 'till' } },
+    { type: 'set', path: `${webhooksPath}/hook`, data: { ...newWebhook(), password: 'hook' } },
+    { type: 'set', path: `${segmentsPath}/regulars`, data: { name: 'Regulars' } },
+  ]);
+  const send = (request: Partial<EndpointImportRequest> & { password?: string | null }, person?: Person) =>
+    business.call(dataEndpointPath, request, person);
+  return Object.assign(business, { send });
+}
+
+test('only staff and who knows the password of an endpoint bring data in, and guessing is slow', async () => {
+  await using business = await openEndpoint();
+  const { clock, send } = business;
+  const data = { path: 'theme/a', data: { n: 1 } };
+  assert.equal((await send(data, await business.member())).status, 401);
+  assert.equal((await send(data, await business.member('staff'))).status, 200);
+  for (const password of [undefined, null, '', 'hook', 'null']) assert.equal((await send({ ...data, password })).status, 401);
+  for (let good = 0; good < 30; good++) assert.equal((await send({ ...data, password: 'till' })).status, 200);
+  for (let guess = 0; guess < 20; guess++) await send({ ...data, password: `${guess}` });
+  assert.equal((await send({ ...data, password: 'till' })).status, 429);
+  clock.move({ minutes: 16 });
+  assert.equal((await send({ ...data, password: 'till' })).status, 200);
+});
+
+test('records come in as the app would write them', async () => {
+  await using business = await openEndpoint();
+  const { documents, send } = business;
+  const anna = await business.member();
+  const bring = async (request: Partial<EndpointImportRequest>) => {
+    const { status, body } = await send({ password: 'till', userEmail: anna.email, ...request });
+    assert.equal(status, 200, JSON.stringify(body));
+    return documents.read(body.path);
+  };
+  const start = new Date('2030-02-01T09:00Z');
+  const end = new Date('2030-02-01T10:00Z');
+  const blocked = { bookable: 'advice', start: '2030-02-01T09:00:00Z', end: '2030-02-01T11:00:00+01:00' };
+  const placeholder = await bring({ dataType: 'bookable_placeholder', importType: 'add', data: blocked });
+  assert.partialDeepStrictEqual(placeholder, { bookable: 'advice', start, end });
+  assert.equal((await send({ password: 'till', path: placeholdersPath, dataType: 'bookable_placeholder', data: {} })).status, 400);
+  const path = 'users/{uid}/staffNotes/a';
+  assert.deepEqual(await bring({ path, data: { content: 'Knee', time: '2030-02-01T09:00:00.000Z' } }), { id: 'a', content: 'Knee', time: start }); // prettier-ignore
+  assert.deepEqual(await bring({ path, importType: 'update', data: { content: 'Hip' } }), { id: 'a', content: 'Hip', time: start });
+  assert.equal(await bring({ path, importType: 'delete' }), null);
+  const record = { firstName: ' Anna ', email: 'other@example.com' };
+  assert.partialDeepStrictEqual(await bring({ path: 'users/{uid}', dataType: 'user_record', data: record }), { firstName: 'anna', email: anna.email }); // prettier-ignore
+  const membership = await bring({ path: 'users/{uid}/groups/regulars', dataType: 'user_group', data: {} });
+  assert.partialDeepStrictEqual(membership, { name: 'Regulars', type: 'group' });
+  assert.partialDeepStrictEqual(await bring({ dataType: 'user_group', importType: 'add', data: { name: 'New' } }), { name: 'New', requiredGroups: [] }); // prettier-ignore
+  const later = await bring({ dataType: 'notification', importType: 'add', data: { title: 'Hi', scheduledTime: '2030-02-01T09:00:00Z' } });
+  assert.partialDeepStrictEqual(later, { status: 'scheduled', scheduledTime: start, hhmmutc: '9:0', push: true });
+});
+
+test('an import gives nobody a role, and reaches neither keys nor what the backend keeps for itself', async () => {
+  await using business = await openEndpoint();
+  const { send } = business;
+  const [anna, boss] = [await business.member('staff'), await business.owner()];
+  const refused: Partial<EndpointImportRequest>[] = [
+    { path: 'users/{uid}/groups/manager', data: { type: 'group' } },
+    { path: 'users/{uid}/groups/manager', data: {}, dataType: 'user_group' },
+    { path: '/users/{uid}/groups/staff/', data: { type: 'group' }, importType: 'add' },
+    { path: 'config/stripe/secret/secret', data: { secretKey: 'sk' } },
+    { path: `${webhooksPath}/closed`, data: { password: 'known' }, importType: 'update' },
+    { path: 'trackedChanges/a', data: {}, importType: 'delete' },
+    { path: 'newsSent/a', data: {} },
+    { path: 'cardPayments/a', data: {} },
+  ];
+  for (const who of [undefined, anna, boss]) {
+    for (const request of refused) {
+      const { status } = await send({ userEmail: anna.email, password: 'till', ...request }, who);
+      assert.ok([403, 404, 409].includes(status), `${request.path} ${status}`);
+    }
+  }
+  assert.deepEqual(business.accounts.rolesOf(anna.uid), ['staff']);
+});
