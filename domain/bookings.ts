@@ -116,7 +116,7 @@ export function isStillOffered(
   return start.getTime() >= now.getTime() - late * minute;
 }
 
-/** The bookable as its bookings keep it. Its free times alone would make each of them huge. */
+/** The bookable as its bookings and the history keep it. Its free times alone would make each of them huge. */
 export function copyForBooking<T extends Partial<BookableRecord>>(bookable: T): T {
   const { ongoingOptions } = bookable;
   return ongoingOptions

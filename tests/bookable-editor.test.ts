@@ -136,6 +136,9 @@ journey('staff set up a calendar with a pause, and an appointment in two parts',
   await sam.tap('Save');
   await sam.see('Saved bookable');
   assert.ok(free().length, 'saving leaves what the backend has worked out');
+  const history = () => business.documents.query({ collection: 'trackedChanges', where: [], order: [] });
+  await until(() => history().length > 1);
+  assert.doesNotMatch(JSON.stringify(history()), /"availableTimes":\[/, 'the history would be huge with them');
 });
 
 /** Waits for what the backend does by itself. */

@@ -22,6 +22,8 @@ export interface DraftOptions<T extends Data> {
   editType?: string;
   /** And its operation. */
   editOperation?: string;
+  /** The record as the history keeps it, without what the backend works out by itself. */
+  logged?: (record: T) => T;
   /** A key that people store and never read. The draft forgets what was typed once that is stored, and the history never has it. */
   secret?: keyof T & string;
   /** What staff may read, and the history never has all the same. */
@@ -137,7 +139,11 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
   const track = (operation: string, old: T | null, changed: T | null) => {
     const type = operation === 'edit' ? (options.editType ?? options.changeType) : options.changeType;
     const name = operation === 'edit' ? (options.editOperation ?? operation) : operation;
-    if (type) void analytics.trackChange(type, path()!, name, withoutSecret(old), withoutSecret(changed));
+    if (type) void analytics.trackChange(type, path()!, name, asLogged(old), asLogged(changed));
+  };
+  const asLogged = (record: T | null): Data | null => {
+    const known = withoutSecret(record);
+    return known && options.logged ? options.logged(known) : known;
   };
   const withoutSecret = <R extends Data>(record: R | null): R | null => {
     const hidden = options.secret ?? options.unlogged;
