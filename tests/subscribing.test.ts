@@ -16,6 +16,13 @@ journey('a member subscribes with a card they add, changes the plan, reads the i
   await anna.tap('Silver.');
   // No plan is chosen any more
   await anna.page.getByRole('button', { name: 'Subscribe', disabled: true }).waitFor();
+
+  await anna.page.route('**/methods/list', (route) => route.fulfill({ status: 503, json: { message: 'Try later.' } }), { times: 1 });
+  await anna.page.reload();
+  await anna.see("Your cards can't be shown. Try later.");
+  await anna.tap('Try again');
+  await anna.see('visa 4242');
+  for (const problem of [/503.*methods/, /status: 503/]) await anna.expectProblem(problem);
   await anna.tap('Gold.');
 
   await anna.tap('Select shipping address');

@@ -73,6 +73,7 @@ export class SubscribableDetail {
   protected readonly returnPlanId = computed(() => this.selectedPlanIdOnAdvanced() ?? this.subscribable()?.stripePlanId);
 
   protected readonly loadingCards = signal(true);
+  protected readonly cardsFailed = signal(false);
   /** The first one pays. */
   protected readonly v2Methods = signal<readonly StripePaymentMethod[]>([]);
   protected readonly shippingAddress = signal<ShippingAddressRecord | null>(null);
@@ -91,12 +92,14 @@ export class SubscribableDetail {
     });
   }
 
-  private async checkDefaultSource(): Promise<void> {
+  protected async checkDefaultSource(): Promise<void> {
     this.loadingCards.set(true);
+    this.cardsFailed.set(false);
     try {
       this.v2Methods.set((await this.payments.getMethods(this.auth.uid()!)).data);
     } catch (failure) {
       console.error(failure);
+      this.cardsFailed.set(true);
       await this.feedback.presentToast(`Your cards can't be shown. ${(failure as ApiError).message}`, 4000);
     } finally {
       this.loadingCards.set(false);
