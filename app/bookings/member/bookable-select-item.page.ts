@@ -1,6 +1,6 @@
 import { Component, computed, inject, linkedSignal, signal, untracked } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
-import type { ViewWillEnter } from '@ionic/angular';
+import type { ViewDidLeave } from '@ionic/angular';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonChip } from '@ionic/angular/ion-chip';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -42,7 +42,7 @@ const [first, more] = [10, 5];
   templateUrl: './bookable-select-item.page.html',
   styleUrl: './bookable-select-item.page.css',
 })
-export class BookableSelectItem implements ViewWillEnter {
+export class BookableSelectItem implements ViewDidLeave {
   private readonly auth = inject(AuthService);
   private readonly booking = inject(BookingService);
   private readonly database = inject(DATABASE);
@@ -66,7 +66,7 @@ export class BookableSelectItem implements ViewWillEnter {
   );
   protected readonly hasSeveral = computed(() => this.bookable()?.type === 'recurring');
 
-  /** Counts how often somebody has come to the page: each time, the choice begins anew. */
+  /** Counts how often somebody has left the page: whoever comes back chooses anew. A slow page is pressed before it counts as entered. */
   private readonly visit = signal(0);
 
   private readonly chosenFilter = signal<string | null>(null);
@@ -129,7 +129,7 @@ export class BookableSelectItem implements ViewWillEnter {
   );
   protected readonly canProceed = computed(() => this.selection().length > 0 && !this.bookable()?.disabled);
 
-  ionViewWillEnter() {
+  ionViewDidLeave() {
     this.visit.update((visit) => visit + 1);
   }
 
