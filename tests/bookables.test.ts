@@ -76,6 +76,7 @@ journey('a member finds a class, sees what they have booked already, and picks t
   await anna.page.waitForURL(/#\/bookables\/yoga\/multiple\/newbooking\?items=c3,c10$/);
 
   await anna.open('#/bookables/yoga');
+  await anna.see('Booked.');
   await anna.tap('Class 1.');
   await anna.isAt('#/booking-details?id=mine');
 });
