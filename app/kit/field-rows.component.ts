@@ -208,6 +208,7 @@ export const topOf = (rows: () => readonly RowDirective[]) => computed(() => row
                       labelPlacement="stacked"
                       [type]="row.control"
                       [autocomplete]="row.control === 'password' ? 'new-password' : 'off'"
+                      [clearOnEdit]="false"
                       [inputmode]="row.control === 'number' ? 'decimal' : undefined"
                       [label]="row.label"
                       [placeholder]="row.placeholder"

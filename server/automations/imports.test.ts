@@ -48,6 +48,7 @@ test('records come in as the app would write them', async () => {
   const placeholder = await bring({ dataType: 'bookable_placeholder', importType: 'add', data: blocked });
   assert.partialDeepStrictEqual(placeholder, { bookable: 'advice', start, end });
   assert.equal((await send({ password: 'till', path: placeholdersPath, dataType: 'bookable_placeholder', data: {} })).status, 400);
+  assert.match((await send({ password: 'till', path: '', data: {} })).body.message, /path is missing/);
   const path = 'users/{uid}/staffNotes/a';
   assert.deepEqual(await bring({ path, data: { content: 'Knee', time: '2030-02-01T09:00:00.000Z' } }), { id: 'a', content: 'Knee', time: start }); // prettier-ignore
   assert.deepEqual(await bring({ path, importType: 'update', data: { content: 'Hip' } }), { id: 'a', content: 'Hip', time: start });

@@ -85,6 +85,7 @@ export function addImports({ accounts, clock, documents, functions }: Business) 
     if (type === undefined) throw new CallError(400, 'There is no such type of data.');
     if (!['add', 'update', 'delete', 'set'].includes(importType)) throw new CallError(400, 'This can be added, updated, deleted or set.');
     const place = placeOf({ ...where, dataType });
+    if (!place) throw new CallError(400, 'The data path is missing.');
     const isNew = place.split('/').length % 2 === 1 && (importType === 'add' || importType === 'set');
     const path = checkDocumentPath(isNew ? `${place}/${newId()}` : place);
     const { collection, id } = splitPath(path);
