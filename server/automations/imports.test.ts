@@ -75,6 +75,7 @@ test('an import gives nobody a role, and reaches neither keys nor what the backe
     { path: 'trackedChanges/a', data: {}, importType: 'delete' },
     { path: 'newsSent/a', data: {} },
     { path: 'cardPayments/a', data: {} },
+    { path: `users/${boss.uid}`, importType: 'delete' },
   ];
   for (const who of [undefined, anna, boss]) {
     for (const request of refused) {
@@ -83,4 +84,11 @@ test('an import gives nobody a role, and reaches neither keys nor what the backe
     }
   }
   assert.deepEqual(business.accounts.rolesOf(anna.uid), ['staff']);
+});
+
+test('a member whose record is deleted by an import has no account any more', async () => {
+  await using business = await openEndpoint();
+  const { uid, email } = await business.member();
+  const { status } = await business.send({ path: 'users/{uid}', userEmail: email, importType: 'delete', password: 'till' });
+  assert.deepEqual([status, business.documents.read(`users/${uid}`), business.accounts.find(email)?.uid], [200, null, undefined]);
 });

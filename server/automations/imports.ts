@@ -3,7 +3,7 @@ import { newPlaceholder, placeholdersPath } from '#domain/bookables';
 import { type Data, type Write, newId } from '#domain/documents';
 import { newNotification, newsPath, timed } from '#domain/notifications';
 import { checkDocumentPath, splitPath } from '#domain/paths';
-import { worksHere } from '#domain/roles';
+import { runsTheBusiness, worksHere } from '#domain/roles';
 import { newSegment, segmentsPath } from '#domain/segments';
 import { isMap } from '#domain/values';
 import { type EndpointImportRequest, dataEndpointPath, webhooksPath } from '#domain/webhooks';
@@ -113,13 +113,21 @@ export function addImports({ accounts, clock, documents, functions }: Business) 
     return { type: 'set', path, data: type?.path === collection ? type.fresh(data, id) : data };
   }
 
+  /** With the account: somebody who signs in without a record finds an app that doesn't work. */
+  async function deleteMember(uid: string) {
+    if (runsTheBusiness(accounts.rolesOf(uid))) throw new CallError(403, 'Only a manager may delete a manager, and in the app.');
+    await accounts.delete(uid);
+  }
+
   functions.add({
     path: dataEndpointPath,
     who: 'anyone',
     async run(call) {
       admit(call);
       const write = writeFor(call.body as Partial<EndpointImportRequest>);
-      await documents.write([write], undefined, sender, (change) => gate.check(sender, change));
+      const { collection, id } = splitPath(write.path);
+      if (write.type === 'delete' && collection === 'users') await deleteMember(id);
+      else await documents.write([write], undefined, sender, (change) => gate.check(sender, change));
       return { path: write.path };
     },
   });
