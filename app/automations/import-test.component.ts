@@ -49,6 +49,7 @@ const rows: readonly FieldRow<Composed>[] = [
   imports: [CodeFieldComponent, FieldRowsComponent, FormField, IonButton],
   template: `
     <p class="address">{{ address }}</p>
+    <p>Whoever posts to it adds the password below as "password". Without one, only staff can import.</p>
     @if (draft().state() === 'new') {
       <app-field-rows [rows]="rows" [form]="form" />
       <app-code-field label="Data" language="json" [formField]="form.data" />
@@ -62,11 +63,14 @@ const rows: readonly FieldRow<Composed>[] = [
       display: block;
       --code-height: 320px;
     }
-    .address {
+    p {
       margin: 0;
-      padding: var(--space-16);
+      padding: 0 var(--space-16) var(--space-16);
       color: var(--muted);
       font-size: var(--text-14);
+    }
+    .address {
+      padding-top: var(--space-16);
       overflow-wrap: anywhere;
       user-select: text;
     }
