@@ -65,7 +65,7 @@ journey('a member finds a class, sees what they have booked already, and picks t
   assert.deepEqual(await listed(), classes.slice(0, 10).map(({ name }) => name)); // prettier-ignore
   await anna.tap('More');
   await anna.see('Class 11.');
-  assert.equal(await anna.page.getByRole('button', { name: 'Proceed' }).isDisabled(), true);
+  await anna.seeDisabled('Proceed');
 
   await anna.tap('Class 10.');
   await anna.tap('Odd');

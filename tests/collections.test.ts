@@ -23,7 +23,7 @@ journey('staff make a page collection, and coming back to it never makes another
   assert.deepEqual([made!['title'], made!['index'], made!['type']], [null, 0, 'topic']);
 
   await anna.fill('Title', 'Home');
-  assert.equal(await anna.page.getByRole('button', { name: 'Save', exact: true }).isDisabled(), true);
+  await anna.seeDisabled('Save');
   await anna.tap('Display');
   await anna.tap('Stack');
   await anna.see('Background');

@@ -71,10 +71,9 @@ journey(
     await anna.see('I train at my own risk.');
     await anna.tap('Reviewed');
     await press('Signature', 'Sign');
-    const save = anna.page.getByRole('button', { name: 'Save' });
-    assert.ok(await save.isDisabled(), 'an untouched pad is no signature');
+    await anna.seeDisabled('Save'); // an untouched pad is no signature
     await anna.fill('Or type your name', 'Anna');
-    await save.click();
+    await anna.page.getByRole('button', { name: 'Save' }).click();
 
     await give('Photo', 'Add picture', 'Device');
     const photo = field('Photo').locator('img');

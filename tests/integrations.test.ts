@@ -94,11 +94,11 @@ journey('staff connect their card service once, and hear of what it charges', as
   await staff.see(/Real keys end the rehearsal/);
   await staff.fill('Stripe Publishable', 'sk_test_good');
   await staff.fill('Stripe Secret', 'pk_test_good');
-  assert.ok(await staff.page.getByRole('button', { name: 'Save' }).isDisabled());
+  await staff.seeDisabled('Save');
   await staff.fill('Stripe Secret', ' sk_test_good ');
   for (const pasted of ['pk_test_goodsk_test_good', 'Key: pk_test_good']) {
     await staff.fill('Stripe Publishable', pasted);
-    assert.ok(await staff.page.getByRole('button', { name: 'Save' }).isDisabled(), pasted);
+    await staff.seeDisabled('Save');
   }
   await staff.fill('Stripe Publishable', ' pk_test_good ');
   await staff.tap('Save');

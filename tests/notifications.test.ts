@@ -11,12 +11,12 @@ journey('staff plan a push for nine in the morning, edit it while it goes out, a
   const sam = await person('staff', { at: '#/controls/marketing', zone: 'Africa/Johannesburg' });
   await sam.tap('PUSH');
   await sam.fill('Title', 'Summer party');
-  assert.ok(await sam.page.getByRole('button', { name: 'Send' }).isDisabled(), 'it says nothing yet');
+  await sam.seeDisabled('Send'); // it says nothing yet
   await sam.fill('Body', 'On Friday at eight');
   await sam.tap('Audience');
   await sam.tap('Store Location');
   await sam.seeNoMore('Last Active');
-  assert.ok(await sam.page.getByRole('button', { name: 'Send' }).isDisabled(), 'nobody could say whom it reaches');
+  await sam.seeDisabled('Send'); // nobody could say whom it reaches
   await sam.page.getByRole('button', { name: /^Location/ }).click();
   await sam.tap('Studio');
   await sam.seeNoMore('Done');

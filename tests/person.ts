@@ -189,6 +189,11 @@ export class Person {
     await this.find(String(text), this.page.getByText(text));
   }
 
+  /** Waits until this control is there and can't be used. */
+  async seeDisabled(name: string, role: 'button' | 'checkbox' = 'button') {
+    await this.find(`${name} (disabled)`, this.page.getByRole(role, { name, disabled: true }));
+  }
+
   /** Waits until this text can't be read any more. */
   async seeNoMore(text: string | RegExp) {
     const shown = this.page.getByText(text).filter({ visible: true });

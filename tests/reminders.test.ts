@@ -43,7 +43,7 @@ journey('a member has a note written every Monday, and a guest signs in first', 
   await anna.tap('Weekly');
   await anna.tap('Day');
   await anna.tap('monday');
-  assert.ok(await anna.page.getByRole('button', { name: 'Add' }).last().isDisabled(), 'it has no time yet');
+  await anna.seeDisabled('Add'); // it has no time yet
   await anna.fill('Time', '08:30');
   await anna.fill('Limit Occurances', '2');
   await anna.tap('Add');

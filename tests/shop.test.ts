@@ -30,16 +30,16 @@ journey('a guest chooses a shirt, and finds it in the cart of the account they s
   await anna.tap('shirt');
   const add = (name: string) => anna.page.getByRole('button', { name }).and(anna.page.locator(':visible')).first();
   await anna.see("must select from 'size'");
-  assert.equal(await add('Add now').isDisabled(), true);
+  await anna.seeDisabled('Add now');
   await anna.tap('large');
   await anna.see("select from 'size' complete");
-  assert.equal(await anna.page.getByRole('checkbox', { name: 'small' }).isDisabled(), true);
+  await anna.seeDisabled('small', 'checkbox');
   await anna.tap('bag');
   await anna.see('$47.5');
   await anna.tap('More');
   await anna.see('$95');
   await anna.tap('More');
-  assert.equal(await add('Currently Unavailable').isDisabled(), true);
+  await anna.seeDisabled('Currently Unavailable');
   await anna.tap('Less');
   // in a hurry
   await add('Add 2 now').dblclick();

@@ -6,9 +6,8 @@ journey('a member subscribes with a card they add, changes the plan, reads the i
   const { gold, silver } = await sellGold(business, { subscriptionRequresDelivery: true });
   const anna = await person('member', { at: '#/subscribables' });
   await anna.tap('Gold');
-  const subscribe = anna.page.getByRole('button', { name: 'Subscribe' });
   await anna.tap('Silver.');
-  assert.equal(await subscribe.isDisabled(), true, 'nothing to pay with');
+  await anna.seeDisabled('Subscribe'); // nothing to pay with
   await anna.tap('Add Card');
   await anna.tap('Works');
   await anna.tap('Save card');
