@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, linkedSignal } from '@angular/core';
+import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
 import { form, required } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -39,7 +39,7 @@ const extensions: Record<string, string[]> = {
         }
         <ion-button
           [attr.aria-label]="mode() === 'add' ? 'Add' : 'Save'"
-          [disabled]="form().invalid()"
+          [disabled]="form().invalid() || isCutting()"
           (click)="close(mode() === 'add' ? 'select' : 'edit')"
         >
           <ion-icon slot="icon-only" [name]="mode() === 'add' ? 'add-circle' : 'save'" aria-hidden="true" />
@@ -117,8 +117,12 @@ export class MediaCrud {
     if (role === 'ok') this.record.update((item) => ({ ...item, group: (data?.values as unknown as string) ?? null }));
   }
 
+  /** What is saved meanwhile would lack the cut. */
+  protected readonly isCutting = signal(false);
+
   /** The cut is a file of its own, so the stored picture stays until this is saved. */
   protected async cropImage() {
+    this.isCutting.set(true);
     try {
       const stored = await this.overlays.busy(async () => (await fetch(this.record().url)).blob());
       const image = new File([stored], 'image', { type: stored.type });
@@ -129,6 +133,8 @@ export class MediaCrud {
     } catch (error) {
       console.error(error);
       await this.feedback.presentToast('Media failed to upload.', 2000);
+    } finally {
+      this.isCutting.set(false);
     }
   }
 }

@@ -1,4 +1,4 @@
-import { Component, inject, input, signal } from '@angular/core';
+import { Component, ElementRef, afterNextRender, inject, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -47,15 +47,17 @@ const ratios = [
       </ion-toolbar>
     </app-modal-header>
     <ion-content class="ion-padding">
-      <image-cropper
-        output="blob"
-        format="png"
-        [imageFile]="image()"
-        [maintainAspectRatio]="aspectRatio() > 0"
-        [aspectRatio]="aspectRatio() || 1"
-        (imageCropped)="keep($event.blob)"
-        (loadImageFailed)="cropped.set(null)"
-      />
+      @if (isOpen()) {
+        <image-cropper
+          output="blob"
+          format="png"
+          [imageFile]="image()"
+          [maintainAspectRatio]="aspectRatio() > 0"
+          [aspectRatio]="aspectRatio() || 1"
+          (imageCropped)="keep($event.blob)"
+          (loadImageFailed)="cropped.set(null)"
+        />
+      }
     </ion-content>
   `,
 })
@@ -65,6 +67,13 @@ export class ImageCropperPage {
   protected readonly ratios = ratios;
   protected readonly aspectRatio = signal(1);
   protected readonly cropped = signal<File | null>(null);
+  /** What is measured while the modal still moves is cut in the wrong place. */
+  protected readonly isOpen = signal(false);
+
+  constructor() {
+    const host: HTMLElement = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    afterNextRender(() => host.closest('ion-modal')?.addEventListener('didPresent', () => this.isOpen.set(true), { once: true }));
+  }
 
   protected keep(blob: Blob | null | undefined) {
     this.cropped.set(blob ? new File([blob], 'crop.png', { type: 'image/png' }) : null);
