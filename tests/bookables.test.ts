@@ -52,7 +52,11 @@ journey('a member finds a class, sees what they have booked already, and picks t
   const rows = anna.page.locator('app-list-row').filter({ visible: true });
   assert.deepEqual(await rows.locator('h3').allInnerTexts(), ['full', 'yoga']);
   const { uid } = business.accounts.find('member1@example.com')!;
-  const mine = { id: 'mine', uid, bookableId: 'yoga', bookableItemId: 'c1', startTime: classes[1]!.startTime };
+  const [, item] = classes;
+  const mine = {
+    ...{ id: 'mine', uid, bookableId: 'yoga', bookable: { ...newBookable(), id: 'yoga', name: 'yoga', type: 'recurring' }, number: 1 },
+    ...{ bookableItemId: 'c1', bookableItem: item, startTime: item!.startTime, endTime: item!.endTime },
+  };
   await business.documents.write([
     { type: 'set', path: `users/${uid}/bookings/mine`, data: { ...mine, status: 'confirmed' } },
     { type: 'set', path: `users/${uid}/bookings/old`, data: { ...mine, id: 'old', bookableItemId: 'c0', status: 'cancelled' } },
