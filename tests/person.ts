@@ -152,7 +152,8 @@ export class Person {
     // While a page appears, a tab may be found by what is in it.
     // A button has its text before it is one.
     const early = this.page.locator('ion-button').filter({ hasText: new RegExp(`^\\s*${escape(name)}\\s*$`) });
-    const text = this.page.getByText(name, { exact: true }).and(this.page.locator(':not(ion-segment-button *)'));
+    // A heading often says the same as the button below it, which may be drawn a moment later
+    const text = this.page.getByText(name, { exact: true }).and(this.page.locator(':not(ion-segment-button *, h1, h2, h3, h4, h5, h6)'));
     for (const end = Date.now() + patience; ;) {
       const found = await this.find(name, tab, named(name), select, tabNamed(asWords(name)), named(asWords(name)), early, text);
       const target = (await tab.count()) ? tab.first() : found;
