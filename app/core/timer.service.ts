@@ -1,22 +1,5 @@
 import { Injectable, computed, signal } from '@angular/core';
-import type { Data } from '#domain/documents';
-
-export interface SequenceInterval extends Data {
-  /** A timer ends by itself, a triggered interval when the person says so. */
-  type: 'timer' | 'triggered';
-  /** In seconds. */
-  length: number;
-  hideTime?: boolean;
-  onStartRoute?: string | null;
-}
-
-export interface SequenceRecord extends Data {
-  id: string;
-  name: string;
-  timerbarColor: string | null;
-  progressColor: string | null;
-  intervals: SequenceInterval[];
-}
+import type { SequenceRecord } from '#domain/sequences';
 
 /** The sequence of intervals that is running, if there is one. */
 @Injectable({ providedIn: 'root' })

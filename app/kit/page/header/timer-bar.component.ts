@@ -1,6 +1,7 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
-import { type SequenceRecord, TimerService } from '../../../core/timer.service';
+import type { SequenceRecord } from '#domain/sequences';
+import { TimerService } from '../../../core/timer.service';
 
 /** The sequence that is running, on every page. */
 @Component({

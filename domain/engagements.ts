@@ -1,0 +1,47 @@
+/** One reaction of an engager. It keeps its id, whatever it is called later. */
+export interface EngagerReaction {
+  id: string;
+  name: string | null;
+  emoji: string | null;
+}
+
+/** `engagers/{id}`: what members can say to a message without words. */
+export const newEngager = (newId: () => string) => ({
+  id: null as string | null,
+  name: null as string | null,
+  reactions: [
+    { id: newId(), name: 'Like', emoji: '\u{1F44D}' },
+    { id: newId(), name: 'Dislike', emoji: '\u{1F44E}' },
+    { id: newId(), name: 'Haha', emoji: '\u{1F601}' },
+  ] as EngagerReaction[],
+  comments: false,
+  ratings: false,
+  ratingsTotalNumber: null as number | null,
+  ratingsIcon: null as string | null,
+  ratingsColor: null as string | null,
+  share: false,
+});
+
+export type EngagerRecord = ReturnType<typeof newEngager>;
+
+/** `engagements/{id}`: a reaction or a comment of one member. */
+export interface EngagementRecord {
+  id: string | null;
+  /** The message that it belongs to. */
+  subjectId: string;
+  reactionId: string | null;
+  comment: string | null;
+  share: boolean | null;
+  createdAt: Date;
+  uid: string;
+  displayName: string;
+  profileImage: string | null;
+  edit?: boolean;
+}
+
+/** `engagementSummary/{subjectId}`: counted by the backend. */
+export interface EngagementSummaryRecord {
+  reactionUids?: Record<string, string[]>;
+  reactionNumbers?: Record<string, number>;
+  comments?: number;
+}
