@@ -1,15 +1,25 @@
 import { Component, computed, input } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonIcon } from '@ionic/angular/ion-icon';
 
-export type Badge = readonly [text: string | false | null | undefined, color: 'dark' | 'medium' | 'success' | 'warning' | 'danger'];
+export type Badge = readonly [
+  text: string | false | null | undefined,
+  color: 'dark' | 'medium' | 'success' | 'warning' | 'danger',
+  icon?: string,
+];
 
 /** What stands out of a record, in a line of a list. In a long one, full colours would shout. Without a text there is no badge. */
 @Component({
   selector: 'app-badges',
-  imports: [IonBadge],
+  imports: [IonBadge, IonIcon],
   template: `
     @for (badge of shown(); track badge[0]) {
-      <ion-badge [color]="badge[1]">{{ badge[0] }}</ion-badge>
+      <ion-badge [color]="badge[1]">
+        @if (badge[2]; as icon) {
+          <ion-icon [name]="icon" aria-hidden="true" />
+        }
+        {{ badge[0] }}
+      </ion-badge>
     }
   `,
   styles: `
@@ -25,6 +35,9 @@ export type Badge = readonly [text: string | false | null | undefined, color: 'd
     ion-badge {
       background: color-mix(in srgb, var(--ion-color-base) 16%, var(--surface));
       color: color-mix(in srgb, var(--ion-color-base) 45%, black);
+    }
+    ion-icon {
+      vertical-align: -2px;
     }
   `,
 })

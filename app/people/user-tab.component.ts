@@ -1,52 +1,103 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, TemplateRef, booleanAttribute, contentChild, input, model } from '@angular/core';
+import { Component, TemplateRef, booleanAttribute, computed, contentChild, inject, input, model } from '@angular/core';
+import { Router } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { type Badge, BadgesComponent } from '../kit/badges.component';
 import type { Waiting } from '../kit/empty.component';
 import { MemberListComponent, type MemberRow } from '../kit/page/member-list.component';
 import { StaffPageComponent } from '../kit/staff-page.component';
 import type { Tab } from '../kit/tab-strip.component';
 import type { MemberOfPage } from './member-of-page';
 
+export interface UserRow extends MemberRow {
+  /** Below its lines. */
+  badges?: readonly Badge[];
+}
+
+interface Listed {
+  id?: string | null;
+}
+
+interface List<T> {
+  of: Waiting & (() => readonly T[] | null | undefined);
+  row: (record: T) => UserRow;
+}
+
+/** A tab with a list of its own. */
+export type ListTab = Tab & List<Listed>;
+
+export const listTab = <T extends Listed>(tab: Tab & List<T>) => tab as unknown as ListTab;
+
 /**
  * A page about one member, which staff open from the member's own: a list of what the business has of them.
  *
- *     <app-user-tab heading="Bookings" [member]="member" [of]="bookings" [row]="row">
- *       <ion-button actions aria-label="Add" … />
- *       <ng-template let-booking><app-badges [of]="badges(booking)" /></ng-template>
- *     </app-user-tab>
+ *     <app-user-tab heading="Bookings" sells="booking" [member]="member" [of]="bookings" [row]="row" />
  *
  *     protected readonly member = memberOfPage();
  *     protected readonly bookings = live(() => this.database.collection<BookingRecord>(`users/${this.member.uid}/bookings`));
- *     protected readonly row = (booking: BookingRecord): MemberRow => ({ heading: booking.bookable.name, press: () => this.open(booking) });
+ *     protected readonly row = (booking: BookingRecord): UserRow => ({
+ *       heading: booking.bookable.name,
+ *       badges: [timeBadge(booking.startTime), [booking.paid && 'paid', 'success', 'card']],
+ *       press: () => this.open(booking),
+ *     });
  *
- * What else is in it stands below the list, and with `top` above it, in sight.
+ * Where each tab has a list, it is a `listTab({ value, label, of, row })`. An `<ng-template let-record>` adds to a row's text. What
+ * else is in it stands below the list, with `top` above it, in sight, and with `actions` beside the heading.
  */
 @Component({
   selector: 'app-user-tab',
-  imports: [MemberListComponent, NgTemplateOutlet, StaffPageComponent],
+  imports: [BadgesComponent, IonButton, IonIcon, MemberListComponent, NgTemplateOutlet, StaffPageComponent],
   template: `
     <app-staff-page [heading]="heading()" [badge]="member().name()" [backTo]="member().path" [tabs]="tabs()" [(tab)]="tab">
-      <ng-content select="[actions]" ngProjectAs="[actions]" />
+      <ng-container ngProjectAs="[actions]">
+        <ng-content select="[actions]" />
+        @if (sells(); as mode) {
+          <ion-button fill="clear" aria-label="Add" (click)="toCounter(mode)">
+            <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
+          </ion-button>
+        }
+      </ng-container>
       <ng-content select="[top]" ngProjectAs="[top]" />
-      @if (of(); as list) {
-        <app-member-list [capitalize]="capitalize()" [of]="list" [row]="row()" [shows]="all" [(limit)]="limit">
-          <ng-template let-record><ng-container *ngTemplateOutlet="text() ?? null; context: { $implicit: record }" /></ng-template>
+      @if (list(); as list) {
+        <app-member-list [capitalize]="capitalize()" [of]="list.of" [row]="list.row" [shows]="all" [(limit)]="limit">
+          <ng-template let-record>
+            <ng-container *ngTemplateOutlet="text() ?? null; context: { $implicit: record }" />
+            @if (list.row(record).badges; as badges) {
+              <app-badges [of]="badges" />
+            }
+          </ng-template>
         </app-member-list>
       }
       <ng-content />
     </app-staff-page>
   `,
 })
-export class UserTabComponent<T extends { id?: string | null }> {
+export class UserTabComponent<T extends Listed> {
+  private readonly router = inject(Router);
+
   readonly heading = input.required<string>();
   readonly member = input.required<MemberOfPage>();
-  readonly of = input<Waiting & (() => readonly T[] | null | undefined)>();
-  readonly row = input<(record: T) => MemberRow>(() => ({ heading: '' }));
-  readonly tabs = input<readonly Tab[]>([]);
+  readonly of = input<List<T>['of']>();
+  readonly row = input<List<T>['row']>(() => ({ heading: '' }));
+  readonly tabs = input<readonly (Tab | ListTab)[]>([]);
   readonly tab = model<string>();
   /** The list goes on at its end, if its query reads this. */
   readonly limit = model<number>();
   readonly capitalize = input(false, { transform: booleanAttribute });
+  /** What the button beside the heading sells to this member, at the counter. */
+  readonly sells = input<'booking' | 'store' | 'subscription' | 'form' | null>();
 
   protected readonly text = contentChild(TemplateRef);
+  protected readonly list = computed((): List<Listed> | null => {
+    const tab = this.tabs().find(({ value }) => value === this.tab());
+    if (tab && 'of' in tab) return tab;
+    const [of, row] = [this.of(), this.row()];
+    return of ? ({ of, row } as unknown as List<Listed>) : null;
+  });
   protected readonly all = () => true;
+
+  protected toCounter(mode: string) {
+    return this.router.navigate(['/pos'], { queryParams: { mode, uid: this.member().uid } });
+  }
 }
