@@ -5,6 +5,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, gzip } from 'node:zlib';
+import { writeFirstPage } from './first-page.ts';
 import { readSettings, type Settings } from '../server/settings.ts';
 
 const root = resolve(import.meta.dirname, '..');
@@ -21,6 +22,7 @@ export async function buildApp(settings: Settings) {
   if (existsSync(join(output, 'index.html')) && existsSync(mark) && readFileSync(mark, 'utf8') === sources) return;
   console.log('Building the app. This takes a minute, and is only done when something has changed …');
   await runBuild({ ...record, commitHash: commitHash() });
+  await writeFirstPage(next);
   await compressFiles();
   rmSync(output, { recursive: true, force: true });
   renameSync(next, output);

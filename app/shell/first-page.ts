@@ -4,9 +4,12 @@ import { loadPage } from './pages';
 
 const key = 'home';
 
-/** What this device opens at its door, most likely. */
+/** What this device opens at its door, most likely. The page is for `first-page.js`, which `scripts/first-page.ts` makes. */
 export function rememberHome(route: string | null): void {
-  if (route) localStorage.setItem(key, route);
+  if (!route) return;
+  localStorage.setItem(key, route);
+  const entry = entryAt(route);
+  localStorage.setItem('homePage', entry && 'page' in entry ? entry.page : '');
 }
 
 /** Fetches the page that will be opened first while the theme is still on its way. A wrong guess costs nothing but the fetching. */
