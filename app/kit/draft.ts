@@ -10,8 +10,8 @@ import { DATABASE } from '../platform/hosts';
 import { arrive, complete, edits } from './edits';
 
 export interface DraftOptions<T extends Data> {
-  /** The collection that holds the record. */
-  collection: string;
+  /** The collection that holds the record; a function where an input tells whose it is. */
+  collection: string | (() => string);
   /** The record's id; null or "add" for a new one. */
   id: () => string | null | undefined;
   /** A new record. It also tells which fields there are: those that a stored one lacks are empty. */
@@ -93,7 +93,8 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
     computation: (id, before) => (before?.value.id === id ? before.value : { id }),
   });
   const id = linkedSignal(() => work().id);
-  const path = computed(() => (id() ? `${options.collection}/${id()}` : null));
+  const collection = () => (typeof options.collection === 'string' ? options.collection : options.collection());
+  const path = computed(() => (id() ? `${collection()}/${id()}` : null));
   const document = live(() => (path() ? database.doc<T>(path()!) : null));
   const followed = computed(() => {
     const arrived = document();
@@ -172,7 +173,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
       const whole = copy({ ...record(), id: newId() });
       const made = await options.made?.(whole);
       const added = { ...whole, ...made };
-      const batch = database.batch().set(`${options.collection}/${added.id}`, added);
+      const batch = database.batch().set(`${collection()}/${added.id}`, added);
       options.alongside?.(batch, added.id);
       await batch.commit();
       record.update((edited) => ({ ...edited, ...made, id: added.id }));

@@ -7,7 +7,7 @@ import { IonNote } from '@ionic/angular/ion-note';
 /**
  * A line of a list: an icon or a picture, a heading with a line below it, a note at the end. With `opens` all of it can be
  * pressed. Content adds to the text; with `slot="start"` or `slot="end"` it stands at that end. Buttons of its own are marked
- * `actions`, and stand beside the line. The classes `capitalize`, `struck` and `faded` change how it looks, and `pictures`
+ * `actions`, and stand beside the line. The classes `capitalize`, `struck`, `faded` and `chosen` change how it looks, and `pictures`
  * gives an icon as much room as an image.
  *
  *     <ion-list>
@@ -57,6 +57,10 @@ import { IonNote } from '@ionic/angular/ion-note';
     }
     :host(.faded) img {
       opacity: 0.3;
+    }
+    :host(.chosen) ion-item {
+      --background: rgb(var(--ion-color-primary-rgb), 12%);
+      --color: var(--ink-primary);
     }
     ion-item {
       flex: 1;

@@ -145,6 +145,8 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   ChatManagerModule: () => import('../support/staff/chat-manager.page').then((m) => m.ChatManager),
   ChatResponderModule: () => import('../support/staff/chat-responder.page').then((m) => m.ChatResponder),
   ThanksPageModule: () => import('../orders/thanks.page').then((m) => m.ThanksPage),
+  UserRecordsPageModule: () => import('../people/tabs/user-records.page').then((m) => m.UserRecordsPage),
+  UserTaskPageModule: () => import('../people/tabs/user-tasks.page').then((m) => m.UserTaskPage),
 };
 
 /** A page that has no loader yet shows that it is still to come. */

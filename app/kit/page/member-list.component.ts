@@ -47,7 +47,7 @@ export interface MemberRow extends Press {
   mark?: { icon: string; label: string } | null;
   /** Whether a row that opens something has an arrow. */
   arrow?: boolean;
-  look?: 'struck' | 'faded' | null;
+  look?: 'struck' | 'faded' | 'chosen' | null;
   disabled?: boolean;
   /** Found by swiping the row; whoever has a mouse sees them. */
   actions?: (Press & { icon: string; label: string; side?: 'start' })[];

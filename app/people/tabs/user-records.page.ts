@@ -1,0 +1,47 @@
+import { formatDate } from '@angular/common';
+import { Component, inject } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import type { StaffNoteRecord } from '#domain/staff-notes';
+import { live } from '../../core/live';
+import type { MemberRow } from '../../kit/page/member-list.component';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { memberOfPage } from '../member-of-page';
+import { TaskCrudModal, taskSheet } from '../tasks/task-crud.modal';
+import { UserTabComponent } from '../user-tab.component';
+
+/** What staff have written down about a member, as how a call went. */
+@Component({
+  selector: 'user-records',
+  imports: [IonButton, IonIcon, UserTabComponent],
+  template: `
+    <app-user-tab heading="Records" [member]="member" [of]="notes" [row]="row">
+      <ion-button actions aria-label="Add" (click)="addNote()">
+        <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
+      </ion-button>
+    </app-user-tab>
+  `,
+})
+export class UserRecordsPage {
+  private readonly database = inject(DATABASE);
+  private readonly overlays = inject(Overlays);
+
+  protected readonly member = memberOfPage();
+  protected readonly notes = live(() =>
+    this.database.collection<StaffNoteRecord>(`users/${this.member.uid}/staffNotes`).orderBy('time', 'desc').limit(100),
+  );
+  protected readonly row = (note: StaffNoteRecord): MemberRow => ({
+    heading: note.content?.trim() || '–',
+    line: formatDate(note.time, 'short', 'en-US'),
+    press: () => this.loadStaffNote(note),
+  });
+
+  protected addNote() {
+    return this.overlays.openModal(TaskCrudModal, { uid: this.member.uid }, taskSheet);
+  }
+
+  private loadStaffNote(note: StaffNoteRecord) {
+    return this.overlays.openModal(TaskCrudModal, { uid: this.member.uid, mode: 'edit', note }, taskSheet);
+  }
+}

@@ -1,0 +1,65 @@
+import { formatDate } from '@angular/common';
+import { Component, effect, inject } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import type { StaffTaskRecord } from '#domain/staff-tasks';
+import { live } from '../../core/live';
+import type { MemberRow } from '../../kit/page/member-list.component';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { memberOfPage } from '../member-of-page';
+import { TaskCrudModal, taskSheet } from '../tasks/task-crud.modal';
+import { UserTabComponent } from '../user-tab.component';
+
+/** What staff have to do about a member. The board of all tasks opens one of them by `?taskId=`. */
+@Component({
+  selector: 'user-task',
+  imports: [IonButton, IonIcon, UserTabComponent],
+  template: `
+    <app-user-tab heading="Tasks" [member]="member" [of]="tasks" [row]="row">
+      <ion-button actions aria-label="Add" (click)="addTask()">
+        <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
+      </ion-button>
+    </app-user-tab>
+  `,
+})
+export class UserTaskPage {
+  private readonly database = inject(DATABASE);
+  private readonly overlays = inject(Overlays);
+
+  protected readonly member = memberOfPage();
+  private readonly focusTaskId = this.member.query.get('taskId');
+  /** Those without a time come last. */
+  protected readonly tasks = live(() =>
+    this.database.collection<StaffTaskRecord>(`users/${this.member.uid}/staffTasks`).orderBy('dueTime', 'desc'),
+  );
+  protected readonly row = (task: StaffTaskRecord): MemberRow => ({
+    heading: task.name || 'Task',
+    line: task.dueTime && `(${formatDate(task.dueTime, 'short', 'en-US')})`,
+    icon: task.complete ? 'checkmark-circle' : 'radio-button-off',
+    mark: task.archived ? { icon: 'archive', label: 'Archived' } : null,
+    look: task.id === this.focusTaskId ? 'chosen' : null,
+    press: () => this.loadStaffTask(task),
+  });
+
+  constructor() {
+    const opening = effect(() => {
+      const tasks = this.tasks();
+      if (!tasks) return;
+      opening.destroy();
+      void this.focus(tasks.find(({ id }) => id === this.focusTaskId));
+    });
+  }
+
+  private async focus(task?: StaffTaskRecord) {
+    if (task && !(await this.overlays.topModal())) await this.loadStaffTask(task);
+  }
+
+  protected addTask() {
+    return this.overlays.openModal(TaskCrudModal, { uid: this.member.uid, taskOnly: true }, taskSheet);
+  }
+
+  private loadStaffTask(task: StaffTaskRecord) {
+    return this.overlays.openModal(TaskCrudModal, { uid: this.member.uid, taskOnly: true, mode: 'edit', task }, taskSheet);
+  }
+}

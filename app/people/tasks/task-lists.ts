@@ -1,0 +1,64 @@
+import { dayjs } from '#domain/dates';
+import { type Marked, newMark } from '#domain/marks';
+import type { StaffSubtask, StaffTaskRecord } from '#domain/staff-tasks';
+import type { UserRecord } from '#domain/user-records';
+import { fullName } from '#domain/user-records';
+import type { ElementKind } from '../../kit/field-rows';
+import type { StaffChoice } from '../staff-choice';
+
+export const dayText = (time: Date | string) => dayjs(time).format('DD/MM/YYYY');
+
+/** Who a task or subtask is given to. It keeps their name and photo, for lists that show many. */
+export function assignedTo(uid: string | null, people: readonly UserRecord[]) {
+  const person = people.find((one) => one.uid === uid);
+  return { assignedToUid: person?.uid ?? null, assignedToName: person ? fullName(person) : null, assignedToProfile: person?.photo || null };
+}
+
+type Subtask = StaffSubtask & Marked;
+
+/** The checklist of a task. A tick is made in the list itself. */
+export const subtaskKind = ({ people, peopleChoices }: StaffChoice, tick: (subtask: Subtask) => void): ElementKind<Subtask> => ({
+  name: 'Subtask',
+  fresh: () => ({
+    description: null,
+    date: new Date(),
+    complete: false,
+    assignedToUid: null,
+    assignedToName: null,
+    assignedToProfile: null,
+    trackedTime: [],
+    ...newMark(),
+  }),
+  title: ({ description }) => description,
+  note: ({ date, assignedToName }) => [date && dayText(date), assignedToName].filter(Boolean).join(' · '),
+  image: ({ assignedToProfile }) => assignedToProfile,
+  rows: [
+    { label: 'Description', key: 'description', control: 'text', placeholder: '...' },
+    { label: 'Date', key: 'date', control: 'date', asText: true, ...withinAYear() },
+    {
+      label: 'Assign to Team Member',
+      key: 'assignedToUid',
+      control: 'choice',
+      choices: peopleChoices,
+      also: ({ assignedToUid }) => assignedTo(assignedToUid, people()),
+    },
+    { label: 'Complete', key: 'complete', control: 'toggle' },
+  ],
+  actions: [
+    { label: 'Complete', icon: 'ellipse-outline', when: ({ complete }) => !complete, run: tick },
+    { label: 'Not complete any more', icon: 'checkmark-circle', when: ({ complete }) => complete, run: tick },
+  ],
+});
+
+export const noteKind: ElementKind<StaffTaskRecord['notes'][number] & Marked> = {
+  name: 'Note',
+  fresh: () => ({ description: '', ...newMark() }),
+  title: ({ description }) => description,
+  rows: [{ label: 'Description', key: 'description', control: 'text', placeholder: '...' }],
+};
+
+/** What pickers of a date offer. */
+export function withinAYear() {
+  const from = new Date();
+  return { from, to: dayjs(from).add(1, 'year').toDate() };
+}

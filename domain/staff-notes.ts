@@ -1,0 +1,10 @@
+/** `users/{uid}/staffNotes/{id}`: what staff write down about this member, as how a call went. */
+export const newStaffNote = () => ({
+  id: null as string | null,
+  content: null as string | null,
+  time: new Date(),
+  /** Where it comes from, if nobody typed it in the notes. */
+  source: null as string | null,
+});
+
+export type StaffNoteRecord = ReturnType<typeof newStaffNote>;
