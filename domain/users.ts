@@ -1,5 +1,11 @@
 /** Names are kept trimmed and in lower case, so that they can be searched; screens capitalise them. */
 export const storedName = (name: string): string => name.trim().toLowerCase();
+/** The first word is the first name, the rest the last name. */
+export function splitName(name: string | null | undefined): { firstName: string | null; lastName: string | null } {
+  const [firstName, ...others] = name?.trim().split(/\s+/) ?? [];
+  return { firstName: firstName || null, lastName: others.join(' ') || null };
+}
+
 export const capitalise = (text: string) => text.replace(/(?<!\p{L})\p{L}/gu, (letter) => letter.toUpperCase());
 
 const word = '[^<>()[\\]\\\\.,;:\\s@"]+';

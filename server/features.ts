@@ -8,6 +8,7 @@ import { addInteractors } from './interactors/interactors.ts';
 import { addNotes } from './notes/notes.ts';
 import { addNotifications } from './notifications/notifications.ts';
 import { addCardPayments } from './payments/payments.ts';
+import { addPeople } from './people/people.ts';
 import { addRelators } from './relators/relators.ts';
 import { addReminders } from './reminders/reminders.ts';
 import { addRewards } from './rewards/rewards.ts';
@@ -27,6 +28,7 @@ export const features: ((business: Business) => void | Promise<void>)[] = [
   addCardPayments,
   addIntegrations,
   addInteractors,
+  addPeople,
   addRelators,
   addRewards,
   addReminders,

@@ -1,8 +1,9 @@
 import type { Data } from '#domain/documents';
-import { runsTheBusiness, worksHere } from '#domain/roles';
+import { worksHere } from '#domain/roles';
 import type { PersonRecord } from '#domain/user-records';
 import { type Business, type Call, type Caller, CallError } from '../business.ts';
 import type { BusinessAccounts } from './accounts.ts';
+import { mayChangeAccount, notOfManager } from './guards.ts';
 import { addressRange, Limits } from './limits.ts';
 import { tooMany } from './routes.ts';
 
@@ -19,13 +20,9 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
     if (!allowed) throw tooMany();
   };
 
-  /** Whoever reads an account's mail can sign in as its owner, so staff keep away from those who give roles. */
-  const mayChange = (caller: Caller, uid: string) =>
-    caller.uid === uid || runsTheBusiness(caller.roles) || !runsTheBusiness(accounts.rolesOf(uid));
-
   const subject = (caller: Caller | null, uid: unknown) => {
     if (!isUid(uid)) throw new CallError(400, 'Whose account is it?');
-    if (!mayChange(caller!, uid)) throw new CallError(403, 'Only a manager may change the account of a manager.');
+    if (!mayChangeAccount(accounts, caller!, uid)) throw new CallError(403, notOfManager);
     return uid;
   };
 

@@ -1,7 +1,7 @@
 import { compareValues } from '#domain/queries';
 import { runsTheBusiness } from '#domain/roles';
 import { storedName } from '#domain/users';
-import type { Business } from '../business.ts';
+import type { Accounts, Business, Writer } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 
 /** What the backend and staff keep in somebody's record, and nobody changes about themselves. */
@@ -10,7 +10,18 @@ const kept = [
   ...['staffOwnerId', 'teamOwnerId', 'noAuth', 'import', 'source'],
 ];
 
-export function guardPeople({ db, documents }: Pick<Business, 'db' | 'documents'>) {
+/** Whoever reads an account's mail can sign in as its owner, so staff keep away from those who give roles. */
+export const mayChangeAccount = (accounts: Pick<Accounts, 'rolesOf'>, caller: Writer, uid: string) =>
+  caller.uid === uid || runsTheBusiness(caller.roles) || !runsTheBusiness(accounts.rolesOf(uid));
+
+export const notOfManager = 'Only a manager may change the account of a manager.';
+
+export function guardPeople({ accounts, db, documents }: Pick<Business, 'accounts' | 'db' | 'documents'>) {
+  documents.guard('users/{uid}', ({ before, after, caller, params }) => {
+    if (!caller || !before || before['email'] === after?.['email']) return;
+    if (!mayChangeAccount(accounts, caller, params['uid']!)) refuse(notOfManager);
+  });
+
   documents.guard('users/{uid}', ({ before, after, trusted, correct }) => {
     if (!after) return;
     const own = trusted ? undefined : kept.find((field) => compareValues(before?.[field], after[field]) !== 0);

@@ -38,7 +38,8 @@ export const businessRows: Row[] = [
   ...staffOnly(
     'products/{id}/inventory/{id}', 'custom/staff/{form}/{id}', 'staffDisplay/{id}', 'media/{id}', 'buildConfigs/{id}', 'autoprocessors/{id}',
     'bookingPlaceholders/{id}', 'bookingsArchive/{id}', 'ordersArchive/{id}', 'subscriptionPaymentsArchive/{id}', 'formSubmissionArchive/{id}',
-    'users/{uid}/staffNotes/{id}', 'users/{uid}/staffTasks/{id}', 'config/stripe/secret/secret', 'config/stripe/hooks/{id}',
+    'users/{uid}/staffNotes/{id}', 'users/{uid}/staffTasks/{id}', 'users/{uid}/rewardlogs/{id}',
+    'config/stripe/secret/secret', 'config/stripe/hooks/{id}',
   ),
 
   // path                                                 read                      create            change            delete

@@ -89,7 +89,6 @@ test('what goes in and what comes out', async () => {
   assert.equal((await send('stripe/echo', { method: 'POST', body: '{"half":' }))[0], 400);
   assert.equal((await send('stripe/echo', { method: 'POST', body: '[1]' }))[0], 400);
   assert.equal((await send('stripe/mine', { method: 'POST', body: '{"half":' }))[0], 401, 'strangers’ bodies are not even read');
-  assert.equal((await send('stripeExpressApp/webhooks/endpoints/create_user'))[0], 501);
   assert.equal((await send('stripeExpressApp/autoprocess', {}))[0], 404);
   assert.equal((await send('stripe/unheard-of'))[0], 404);
 

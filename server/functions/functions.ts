@@ -3,7 +3,6 @@ import type { Data } from '#domain/documents';
 import { runsTheBusiness, worksHere } from '#domain/roles';
 import { type Business, type Call, CallError, type Caller, type CloudFunction, type Functions } from '../business.ts';
 import { bearer } from '../accounts/routes.ts';
-import { operations } from './operations.ts';
 
 /** While more than this is read, everybody else would notice. Staff may send whole lists. */
 const mostOfMember = 1024 * 1024;
@@ -11,7 +10,6 @@ const mostOfMember = 1024 * 1024;
 /** What the app asks the business to do, beyond reading and writing documents. */
 export function createFunctions(business: Pick<Business, 'http' | 'accounts'>): Functions {
   const { http, accounts } = business;
-  const known = new Set(operations.map(([method, path]) => `${method} ${path}`));
   const functions = new Map<string, CloudFunction>();
 
   http.register(async (routes) => {
@@ -25,8 +23,7 @@ export function createFunctions(business: Pick<Business, 'http' | 'accounts'>): 
       async handler(request, reply) {
         const key = `${request.method} ${request.params['*'].replace(/\/+$/, '')}`;
         const found = functions.get(key);
-        if (!found)
-          throw known.has(key) ? new CallError(501, 'This is not built yet.') : new CallError(404, `There is no function ${key}.`);
+        if (!found) throw new CallError(404, `There is no function ${key}.`);
         const caller = accounts.caller(bearer(request));
         // Before the body is read, as large ones take a while.
         checkRole(found, caller);

@@ -1,0 +1,40 @@
+import type { Data } from '#domain/documents';
+import { splitName } from '#domain/users';
+import { isMap } from '#domain/values';
+import { type Business, CallError } from '../business.ts';
+import { locationOf } from '../locations/location-of.ts';
+
+const textIn = (value: unknown) => (typeof value === 'string' && value.trim()) || null;
+
+/** Staff add people who haven't found the app by themselves yet. */
+export function addPeople({ accounts, documents, functions }: Business) {
+  const recordOf = (user: Data, source: unknown): Data => {
+    const photo = textIn(user['photoUrl']);
+    return {
+      ...splitName(textIn(user['displayName'])),
+      phone: textIn(user['phoneNumber']),
+      ...(photo && { photo }),
+      activeLocation: locationOf(documents, {}),
+      validatedEmail: false,
+      passwordUnknown: !user['password'],
+      source: textIn(source) ?? 'manual',
+    };
+  };
+
+  functions.add({
+    path: 'stripeExpressApp/webhooks/endpoints/create_user',
+    who: 'staff',
+    async run({ body: { user, source } }) {
+      if (!isMap(user)) throw new CallError(400, 'Who is meant?');
+      const [email, password] = [String(user['email'] ?? ''), user['password'] ? String(user['password']) : undefined];
+      try {
+        return { uid: await accounts.create({ email, password, record: recordOf(user, source) }) };
+      } catch (error) {
+        const known = accounts.find(email);
+        if (!known) throw error;
+        // Callers tell somebody who was there already by an answer that is no JSON
+        return new Response(known.uid, { headers: { 'content-type': 'text/plain' } });
+      }
+    },
+  });
+}
