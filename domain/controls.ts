@@ -229,6 +229,9 @@ export const ownControls = (staffPages: readonly MenuEntry[]): StaffControl[] =>
     .filter(({ route }) => route?.includes('display=control'))
     .map(({ title, icon, route }) => toControl([title || route!, icon || 'list', route!]));
 
+/** Those that show something of one member. "uid=uid" in their address becomes the member's own id. */
+export const memberPages = (staffPages: readonly MenuEntry[]) => staffPages.filter(({ route }) => route?.includes('uid=uid'));
+
 /** What the tile is called that leads to an address, or the nearest one above it: "Users". */
 export function tileAt(address: string): string {
   const tiles = [...Object.values(halves).flat(), ...Object.values(pages).flat(2)];

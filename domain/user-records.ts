@@ -15,6 +15,20 @@ export interface UserRecord {
   validatedEmail?: boolean;
   passwordUnknown?: boolean;
   version?: string;
+  /** Has no account: somebody whom staff have met. */
+  noAuth?: boolean;
+  /** Came with a list or from another system, and from which one. */
+  import?: boolean;
+  source?: string | null;
+  phoneHome?: string | null;
+  /** The segment of staff, and the one among them, who look after this member. */
+  teamOwnerId?: string | null;
+  staffOwnerId?: string | null;
+  linkLinkedin?: string | null;
+  linkFacebook?: string | null;
+  linkInstagram?: string | null;
+  linkTwitter?: string | null;
+  linkTiktok?: string | null;
 }
 
 /** As far as it is known. */

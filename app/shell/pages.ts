@@ -144,6 +144,8 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   SupportModule: () => import('../support/support.page').then((m) => m.Support),
   ChatManagerModule: () => import('../support/staff/chat-manager.page').then((m) => m.ChatManager),
   ChatResponderModule: () => import('../support/staff/chat-responder.page').then((m) => m.ChatResponder),
+  UsersManagerModule: () => import('../people/users-manager.page').then((m) => m.UsersManager),
+  UserDetailModule: () => import('../people/user-detail.page').then((m) => m.UserDetail),
   ThanksPageModule: () => import('../orders/thanks.page').then((m) => m.ThanksPage),
   UserRecordsPageModule: () => import('../people/tabs/user-records.page').then((m) => m.UserRecordsPage),
   UserTaskPageModule: () => import('../people/tabs/user-tasks.page').then((m) => m.UserTaskPage),

@@ -50,6 +50,8 @@ export const expected: QuerySpec[] = [
   // Whom staff look for.
   ask('users', [], 'lastActive'),
   ask('users', [], 'lastPurchase'),
+  ask('users', [], 'signedUp'),
+  ...['firstName', 'lastName', 'phone', 'email', 'staffOwnerId', 'teamOwnerId'].map((field) => ask('users', [field])),
   { ...ask('contentEngagement', ['id']), group: true },
   // Whoever deletes the account leaves them all.
   { ...ask('leaderboard', ['uid']), group: true },

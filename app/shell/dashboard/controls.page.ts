@@ -29,7 +29,7 @@ import { environment } from '../../environment';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
 import { LocationService } from '../../core/location.service';
 import { DATABASE } from '../../platform/hosts';
-import { TilesComponent } from './tiles.component';
+import { TilesComponent } from '../../kit/tiles.component';
 
 interface WelcomeEntry {
   icon: string;

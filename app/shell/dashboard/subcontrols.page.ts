@@ -17,7 +17,7 @@ import { DATABASE } from '../../platform/hosts';
 import { TuvoService } from '../../core/tuvo.service';
 import { AppPackaging } from './app-packaging.service';
 import { AppReset } from './app-reset.service';
-import { TilesComponent } from './tiles.component';
+import { TilesComponent } from '../../kit/tiles.component';
 
 /** The second level of the back office: the tiles of one area. */
 @Component({

@@ -5,7 +5,7 @@ import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { StaffControl } from '#domain/controls';
 
-/** The back office's doors: each tile leads to a page, or does something itself. */
+/** Doors to choose from: each tile leads to a page, or does something itself. */
 @Component({
   selector: 'app-tiles',
   imports: [IonBadge, IonIcon, NgTemplateOutlet, RouterLink],

@@ -1,0 +1,175 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonChip } from '@ionic/angular/ion-chip';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import type { UserRecord } from '#domain/user-records';
+import { live } from '../core/live';
+import { StaffDisplayService } from '../core/staff-display.service';
+import { UserDetailService } from '../core/user-detail.service';
+import type { Help } from '../kit/editor-help.modal';
+import { MemberListComponent, type MemberRow } from '../kit/page/member-list.component';
+import { StaffPageComponent } from '../kit/staff-page.component';
+import { DATABASE } from '../platform/hosts';
+
+const help: Help = {
+  paragraphs: [
+    'Welcome to the Users Manager',
+    'The Users Manager allows you to manually add users or review existing accounts and segments. Whoever signs up joins the list by themselves; you can add others with the :add-circle: button.',
+    'To search for a user, enter any of their details into the designated search bar. The match has to be exact. Tap a user to open all that you can see and do for them.',
+    'To check user segments, click on the :people: icon.',
+    'If you have any questions, press the button below to watch extensive video lessons on Users.',
+  ],
+  lessons: 'users',
+};
+
+/** How long somebody stops typing before the app searches, unless they press Enter. */
+const pause = 1000;
+const step = 20;
+
+const fields = [
+  { name: 'firstName', placeholder: 'first', type: 'text' },
+  { name: 'lastName', placeholder: 'last', type: 'text' },
+  { name: 'phone', placeholder: 'phone', type: 'tel' },
+  { name: 'email', placeholder: 'email', type: 'email' },
+] as const;
+type Field = (typeof fields)[number]['name'];
+
+/** Everybody whom the business knows, the newest first, and the way to any of them. */
+@Component({
+  selector: 'users-manager',
+  imports: [IonButton, IonChip, IonIcon, IonInput, IonProgressBar, IonToolbar, MemberListComponent, StaffPageComponent],
+  template: `
+    <app-staff-page heading="Users" badge="Manager" backTo="/controls" [help]="help">
+      <ion-button actions fill="clear" aria-label="Segments" (click)="router.navigateByUrl('/segment-viewer')">
+        <ion-icon slot="icon-only" name="people" aria-hidden="true" />
+      </ion-button>
+      <ion-button actions fill="clear" aria-label="Add users" (click)="router.navigateByUrl('/controls/users/import')">
+        <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
+      </ion-button>
+      <ion-toolbar ngProjectAs="[top]">
+        <div class="search" role="search">
+          @for (field of fields; track field.name) {
+            <ion-input
+              class="boxed"
+              enterkeyhint="search"
+              [type]="field.type"
+              [placeholder]="field.placeholder"
+              [aria-label]="field.placeholder"
+              [value]="typed()[field.name]"
+              (ionInput)="type(field.name, $event.detail.value ?? '')"
+              (ionChange)="search()"
+            />
+          }
+        </div>
+        @if (suggestions().length) {
+          <div class="suggestions">
+            @for (text of suggestions(); track text) {
+              <!-- The keyboard stays -->
+              <ion-chip color="dark" role="button" (mousedown)="$event.preventDefault()" (click)="applySuggestion(text)">{{
+                text
+              }}</ion-chip>
+            }
+          </div>
+        }
+        @if (users.loading() && users().length) {
+          <ion-progress-bar type="indeterminate" aria-label="Searching" />
+        }
+      </ion-toolbar>
+      <app-member-list capitalize [of]="users" [row]="row" [shows]="all" />
+      @if (!users.loading()) {
+        @if (totalNumber() === limitCurrent()) {
+          <div class="paging">
+            <ion-button size="small" fill="outline" [disabled]="limitCurrent() <= step" (click)="changeLimit(-step)">
+              <ion-icon slot="start" name="remove" aria-hidden="true" />Show Less
+            </ion-button>
+            <ion-button size="small" fill="outline" (click)="changeLimit(step)">
+              <ion-icon slot="start" name="add" aria-hidden="true" />Show More
+            </ion-button>
+          </div>
+        } @else if (totalNumber() < limitCurrent() && limitCurrent() > step) {
+          <p class="paging muted">Showing All ({{ totalNumber() }})</p>
+        }
+      }
+    </app-staff-page>
+  `,
+  styleUrl: './users-manager.page.css',
+})
+export class UsersManager {
+  private readonly database = inject(DATABASE);
+  private readonly details = inject(UserDetailService);
+  private readonly display = inject(StaffDisplayService);
+  protected readonly router = inject(Router);
+  protected readonly help = help;
+  protected readonly fields = fields;
+  protected readonly step = step;
+
+  protected readonly typed = signal<Record<Field, string>>({ firstName: '', lastName: '', phone: '', email: '' });
+  /** What is searched for. */
+  private readonly asked = signal(this.typed());
+  private waiting?: ReturnType<typeof setTimeout>;
+
+  protected readonly limitCurrent = signal(50);
+  protected readonly users = live(() => {
+    const users = this.database.collection<UserRecord>('users').limit(this.limitCurrent());
+    const conditions = fields.filter(({ name }) => this.asked()[name]);
+    if (!conditions.length) return users.orderBy('signedUp', 'desc');
+    return conditions.reduce((query, { name }) => query.where(name, '==', this.asked()[name].toLowerCase()), users);
+  }, []);
+  protected readonly totalNumber = computed(() => this.users().length);
+
+  private readonly reccomendedEmailDomains = ['gmail', 'outlook', 'hotmail', 'yahoo', 'icloud'];
+  private readonly reccomendedEmailTypes = ['com', 'com.au', 'co', 'org', 'edu.au', 'club'];
+  protected readonly suggestions = computed(() => {
+    const { email } = this.typed();
+    if (email.endsWith('@')) return this.reccomendedEmailDomains;
+    return email.includes('@') && email.endsWith('.') ? this.reccomendedEmailTypes : [];
+  });
+
+  protected readonly all = () => true;
+  protected readonly row = (user: UserRecord): MemberRow => ({
+    heading: `${user.firstName || 'First'} ${user.lastName || 'Last'}`,
+    line: [user.email, user.phone].filter(Boolean).join(' | '),
+    image: user.photo,
+    icon: 'person',
+    press: () => this.details.userForStaffDetail.set(user),
+    link: `/controls/users/${user.uid}`,
+  });
+
+  constructor() {
+    this.checkSetupMarkDone();
+  }
+
+  protected type(field: Field, text: string) {
+    this.typed.update((typed) => ({ ...typed, [field]: text }));
+    clearTimeout(this.waiting);
+    this.waiting = setTimeout(() => this.search(), pause);
+  }
+
+  protected search() {
+    clearTimeout(this.waiting);
+    this.asked.set(this.typed());
+  }
+
+  /** An address is complete with its ending. */
+  protected applySuggestion(text: string) {
+    const isDomain = this.typed().email.endsWith('@');
+    this.type('email', this.typed().email + text + (isDomain ? '.' : ''));
+    if (isDomain) clearTimeout(this.waiting);
+    else this.search();
+  }
+
+  protected changeLimit(by: number) {
+    this.limitCurrent.update((limit) => limit + by);
+  }
+
+  /** Staff have seen who is new. */
+  private checkSetupMarkDone() {
+    if (!((this.display.staffDisplay()?.['newCustomers'] ?? 0) > 0)) return;
+    const record = this.database.doc(`staffDisplay/${this.display.activeLocationStaffDisplay()}`);
+    record.update({ newCustomers: 0 }).catch((error: unknown) => console.error(error));
+  }
+}
