@@ -1,8 +1,14 @@
-/** Rooms are open to every member, but for those between two people, whose id holds both. */
-export function isOpenTo(room: string, uid: string): boolean {
-  const people = room.split(',');
-  return people.length === 1 || people.includes(uid);
-}
+/** Two ids of accounts, whether these are still there or not. */
+const ofTwo = /^[A-Za-z0-9]{20},[A-Za-z0-9]{20}$/;
+
+/** Who meets in a room between two people. Null for every other room, whatever it is called. */
+export const peopleOfRoom = (room: string): string[] | null => (ofTwo.test(room) ? room.split(',') : null);
+
+/** The room between two people, whichever of them opens it. */
+export const roomOfTwo = (one: string, other: string) => [one, other].sort().join(',');
+
+/** Rooms are open to every member, but for those between two people. */
+export const isOpenTo = (room: string, uid: string): boolean => peopleOfRoom(room)?.includes(uid) ?? true;
 
 /** `interactorConfigs/{id}`: how rooms of one kind look, and what can be sent there. */
 export const newInteractorConfig = () => ({

@@ -94,6 +94,8 @@ export interface Guarded extends Change {
 export interface Writer {
   uid: string | null;
   roles: readonly Role[];
+  /** Calls back once this person has left: the connection that they write through has ended, or somebody else signs in there. Null calls it off. */
+  onceGone?(key: string, run: (() => void) | null): void;
 }
 
 export interface Caller extends Writer {

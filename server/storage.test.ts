@@ -17,7 +17,7 @@ test('a member fills neither the database nor the disk, and gets back what is de
       })
     ).status;
 
-  const order = (n: number) => asAnna.doc(`engagements/o${n}`);
+  const order = (n: number) => asAnna.doc(`users/${anna.uid}/drafts/o${n}`);
   for (const n of [1, 2, 3]) await order(n).set({ uid: anna.uid, text });
   await assert.rejects(order(4).set({ uid: anna.uid, text }), full);
   await assert.rejects(order(1).update({ text: text.repeat(2) }), full);
@@ -25,13 +25,13 @@ test('a member fills neither the database nor the disk, and gets back what is de
   await order(1).update({ text: '' });
   assert.equal(await upload(20_000), 200);
   assert.equal(await upload(20_000), 413, 'what is replaced stays until the new file is there');
-  await asBen.doc('engagements/b').set({ uid: ben.uid, text });
+  await asBen.doc(`users/${ben.uid}/drafts/b`).set({ uid: ben.uid, text });
 
   // Staff write for the business, also in what a member has made.
-  await asSam.doc('engagements/o1').update({ status: 'paid', text });
+  await asSam.doc(`users/${anna.uid}/drafts/o1`).update({ status: 'paid', text });
   await asSam.doc('pages/large').set({ text: text.repeat(5) });
   await assert.rejects(order(1).update({ note: text }), full);
-  for (const n of [1, 2]) await asSam.doc(`engagements/o${n}`).delete();
+  for (const n of [1, 2]) await asSam.doc(`users/${anna.uid}/drafts/o${n}`).delete();
   await order(4).set({ uid: anna.uid, text });
   assert.equal(await upload(15_000), 200);
 });

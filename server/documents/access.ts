@@ -1,6 +1,6 @@
 import { newCheckoutSettings } from '#domain/checkout';
-import { addressee, everyone, founder, inRoom, joins, leaves, member, nobody, only, owner, posts } from './rights.ts';
-import { self, selfAsMember, selfUnlessStaffs, sender, staff, type Row } from './rights.ts';
+import { addressee, answers, everyone, founder, hearsAnswer, hearsMessage, hearsSubject, inRoom, joins, leaves, member } from './rights.ts';
+import { nobody, only, owner, posts, self, selfAsMember, selfUnlessStaffs, sender, staff, type Row } from './rights.ts';
 
 /**
  * Who may do what with which document. The first row that fits a path counts; without a row, nobody may do anything.
@@ -16,6 +16,9 @@ const unlessStaffs = [selfUnlessStaffs, staff];
 
 /** How the business sells, without the codes that would be everybody's. */
 const termsOfSale = ['id', ...Object.keys(newCheckoutSettings()).filter((field) => field !== 'discountCodes')];
+
+/** Nobody is shown when others were in a room. So the many who are in one hear nothing of it whenever somebody comes or goes. */
+const ofRoom = { ...inRoom, fields: ['id', 'name', 'participants', 'typing', 'interactorConfig'] };
 
 // prettier-ignore
 export const businessRows: Row[] = [
@@ -77,10 +80,11 @@ export const businessRows: Row[] = [
   ['users/{uid}/sent/{id}',                               nobody,                   nobody,           nobody,           nobody],
   ['users/{uid}/{collection}/{id}',                       [self, staff],            [self, staff],    [self, staff],    [self, staff]],
 
-  ['interactions/{id}',                                   [sender, inRoom, staff],  posts,            [sender, staff],  [sender, staff]],
-  ['interactorStatus/{room}',                             [inRoom, staff],          [inRoom, staff],  [inRoom, staff],  staff],
-  ['engagements/{id}',                                    member,                   owner,            [owner, staff],   [owner, staff]],
-  ['engagementSummary/{id}',                              member,                   nobody,           nobody,           nobody],
+  // Staff take away what others wrote, but put no words into their mouths.
+  ['interactions/{id}',                                   [sender, hearsMessage, staff], posts,       sender,           [sender, staff]],
+  ['interactorStatus/{room}',                             [ofRoom, staff],          inRoom,           inRoom,           staff],
+  ['engagements/{id}',                                    [owner, hearsAnswer, staff], answers,       owner,            [owner, staff]],
+  ['engagementSummary/{subject}',                         [hearsSubject, staff],    nobody,           nobody,           nobody],
 
   // A guard asks for the level that each change needs.
   ['relators/{rid}/implementations/{riid}',               member,                   [founder, staff], member,           member],

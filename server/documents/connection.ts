@@ -71,6 +71,8 @@ export class Connection {
   caller: Caller | null = null;
   private limits = limitsOf(null);
   private readonly onSignIn: () => void;
+  /** What is to happen once whoever is signed in has left. */
+  private readonly farewells = new Map<string, () => void>();
   private drain: NodeJS.Timeout | null = null;
 
   /** `from` stands for whoever hasn't signed in. */
@@ -105,6 +107,7 @@ export class Connection {
   recheck() {
     const caller = this.holder();
     if (encode(caller) === encode(this.caller)) return;
+    if (caller?.uid !== this.caller?.uid) this.sayFarewell();
     this.limit(caller);
     this.onSignIn();
     for (const [n, followed] of this.followed) this.show(n, followed);
@@ -139,7 +142,19 @@ export class Connection {
     for (const { current } of this.followed.values()) current?.stop();
     this.followed.clear();
     for (const { stop } of this.asked) stop();
+    this.sayFarewell();
   }
+
+  private sayFarewell() {
+    const runs = [...this.farewells.values()];
+    this.farewells.clear();
+    for (const run of runs) run();
+  }
+
+  private readonly onceGone: Writer['onceGone'] = (key, run) => {
+    if (run) this.farewells.set(key, run);
+    else this.farewells.delete(key);
+  };
 
   private receive(text: string) {
     this.silent = 0;
@@ -297,7 +312,7 @@ export class Connection {
       return store.write(
         wanted.map((write) => gate.unmask(write)),
         note,
-        caller ?? guest,
+        caller ? { ...caller, onceGone: this.onceGone } : guest,
         (change) => gate.check(caller, change),
       );
     };

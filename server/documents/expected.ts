@@ -26,7 +26,12 @@ export const expected: QuerySpec[] = [
   ask('bookingPlaceholders', ['bookable'], 'end'),
   // A week of all calendars.
   ask('bookings', ['status'], 'startTime', [{ field: 'bookableId', op: 'in', value: [''] }]),
-  ask('interactions', ['interactorId']),
+  // What is said in a room and to a message, and what somebody has said.
+  ask('interactions', ['interactorId'], 'time'),
+  ask('interactions', ['senderUid'], 'time'),
+  ask('engagements', ['subjectId']),
+  ask('engagements', ['subjectId', 'reactionId'], 'createdAt'),
+  ask('engagements', ['uid'], 'createdAt'),
   // Whose payment the card service tells of.
   ask('subscriptions', ['subscriptionId']),
   ask('subscriptions', ['customerId']),

@@ -89,19 +89,34 @@ export const leaves: Right = {
 };
 
 /** A room between two people is theirs. */
-export const inRoom: Right = {
+const inRooms = (roomsOf: (situation: Situation) => unknown[]): Right => ({
   says: 'the people in this room',
   byRecord: true,
-  holds: ({ caller, params, records }) =>
-    caller !== null &&
-    records.every((record) => {
-      const room: unknown = params['room'] ?? record['interactorId'];
-      const people: unknown = record['participants'];
-      return typeof room === 'string' ? isOpenTo(room, caller.uid) : Array.isArray(people) && people.includes(caller.uid);
-    }),
-};
+  holds: (situation) => {
+    const { caller } = situation;
+    return caller !== null && roomsOf(situation).every((room) => typeof room === 'string' && isOpenTo(room, caller.uid));
+  },
+});
 
-export const posts: Right = { ...inRoom, holds: (situation) => sender.holds(situation) && inRoom.holds(situation) };
+const stateOfRoom = inRooms(({ params }) => [params['room']]);
+/** Who asks for all rooms gets those that they take part in. */
+export const inRoom: Right = {
+  ...stateOfRoom,
+  holds: (situation) =>
+    situation.params['room']
+      ? stateOfRoom.holds(situation)
+      : situation.records.every((record) => isAmong(record['participants'], situation)),
+};
+const isAmong = (people: unknown, { caller }: Situation) => caller !== null && Array.isArray(people) && people.includes(caller.uid);
+
+export const hearsMessage = inRooms(({ records }) => records.map((record) => record['interactorId']));
+export const posts: Right = { ...hearsMessage, holds: (situation) => sender.holds(situation) && hearsMessage.holds(situation) };
+
+/** What is said to a message is for those who may read it. It stays in its room, so they stay the same. */
+const roomOf = (message: unknown, { read }: Situation): unknown => read(`interactions/${String(message)}`)?.['interactorId'];
+export const hearsSubject: Right = { ...inRooms((situation) => [roomOf(situation.params['subject'], situation)]), byRecord: false };
+export const hearsAnswer = inRooms((situation) => situation.records.map((record) => roomOf(record['subjectId'], situation)));
+export const answers: Right = { ...hearsAnswer, holds: (situation) => owner.holds(situation) && hearsAnswer.holds(situation) };
 
 /** What has gone to everybody, also to guests, or to a location or segment of theirs. */
 export const addressee: Right = {

@@ -147,7 +147,10 @@ export class DocumentStream extends Stream {
   }
 
   protected difference(changes: Changed[]) {
-    const after = changes.at(-1)?.after;
+    const { before, after } = changes.at(-1) ?? {};
+    const { allows, show } = this.view;
+    // Something has changed that isn't shown to them.
+    if (!allows && show && before && after && show(before) === show(after)) return { put: [], drop: [] };
     return after && this.allows(after) ? { put: [after], drop: [] } : { put: [], drop: [this.path] };
   }
 }

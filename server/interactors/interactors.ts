@@ -1,11 +1,104 @@
-import { isOpenTo } from '#domain/rooms';
-import type { Business } from '../business.ts';
+import { type Data, type QuerySpec, arrayRemove } from '#domain/documents';
+import type { EngagementSummaryRecord } from '#domain/engagements';
+import { peopleOfRoom } from '#domain/rooms';
+import { encode, isMap } from '#domain/values';
+import type { Business, Documents } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
+import { handWritten } from '../hand-written.ts';
 
-/** A message stays among people who may hear its sender, whoever moves it. */
-export function addInteractors({ documents }: Business) {
-  documents.guard('interactions/{id}', ({ before, after }) => {
-    if (!after || before?.['interactorId'] === after['interactorId']) return;
-    if (!isOpenTo(String(after['interactorId']), after['senderUid'])) refuse('Its sender may not write in that conversation.');
+/** Reactions are pressed more quickly than messages are typed. */
+const atOnce = { most: 100, minutes: 1 };
+
+/** What nobody changes of a message, reaction or comment once it is there. */
+const settled = {
+  message: ['interactorId', 'senderUid', 'senderName', 'senderProfileImage', 'time'],
+  answer: ['subjectId', 'uid', 'displayName', 'profileImage', 'createdAt', 'reactionId', 'share'],
+};
+
+/** Keeps what is said in rooms, and to what is said there, true: who said it, when, and how often. */
+export async function addInteractors({ clock, documents }: Business) {
+  const { expectShort, expectFew, timeOf } = handWritten(clock, atOnce);
+
+  documents.guard('interactions/{id}', ({ params, before, after, time, caller, correct, write }) => {
+    const id = params['id']!;
+    if (!after) return write({ type: 'delete', path: `engagementSummary/${id}` });
+    if (!caller?.uid) return;
+    expectShort([after['title'], after['text']]);
+    if (before) return correct(fieldsOf(before, settled.message));
+    // What was said to it between two people would come to light in another room.
+    if (documents.query({ ...saidTo(id), limit: 1 }).length > 0) refuse('This message was deleted.');
+    expectFew(caller.uid);
+    const { name, photo } = personBehind(documents, caller.uid);
+    correct({ senderName: name, senderProfileImage: photo, time: timeOf(time) });
   });
+
+  documents.guard('engagements/{id}', ({ before, after, time, caller, correct, write }) => {
+    if (caller?.uid && after) {
+      expectShort(after['comment']);
+      if (before) correct(fieldsOf(before, settled.answer));
+      else {
+        expectFew(caller.uid);
+        const { name, photo } = personBehind(documents, caller.uid);
+        correct({ displayName: name, profileImage: photo, createdAt: timeOf(time) });
+      }
+    }
+    for (const subject of new Set([before?.['subjectId'], after?.['subjectId']])) {
+      if (!subject || !documents.read(`interactions/${subject}`)) continue;
+      write({ type: 'set', path: `engagementSummary/${subject}`, data: summaryOf(documents.query(saidTo(subject))) });
+    }
+  });
+
+  const stopTyping = async (path: string, uid: string) => {
+    if (documents.read(path)) await documents.write([{ type: 'update', path, changes: [['typing', arrayRemove(uid)]] }]);
+  };
+
+  // What somebody sends of the others may be old by now, so it counts for themselves only.
+  documents.guard('interactorStatus/{room}', ({ path, params, before, after, time, caller, correct }) => {
+    const uid = caller?.uid;
+    if (!after || !uid) return;
+    const isOwn = (entry: unknown) => (isMap(entry) ? entry['uid'] : entry) === uid;
+    const withOwn = (field: string, own: unknown) => {
+      const [stored, sent] = [listIn(before, field), listIn(after, field)];
+      const is = sent.find(isOwn);
+      if (encode(stored.find(isOwn)) === encode(is)) return stored;
+      return [...stored.filter((entry) => !isOwn(entry)), ...(is ? [own] : [])];
+    };
+    const typing = withOwn('typing', uid);
+    correct({
+      participants: before ? withOwn('participants', uid) : (peopleOfRoom(params['room']!) ?? [uid]),
+      typing,
+      lastSeen: withOwn('lastSeen', { uid, time }),
+    });
+    // When the business closes, too, its next start sees to it.
+    caller.onceGone?.(path, typing.includes(uid) ? () => void stopTyping(path, uid).catch(() => {}) : null);
+  });
+
+  // Nobody is there yet.
+  const typing = documents.query({ collection: 'interactorStatus', where: [{ field: 'typing', op: '!=', value: [] }], order: [] });
+  await documents.write(typing.map(({ id }) => ({ type: 'update', path: `interactorStatus/${id}`, changes: [['typing', []]] })));
+}
+
+const listIn = (record: Data | null, field: string): unknown[] => (Array.isArray(record?.[field]) ? record[field] : []);
+
+const fieldsOf = (record: Data, fields: string[]): Data => Object.fromEntries(fields.map((field) => [field, record[field]]));
+
+const saidTo = (subject: string): QuerySpec => ({
+  collection: 'engagements',
+  where: [{ field: 'subjectId', op: '==', value: subject }],
+  order: [],
+});
+
+function personBehind(documents: Documents, uid: string) {
+  const { firstName, lastName, photo } = documents.read(`users/${uid}`) ?? {};
+  return { name: `${firstName ?? ''} ${lastName ?? ''}`, photo: photo ?? null };
+}
+
+/** Counted anew each time, so that no mistake stays. */
+function summaryOf(said: Data[]) {
+  const reactions = [...Map.groupBy(said, ({ reactionId }) => reactionId)].filter(([id]) => typeof id === 'string');
+  return {
+    reactionUids: Object.fromEntries(reactions.map(([id, of]) => [id, [...new Set(of.map(({ uid }) => uid))]])),
+    reactionNumbers: Object.fromEntries(reactions.map(([id, of]) => [id, of.length])),
+    comments: said.filter(({ comment }) => typeof comment === 'string').length,
+  } satisfies EngagementSummaryRecord;
 }

@@ -153,19 +153,19 @@ test('what a claim costs is taken with what it pays for, or neither happens', as
   const { business, balances } = await studio();
   await using _ = business;
   const anna = await business.member();
-  business.documents.guard('engagements/{id}', (write) => {
+  business.documents.guard('users/{uid}/claims/{id}', (write) => {
     const { rewardActive, cost, uid } = write.after ?? {};
     if (rewardActive) clearStamps(business.documents, write, uid, rewardActive, cost);
   });
   await business.documents.write([{ type: 'set', path: balancesPath(anna.uid), data: { visits: 14 } }]);
   const { business: database } = business.connect(anna);
   const claim = (id: string, rewardActive: string, cost: number | null) =>
-    database.doc(`engagements/${id}`).set({ uid: anna.uid, rewardActive, cost });
+    database.doc(`users/${anna.uid}/claims/${id}`).set({ uid: anna.uid, rewardActive, cost });
   await claim('a', 'visits', 4);
   await assert.rejects(claim('b', 'visits', 11), /You have 10 of the 11 points/);
   await claim('c', 'visits', null);
   assert.deepEqual(balances(anna), [0, 0]);
   await assert.rejects(claim('d', 'gone', 0), /no longer offered/);
   await assert.rejects(claim('e', 'visits', -100), /You have/);
-  assert.equal(await database.doc('engagements/b').get(), null);
+  assert.equal(await database.doc(`users/${anna.uid}/claims/b`).get(), null);
 });

@@ -1,19 +1,14 @@
 import { type Data, type Write, increment } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { staffChat, supportPath, supportRequestsPath } from '#domain/support';
-import { encode } from '#domain/values';
-import { Limits } from '../accounts/limits.ts';
 import type { Business } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
+import { handWritten } from '../hand-written.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { tellStaff } from '../statuses/tell-staff.ts';
 
 /** Who has the chat before them reads an answer within this time, and needs no message about it. */
 const timeToRead = 3000;
-
-/** What a member writes: more than thumbs do, far less than a script. */
-const atOnce = { most: 30, minutes: 1 };
-const longest = 10_000;
 
 const requestPath = (uid: string, location: string | null) => `${supportRequestsPath}/${[uid, location].filter(Boolean).join('-')}`;
 
@@ -26,7 +21,7 @@ const capital = (name: unknown) => String(name).replace(/(^|[\s-])\p{L}/gu, (sta
 /** What members ask reaches the staff of their location, and the answer reaches them. */
 export function addSupport(business: Business) {
   const { clock, documents, outbox, jobs, settings } = business;
-  const written = new Limits(clock);
+  const { expectShort, expectFew, timeOf } = handWritten(clock, { most: 30, minutes: 1 });
 
   const requests = (field: 'uid' | 'activeLocation', value: string) =>
     documents.query({ collection: supportRequestsPath, where: [{ field, op: '==', value }], order: [] });
@@ -48,19 +43,15 @@ export function addSupport(business: Business) {
     })),
   ];
 
-  /** No two messages have the same time, so that they stay in the order in which they came. */
-  let latest = 0;
-
   documents.guard(`${supportPath('{uid}')}/{id}`, ({ params, before, after, trusted, time, correct, write }) => {
     if (!after) return;
-    if (!trusted && encode(after['messageContent'] ?? null).length > longest) refuse('This message is too long. Send it in parts.');
+    if (!trusted) expectShort(after['messageContent']);
     if (before) return correct({ uid: before['uid'], sentAt: before['sentAt'] });
     const uid = params['uid']!;
     const member = documents.read(`users/${uid}`);
     if (!member) refuse('This account is no longer there.');
-    if (!trusted && !written.take(uid, atOnce)) refuse('You have sent many messages at once. Wait a minute.');
-    latest = Math.max(time.getTime(), latest + 1);
-    const sentAt = new Date(latest);
+    if (!trusted) expectFew(uid);
+    const sentAt = timeOf(time);
     const more = after['staff'] ? fromStaff(uid) : [fromMember(uid, member, after, sentAt)];
     const opensRequest = !after['staff'] && !documents.read(more[0]!.path);
     correct({ sentAt, customerUid: uid, opensRequest, ...(!trusted && { uid }) });
