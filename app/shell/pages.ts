@@ -50,6 +50,7 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   CounterGroupsIndexModule: () => import('../rewards/member/counter-groups-index.page').then((m) => m.CounterGroupsIndex),
   CounterIndexModule: () => import('../rewards/member/counter-index.page').then((m) => m.CounterIndex),
   CounterManagerModule: () => import('../rewards/staff/counter-manager.page').then((m) => m.CounterManager),
+  CsvDataExporterPageModule: () => import('../exporter/csv-data-exporter.page').then((m) => m.CsvDataExporterPage),
   ControlsModule: () => import('./dashboard/controls.page').then((m) => m.Controls),
   DetailsLocationPageModule: () => import('../locations/member/details-location.page').then((m) => m.DetailsLocationPage),
   SubscribableCrudModule: () => import('../subscriptions/staff/subscribable-crud.page').then((m) => m.SubscribableCrud),

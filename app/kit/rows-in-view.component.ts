@@ -1,0 +1,59 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, ElementRef, TemplateRef, computed, contentChild, inject, input, signal } from '@angular/core';
+
+/**
+ * A list of any length that scrolls in a box of its own, and draws only the lines in view. All lines are as high as `height`
+ * says. The content is a template for one line; what is marked `head` stays above them, and `foot` below.
+ */
+@Component({
+  selector: 'app-rows-in-view',
+  imports: [NgTemplateOutlet],
+  template: `
+    <ng-content select="[head]" />
+    <div class="all" [style.height.px]="items().length * height()">
+      <div [style.translate]="'0 ' + first() * height() + 'px'">
+        @for (item of seen(); track $index) {
+          <div class="line" [style.height.px]="height()">
+            <ng-container *ngTemplateOutlet="line(); context: { $implicit: item, index: first() + $index }" />
+          </div>
+        }
+      </div>
+    </div>
+    <ng-content select="[foot]" />
+  `,
+  host: { '(scroll)': 'look()', tabindex: '0' },
+  styles: `
+    :host {
+      display: block;
+      max-height: 60vh;
+      overflow: auto;
+    }
+    .line {
+      overflow: hidden;
+    }
+  `,
+})
+export class RowsInViewComponent<T> {
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+
+  readonly items = input.required<readonly T[]>();
+  /** In pixels. */
+  readonly height = input(48);
+
+  protected readonly line = contentChild.required(TemplateRef);
+  private readonly top = signal(0);
+  protected readonly first = computed(() => {
+    const last = Math.max(0, this.items().length - this.room);
+    return Math.min(last, Math.max(0, Math.floor(this.top() / this.height()) - 5));
+  });
+  protected readonly seen = computed(() => this.items().slice(this.first(), this.first() + this.room));
+
+  /** More than any screen shows at once. */
+  private get room() {
+    return Math.ceil(innerHeight / this.height()) + 10;
+  }
+
+  protected look() {
+    this.top.set(this.host.scrollTop);
+  }
+}

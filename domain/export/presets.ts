@@ -1,0 +1,98 @@
+import type { Data } from '../documents.ts';
+import { isMap } from '../values.ts';
+import { valueOf } from './values.ts';
+
+export interface Preset {
+  columns: readonly (readonly [heading: string, key: string])[];
+  /** The date that the period is about. */
+  rangeProperty?: string;
+  /** The rows, where they have to be put in order first. */
+  rows?: Data[];
+}
+
+const subscriber = [
+  ['uid', 'uid'],
+  ['first_name', 'firstName'],
+  ['last_name', 'lastName'],
+  ['email', 'email'],
+  ['subscribable', 'subscribableTitle'],
+  ['created', 'created'],
+] as const;
+
+const orderLines = Array.from({ length: 10 }, (_, place) => [
+  [`product_${place + 1}`, `cart[${place}].product.title`] as const,
+  [`product_${place + 1}_quantity`, `cart[${place}].quantity`] as const,
+  [`product_${place + 1}_price`, `cart[${place}].price`] as const,
+]).flat();
+
+const presets: Record<string, Preset> = {
+  orders: {
+    rangeProperty: 'time',
+    columns: [
+      ['first_name', 'firstName'],
+      ['last_name', 'lastName'],
+      ['phone', 'phone'],
+      ['order_status', 'status'],
+      ['price', 'price'],
+      ['paid', 'paid'],
+      ['payment_type', 'paymentType'],
+      ['stripe_charge_id', 'chargeId'],
+      ['shipping_required', 'shippingRequired'],
+      ['shipped', 'shipped'],
+      ['sent_at', 'time'],
+      ...orderLines,
+    ],
+  },
+  bookings: {
+    columns: [
+      ['first_name', 'firstName'],
+      ['last_name', 'lastName'],
+      ['email', 'email'],
+      ['bookable', 'bookableName'],
+      ['item', 'bookableItem.name'],
+      ['price', 'bookableItem.price'],
+      ['price_paid', 'paymentAmount'],
+      ['payment_method', 'paymentMethod'],
+      ['number', 'number'],
+      ['start_time', 'startTime'],
+      ['end_time', 'endTime'],
+    ],
+  },
+  subscriptions_active: { rangeProperty: 'created', columns: subscriber },
+  subscriptions_cancelled: { rangeProperty: 'cancelledDate', columns: [...subscriber, ['cancelled', 'cancelledDate']] },
+};
+
+/** The columns that a kind of record begins with. */
+export const presetFor = (dataType: string | null, rows: readonly Data[]): Preset | undefined =>
+  dataType === 'forms' ? formsPreset(rows) : Object.hasOwn(presets, dataType ?? '') ? presets[dataType!] : undefined;
+
+type Question = Data & { id?: unknown; name?: unknown };
+
+const questionsOf = (row: Data): Question[] => {
+  const items = valueOf(row, 'form.items');
+  return Array.isArray(items) ? items.filter(isMap) : [];
+};
+
+/** The same question of a form has one place in all rows, whatever else was asked there. */
+function formsPreset(rows: readonly Data[]): Preset {
+  const columns = new Map<string, Question>();
+  const named = (row: Data, { id, name }: Question) => JSON.stringify([row['formId'] ?? valueOf(row, 'form.id'), id ?? name]);
+  for (const row of rows)
+    for (const question of questionsOf(row)) if (!columns.has(named(row, question))) columns.set(named(row, question), question);
+  const blank = [...columns.values()].map(({ name }) => ({ name, value: null }));
+  const places = new Map([...columns.keys()].map((key, place) => [key, place]));
+  return {
+    rangeProperty: 'submissionTime',
+    columns: [
+      ['email', 'email'],
+      ['name', 'name'],
+      ['submission_time', 'submissionTime'],
+      ...blank.map(({ name }, place) => [String(name ?? '').toLowerCase(), `form.items[${place}].value`] as const),
+    ],
+    rows: rows.map((row) => {
+      const items: Data[] = [...blank];
+      for (const question of questionsOf(row)) items[places.get(named(row, question))!] = question;
+      return { ...row, form: { ...(row['form'] as Data), items } };
+    }),
+  };
+}
