@@ -7,6 +7,7 @@ import {
   afterNextRender,
   afterRenderEffect,
   booleanAttribute,
+  computed,
   contentChild,
   effect,
   input,
@@ -14,6 +15,11 @@ import {
   viewChild,
 } from '@angular/core';
 import type { SwiperContainer } from 'swiper/element';
+import { windowWidth } from '../core/window-width';
+
+/** How many slides stand side by side, from so many pixels of the window on. The widest comes first. */
+export const sideBySide = (widths: readonly (readonly [from: number, slides: number])[]) =>
+  computed(() => widths.find(([from]) => windowWidth() >= from)?.[1] ?? 1);
 
 /**
  * Slides that people swipe through, each drawn by the template inside.

@@ -1,4 +1,5 @@
 import { Component, input, model } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
@@ -8,6 +9,7 @@ import { ProblemMarkComponent } from './problem-mark.component';
 export interface Tab {
   value: string;
   label: string;
+  icon?: string;
   /** Something on it keeps the record from being stored. */
   incomplete?: boolean;
 }
@@ -15,12 +17,15 @@ export interface Tab {
 /** The tabs of an editor, in the header of its page or modal. */
 @Component({
   selector: 'app-tab-strip',
-  imports: [IonLabel, IonSegment, IonSegmentButton, IonToolbar, ProblemMarkComponent],
+  imports: [IonIcon, IonLabel, IonSegment, IonSegmentButton, IonToolbar, ProblemMarkComponent],
   template: `
     <ion-toolbar>
       <ion-segment scrollable [value]="tab()" (ionChange)="tab.set($any($event.detail.value))">
         @for (choice of tabs(); track choice.value) {
-          <ion-segment-button [value]="choice.value">
+          <ion-segment-button layout="icon-start" [value]="choice.value">
+            @if (choice.icon) {
+              <ion-icon [name]="choice.icon" aria-hidden="true" />
+            }
             <ion-label>
               {{ choice.label }}
               <app-problem-mark [problem]="choice.incomplete ? 'incomplete' : null" />
@@ -31,6 +36,9 @@ export interface Tab {
     </ion-toolbar>
   `,
   styles: `
+    ion-icon {
+      font-size: var(--text-16);
+    }
     app-problem-mark {
       display: inline-block;
       font-size: 14px;

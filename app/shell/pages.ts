@@ -148,6 +148,7 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   UsersManagerModule: () => import('../people/users-manager.page').then((m) => m.UsersManager),
   UserDetailModule: () => import('../people/user-detail.page').then((m) => m.UserDetail),
   ThanksPageModule: () => import('../orders/thanks.page').then((m) => m.ThanksPage),
+  TasksManagerModule: () => import('../people/tasks/tasks-manager.page').then((m) => m.TasksManager),
   UserRecordsPageModule: () => import('../people/tabs/user-records.page').then((m) => m.UserRecordsPage),
   UserTaskPageModule: () => import('../people/tabs/user-tasks.page').then((m) => m.UserTaskPage),
 };

@@ -50,6 +50,8 @@ export const expected: QuerySpec[] = [
   ask('osSupportRequests', ['activeLocation']),
   // Who hears of what is new at a location.
   { ...ask('groups', ['id']), group: true },
+  // What staff have to do.
+  { ...ask('staffTasks', ['complete'], 'dueTime'), group: true },
   // The steps of a rule that staff delete.
   { ...ask('reminders', ['automation']), group: true },
   // Whom staff look for.

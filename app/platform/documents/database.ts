@@ -17,6 +17,8 @@ export interface Database {
   collectionGroup<T = Data>(name: string): Query<T>;
   doc<T = Data>(path: string): Doc<T>;
   newId(): string;
+  /** Where a record was read, as one of a collection group. */
+  pathOf(record: object): string;
   /**
    * Several writes that happen together or not at all: up to 500, or 1,000 by staff.
    * More go in several batches, so that everybody else has their turn.

@@ -105,6 +105,7 @@ export function openNamespace(channel: Channel, db: DatabaseName): Database {
     collectionGroup: (name) => query(checkQuery({ collection: name, group: true, where: [], order: [] }), false),
     doc,
     newId,
+    pathOf: (record) => origins.get(record)?.path ?? '',
     batch(): Batch {
       const writes: Write[] = [];
       const batch: Batch = { ...writer(writes, () => batch), commit: () => channel.write(db, writes) };

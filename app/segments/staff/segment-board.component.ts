@@ -1,28 +1,18 @@
-import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import { Component, effect, inject, input, signal, untracked } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { type SegmentRecord, segmentsPath } from '#domain/segments';
 import type { UserRecord } from '#domain/user-records';
-import { CarouselComponent } from '../../content/carousel.component';
+import { CarouselComponent, sideBySide } from '../../content/carousel.component';
 import { live } from '../../core/live';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { windowWidth } from '../../core/window-width';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { DATABASE } from '../../platform/hosts';
 import { peopleBehind } from './people-searches';
-
-/** From so many pixels on, so many cards stand side by side. */
-const perView = [
-  [1900, 3.6],
-  [1200, 3.2],
-  [640, 2.2],
-  [480, 1.2],
-  [0, 1.1],
-] as const;
 
 interface Members {
   users?: readonly UserRecord[];
@@ -112,7 +102,13 @@ export class SegmentBoardComponent {
     [],
   );
   protected readonly members = signal<Record<string, Members>>({});
-  protected readonly perView = computed(() => perView.find(([width]) => windowWidth() >= width)![1]);
+  protected readonly perView = sideBySide([
+    [1900, 3.6],
+    [1200, 3.2],
+    [640, 2.2],
+    [480, 1.2],
+    [0, 1.1],
+  ]);
   /** The person whose buttons are shown, in this segment. */
   protected readonly detail = signal<string | null>(null);
   protected readonly isOpen = (segment: { id: string }, { uid }: UserRecord) => this.detail() === segment.id + uid;

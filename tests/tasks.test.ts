@@ -1,0 +1,96 @@
+import assert from 'node:assert/strict';
+import { dayjs } from '#domain/dates';
+import { newSegment, segmentsPath } from '#domain/segments';
+import { newStaffTask } from '#domain/staff-tasks';
+import { journey } from './browser.ts';
+
+const put = (path: string, data: object) => ({ type: 'set', path, data: { ...data, id: path.split('/').at(-1) } }) as const;
+const anna = put('users/anna', { uid: 'anna', firstName: 'anna', lastName: 'bell', email: 'anna@example.com', photo: null });
+
+journey('two people work on one task, and neither undoes what the other has done', async ({ business, person }) => {
+  const { documents } = business.business;
+  const subtask = { date: null, complete: false, assignedToUid: null, assignedToName: null, assignedToProfile: null, trackedTime: [] };
+  const path = 'users/anna/staffTasks/renew';
+  const due = dayjs().add(5, 'day').hour(12).toDate();
+  const subtasks = ['Find the invoice', 'Ask for her new card'].map((description) => ({ ...subtask, description }));
+  await documents.write([anna, put(path, { ...newStaffTask(), name: 'Renew', dueTime: due, subtasks })]);
+
+  const sam = await person('staff', { at: '#/controls/crm', width: 1280, zone: 'America/Los_Angeles' });
+  const pat = await person('staff', { at: '#/controls/crm' });
+  await pat.tap('Unas..');
+  await pat.see('in 5 days');
+  await pat.tap('Renew');
+  await pat.isAt('#/controls/users/anna/tasks?taskId=renew');
+  await pat.fill('Name', 'Renew her plan');
+  await pat.tap('Subtasks');
+  await pat.tap('Complete');
+
+  await sam.tap('All');
+  await sam.tap('Renew');
+  // Wherever the device is, it is due on the day that was picked
+  const day = dayjs().add(3, 'day').format('YYYY-MM-DD');
+  await sam.fill('Due Date', day);
+  await sam.tap('Complete');
+  await sam.tap('Save');
+  await sam.seeNoMore('Basic');
+  await pat.tap('Save');
+  await pat.seeNoMore('Basic');
+  await pat.see('Renew her plan');
+
+  const task = documents.read(path)!;
+  assert.deepEqual([task['name'], task['complete'], task['userName']], ['Renew her plan', true, 'anna bell']);
+  assert.equal(dayjs(task['dueTime']).tz('America/Los_Angeles').format('YYYY-MM-DD'), day);
+  assert.deepEqual(
+    task['subtasks'].map((one: typeof subtask & { description: string }) => [one.description, one.complete]),
+    [
+      ['Find the invoice', true],
+      ['Ask for her new card', false],
+    ],
+  );
+  await sam.open('#/controls/crm');
+  await sam.tap('All');
+  await sam.see('None');
+});
+
+journey('a task goes to a team, then to one of its people, and comes off the board once it is done', async ({ business, person }) => {
+  const { documents } = business.business;
+  await documents.write([
+    anna,
+    put(`${segmentsPath}/front`, newSegment({ name: 'front desk', appTeam: true })),
+    put(`${segmentsPath}/coaches`, newSegment({ name: 'coaches', appTeam: true })),
+    put('users/kim', { uid: 'kim', firstName: 'kim', lastName: 'lee', email: 'kim@example.com' }),
+    put('users/nobody', { uid: 'nobody', email: 'nobody@example.com' }),
+    put('users/kim/groups/front', { name: 'front desk', type: 'group' }),
+    put('users/nobody/groups/front', { name: 'front desk', type: 'group' }),
+  ]);
+  const sam = await person('staff', { at: '#/controls/users/anna/tasks', width: 1280 });
+  await sam.see('None');
+  await sam.tap('Add');
+  await sam.see('Must select a time');
+  await sam.seeDisabled('Add');
+  await sam.fill('Name', 'Show her around');
+  await sam.fill('Due Date', dayjs().format('YYYY-MM-DD'));
+  await sam.tap('Assign to Team');
+  await sam.tap('front desk');
+  await sam.tap('Assign to Team Member');
+  await sam.see('Kim Lee');
+  assert.equal(await sam.page.getByText('nobody@example.com').count(), 0, 'who has no name yet is not offered');
+  await sam.tap('Kim Lee');
+  await sam.see('Assigned to Team Member: “Kim Lee”');
+  await sam.tap('Add');
+  await sam.see('Show her around');
+
+  const pat = await person('staff', { at: '#/controls/crm', width: 1280 });
+  await pat.tap('Teams');
+  await pat.tap('front desk');
+  await pat.see('No unassigned "front desk" team tasks');
+  await pat.see('Kim Lee');
+  await pat.see('Show her around');
+  await pat.tap('coaches');
+  await pat.see('No staff on this team');
+  await pat.tap('All');
+  await pat.see('today');
+  await pat.tap('Complete');
+  await pat.see('None');
+  assert.equal(documents.query({ collection: 'users/anna/staffTasks', where: [], order: [] })[0]!['complete'], true);
+});
