@@ -1,3 +1,5 @@
+import type { UserRecord } from './user-records.ts';
+
 /** One reaction of an engager. It keeps its id, whatever it is called later. */
 export interface EngagerReaction {
   id: string;
@@ -38,6 +40,25 @@ export interface EngagementRecord {
   profileImage: string | null;
   edit?: boolean;
 }
+
+export const engagementsPath = 'engagements';
+
+type Member = Pick<UserRecord, 'uid' | 'firstName' | 'lastName' | 'photo'>;
+
+/** The backend sees to it that the name, the picture and the time are true. */
+export const newEngagement = (
+  { uid, firstName, lastName, photo }: Member,
+  subjectId: string,
+  said: Pick<EngagementRecord, 'reactionId' | 'comment' | 'share'>,
+): EngagementRecord => ({
+  id: null,
+  subjectId,
+  ...said,
+  createdAt: new Date(),
+  uid,
+  displayName: `${firstName ?? ''} ${lastName ?? ''}`,
+  profileImage: photo ?? null,
+});
 
 /** `engagementSummary/{subjectId}`: counted by the backend. */
 export interface EngagementSummaryRecord {
