@@ -33,9 +33,9 @@ export class GuestWork {
     this.holds = holds;
   }
 
-  addSequenceCompletionToSignin(uid: string): Promise<void> {
-    const completions = this.database.collection(`users/${uid}/sequenceCompletions`);
-    return this.handOver(this.holds.unauthSequenceCompletions, (run) => completions.add(run));
+  /** Says whose the runs are, which `FinishedRuns` then stores. */
+  addSequenceCompletionToSignin(uid: string): void {
+    this.holds.unauthSequenceCompletions.update((runs) => runs.map((run) => (run['uid'] ? run : { ...run, uid })));
   }
 
   async addFormSubmissionToSignin(author: Author): Promise<void> {
@@ -45,22 +45,13 @@ export class GuestWork {
   }
 
   /** Writes what this person has taken over. What fails goes on waiting for them. */
-  finishForms(uid: string): Promise<void> {
-    const isTheirs = (form: Data) => form['uid'] === uid;
-    return this.handOver(this.holds.unauthFormSubmissions, (form) => this.addForm(form), isTheirs);
-  }
-
-  /** Each record is let go once it is written, so that the next person on this device doesn't get it. One that fails goes on waiting. */
-  private async handOver(
-    held: WritableSignal<Data[]>,
-    write: (record: Data) => Promise<unknown>,
-    isTheirs: (record: Data) => boolean = () => true,
-  ): Promise<void> {
+  async finishForms(uid: string): Promise<void> {
+    const held = this.holds.unauthFormSubmissions;
     const writes = held()
-      .filter(isTheirs)
-      .map(async (record) => {
-        await write(record);
-        held.update((records) => records.filter((other) => other !== record));
+      .filter((form) => form['uid'] === uid)
+      .map(async (form) => {
+        await this.addForm(form);
+        held.update((forms) => forms.filter((other) => other !== form));
       });
     const failed = (await Promise.allSettled(writes)).find(({ status }) => status === 'rejected');
     if (failed) throw (failed as PromiseRejectedResult).reason;

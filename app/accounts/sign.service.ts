@@ -140,7 +140,7 @@ export class SignService {
     const create = () => this.accounts.create(this.email(), this.password());
     return this.enter(create, async (account) => {
       this.analytics.sendEvent('sign_up', 'email');
-      this.guest.addSequenceCompletionToSignin(account.uid).catch(report);
+      this.guest.addSequenceCompletionToSignin(account.uid);
       this.failsafeSaveSignupDetails(account.uid);
       const problem = await this.saveSignupDetails(account.uid).catch((error: unknown) => error);
       this.carryForms({ ...account, ...this.details() }).catch(report);

@@ -31,6 +31,11 @@ export class SmartAudioService {
     return this.sounds;
   }
 
+  /** Phones play only what a tap has begun. Whoever calls this in answer to one may play sounds later on. */
+  allow(): void {
+    this.player.load();
+  }
+
   /** False when there is no such sound here. One that starts takes the place of one that still plays. */
   play(key: string | null | undefined): boolean {
     const sound = this.sounds.find((entry) => entry.key === key);

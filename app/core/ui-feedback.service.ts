@@ -3,6 +3,12 @@ import { Router } from '@angular/router';
 import { headingAndMessage, returnCutOffDates } from '#domain/periods';
 import { Overlays } from '../platform/overlays/overlays.service';
 
+/** A toast stands above the buttons at the foot of the page, which are what the person needs next. */
+export function anchorAt(position: string): HTMLElement | undefined {
+  const feet = position === 'bottom' ? document.querySelectorAll<HTMLElement>('ion-footer, app-tabbar') : [];
+  return [...feet].find(({ offsetParent }) => offsetParent);
+}
+
 /** How the app tells people something. */
 @Injectable({ providedIn: 'root' })
 export class UiFeedbackService {
@@ -25,10 +31,7 @@ export class UiFeedbackService {
   async presentToast(message: string, duration: number, position: 'bottom' | 'middle' = 'bottom'): Promise<void> {
     const { toasts } = await this.overlays.controls();
     await toasts.dismiss().catch(() => false);
-    // Above the buttons at the foot of the page, which are what the person needs next
-    const feet = position === 'bottom' ? document.querySelectorAll<HTMLElement>('ion-footer, app-tabbar') : [];
-    const positionAnchor = [...feet].find(({ offsetParent }) => offsetParent);
-    const toast = await toasts.create({ message, duration, position, positionAnchor, color: 'dark' });
+    const toast = await toasts.create({ message, duration, position, positionAnchor: anchorAt(position), color: 'dark' });
     await toast.present();
   }
 

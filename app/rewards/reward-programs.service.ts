@@ -19,6 +19,7 @@ import {
   unitOf,
 } from '#domain/rewards';
 import { AuthService } from '../core/auth.service';
+import type { ApiError } from '../core/cloud-api';
 import { live } from '../core/live';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -50,15 +51,16 @@ export class RewardProgramsService {
 
   /**
    * Gives what a record earns that was just stored, and takes people into the groups that come with it. Nobody has to wait for
-   * it, and it never fails. Staff do it for others.
+   * it, and it never fails. Staff do it for others. False when it is worth to try again later.
    */
-  earnFor(kind: EarningKind, id: string, uid = this.uid()): Promise<void> {
-    return uid ? this.earn(this.cloud.earnForStored(kind, id, uid)) : Promise.resolve();
+  earnFor(kind: EarningKind, id: string, uid = this.uid()): Promise<boolean> {
+    return uid ? this.earn(this.cloud.earnForStored(kind, id, uid)) : Promise.resolve(true);
   }
 
   /** The same for a press on an element of a page. Guests only hear what its rules have to say. */
-  earnByPress(page: string | null, { id, addToGroup }: Pick<CtaElement, 'id' | 'addToGroup'>): Promise<void> {
-    return page && addToGroup && this.uid() ? this.earn(this.cloud.earnForPress(page, id)) : this.checkEarners('content', page, id);
+  async earnByPress(page: string | null, { id, addToGroup }: Pick<CtaElement, 'id' | 'addToGroup'>): Promise<void> {
+    if (page && addToGroup && this.uid()) await this.earn(this.cloud.earnForPress(page, id));
+    else await this.checkEarners('content', page, id);
   }
 
   /**
@@ -83,11 +85,15 @@ export class RewardProgramsService {
     else this.say(rules);
   }
 
-  private async earn(asked: Observable<{ messages: RewardMessage[] }>): Promise<void> {
+  private async earn(asked: Observable<{ messages: RewardMessage[] }>): Promise<boolean> {
     try {
       this.say((await firstValueFrom(asked)).messages);
+      return true;
     } catch (error) {
       console.error(error);
+      const { status } = error as ApiError;
+      // Without a connection, after too many at once, or while the backend is in trouble
+      return !!status && status < 500 && status !== 429;
     }
   }
 

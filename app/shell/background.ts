@@ -1,14 +1,18 @@
-import { DOCUMENT, Injector, effect, untracked } from '@angular/core';
+import { DOCUMENT, Injector, computed, effect, signal, untracked } from '@angular/core';
 import { GuestWork } from '../accounts/guest-work';
 import { AuthService } from '../core/auth.service';
+import { everyMinute } from '../core/clock';
 import { FcmService } from '../core/fcm.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
 import { forgetAnswersOfOthers } from '../forms/member/kept-answers';
 import { TuvoHotkeysService } from './hotkeys.service';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { PagesService } from '../core/pages.service';
 import { LocationService } from '../core/location.service';
-import { ACCOUNTS, DATABASE, FILES } from '../platform/hosts';
+import { ACCOUNTS, DATABASE, FILES, connection } from '../platform/hosts';
 import { OrderService } from '../orders/order.service';
+import { RewardProgramsService } from '../rewards/reward-programs.service';
+import { FinishedRuns } from '../sequences/finished-runs';
 import { nameDialogs } from './name-dialogs';
 import { sheets } from './sheets';
 
@@ -23,6 +27,7 @@ export function startBackground(injector: Injector): void {
   injector.get(OrderService);
   void sheets.cart.load();
   const guest = new GuestWork(injector.get(DATABASE), injector.get(FILES), injector.get(AuthService));
+  storeFinishedRuns(injector);
   injector.get(ACCOUNTS).follow((account) => {
     if (!account) return;
     setTimeout(() => void fcmInit(injector.get(FcmService)), 5000);
@@ -39,6 +44,33 @@ function findNearest(injector: Injector): void {
       if (service.locationsStrings().length < 2) return;
       several.destroy();
       untracked(() => void service.getLocation());
+    },
+    { injector },
+  );
+}
+
+/** As soon as there is a connection, and again each minute while some still wait. */
+function storeFinishedRuns(injector: Injector): void {
+  const { uid, unauthSequenceCompletions: held } = injector.get(AuthService);
+  const earn = (id: string, uid: string) => injector.get(RewardProgramsService).earnFor('sequenceCompletions', id, uid);
+  const runs = new FinishedRuns(injector.get(DATABASE), held, earn);
+  const connected = signal(true);
+  connection.followConnected((now) => connected.set(now));
+  const wait = computed(() => held().some((run) => run['uid'] === uid() && !run['isStored']));
+  effect(
+    () => {
+      const owner = uid();
+      if (owner && connected() && held().length && everyMinute()) {
+        untracked(() => void runs.store(owner));
+      }
+    },
+    { injector },
+  );
+  effect(
+    () => {
+      if (connected() || !wait()) return;
+      const message = 'There is no connection. What you have completed is kept on this device, and will be stored later.';
+      untracked(() => void injector.get(UiFeedbackService).presentToast(message, 5000));
     },
     { injector },
   );

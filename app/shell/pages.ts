@@ -41,6 +41,11 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   CheckoutSettingsPageModule: () => import('../checkout/staff/checkout-settings.page').then((m) => m.CheckoutSettingsPage),
   DiscountCodesCrudModule: () => import('../checkout/staff/discount-codes-crud.page').then((m) => m.DiscountCodesCrud),
   DiscountCodesIndexModule: () => import('../checkout/staff/discount-codes-index.page').then((m) => m.DiscountCodesIndex),
+  SequenceCompletionDetailModule: () =>
+    import('../sequences/member/sequence-completion-detail.page').then((m) => m.SequenceCompletionDetail),
+  SequenceCompletionsIndexModule: () =>
+    import('../sequences/member/sequence-completions-index.page').then((m) => m.SequenceCompletionsIndex),
+  SequenceDetailModule: () => import('../sequences/member/sequence-detail.page').then((m) => m.SequenceDetail),
   ShippingAddressesIndexModule: () => import('../checkout/member/shipping-addresses-index.page').then((m) => m.ShippingAddressesIndex),
   ShippingMethodIndexModule: () => import('../checkout/staff/shipping-methods-index.page').then((m) => m.ShippingMethodIndex),
   ShippingMethodCrudModule: () => import('../checkout/staff/shipping-method-crud.page').then((m) => m.ShippingMethodCrud),

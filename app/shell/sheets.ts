@@ -11,5 +11,9 @@ export const sheets: Record<SheetName, Sheet> = {
   },
   invoice: { load: () => import('../orders/invoice.modal').then((m) => m.InvoicePage) },
   navigationHelper: { load: () => import('../kit/navigation-helper.component').then((m) => m.NavigationHelperComponent) },
+  sequenceNote: {
+    load: () => import('../sequences/member/sequence-note-selector.popover').then((m) => m.SequenceNoteSelectorPopover),
+    small: true,
+  },
   sessionLogs: { load: () => import('./session-logs.modal').then((m) => m.LessionLogsModal) },
 };

@@ -103,12 +103,11 @@ export class NavbarComponent {
   });
 
   private readonly entry = computed(() => this.theme.returnPageFromFeaturesArray(this.address()));
-  private readonly interval = computed(() => this.timer.subjectTimer()?.intervals[this.timer.currentIntervalIndex() ?? -1]);
   private readonly menuRaised = everTrue(() =>
     raisesForceMenu(this.address(), {
       homeRoute: this.theme.homeRoute(),
       entry: this.entry(),
-      intervalRoute: this.interval()?.onStartRoute,
+      intervalRoute: this.timer.currentInterval()?.onStartRoute,
     }),
   );
   private readonly backRaised = everTrue(() => !!this.entry()?.forceBack || this.address().includes('forceBack=true'));
@@ -202,7 +201,7 @@ export class NavbarComponent {
   /** While a sequence runs, home is where it is. */
   async routeHome(): Promise<void> {
     const sequence = this.timer.subjectTimer();
-    if (sequence) return this.ensureMenuCloseRouteTo(this.interval()?.onStartRoute || `/sequences/${sequence.id}`);
+    if (sequence) return this.ensureMenuCloseRouteTo(this.timer.currentInterval()?.onStartRoute || `/sequences/${sequence.id}`);
     const { route } = await this.auth.returnHomeRoute(this.auth.uid());
     await this.ensureMenuCloseRouteTo(route);
   }

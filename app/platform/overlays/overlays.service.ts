@@ -65,8 +65,8 @@ export class Overlays {
 
   /** Opens a sheet that lies in a higher layer. */
   async openNamed<D = unknown>(name: SheetName, inputs: Record<string, unknown> = {}): Promise<Closed<D>> {
-    const { load, options } = this.injector.get(SHEETS)[name];
-    return this.openModal<unknown, D>(await load(), inputs, options);
+    const { load, options, small } = this.injector.get(SHEETS)[name];
+    return small ? this.openSheet<unknown, D>(await load(), inputs) : this.openModal<unknown, D>(await load(), inputs, options);
   }
 
   /** A modal as tall as what it holds: from below on a phone, in the middle of a larger screen. */

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input } from '@angular/core';
+import { Component, inject, input } from '@angular/core';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import type { SequenceRecord } from '#domain/sequences';
 import { TimerService } from '../../../core/timer.service';
@@ -8,7 +8,7 @@ import { TimerService } from '../../../core/timer.service';
   selector: 'app-timer-bar',
   imports: [IonProgressBar],
   template: `
-    @let interval = this.interval();
+    @let interval = timer.currentInterval();
     <button (click)="timer.timerUtilityActionSheet()">
       {{ sequence().name }}
       @if (interval?.type === 'timer' && !interval?.hideTime) {
@@ -16,7 +16,7 @@ import { TimerService } from '../../../core/timer.service';
       }
     </button>
     @if (interval?.type === 'timer') {
-      <ion-progress-bar [value]="progress()" [color]="sequence().progressColor ?? undefined" aria-label="Time of this interval" />
+      <ion-progress-bar [value]="timer.progress()" [color]="sequence().progressColor ?? undefined" aria-label="Time of this interval" />
     }
   `,
   styles: `
@@ -48,10 +48,4 @@ import { TimerService } from '../../../core/timer.service';
 export class TimerBarComponent {
   protected readonly timer = inject(TimerService);
   readonly sequence = input.required<SequenceRecord>();
-
-  protected readonly interval = computed(() => this.sequence().intervals[this.timer.currentIntervalIndex() ?? -1]);
-  protected readonly progress = computed(() => {
-    const length = this.interval()?.length;
-    return length ? (length - this.timer.currentTimeRemaining()) / length : 0;
-  });
 }

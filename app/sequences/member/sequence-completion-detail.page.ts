@@ -1,0 +1,78 @@
+import { DatePipe } from '@angular/common';
+import { Component, computed, inject } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { NavController } from '@ionic/angular/nav-controller';
+import type { SequenceCompletionRecord, SequenceInterval } from '#domain/sequences';
+import { AuthService } from '../../core/auth.service';
+import { leavePage } from '../../core/leave-page';
+import { live } from '../../core/live';
+import { EmptyComponent } from '../../kit/empty.component';
+import { ListRowComponent } from '../../kit/list-row.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { NavbarComponent } from '../../kit/page/navbar.component';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { SequenceCompletionCrudModal } from './sequence-completion-crud.modal';
+
+/** When each part of a run was done. */
+@Component({
+  selector: 'sequence-completion-detail',
+  imports: [DatePipe, EmptyComponent, IonIcon, ListRowComponent, MemberPageComponent, NavbarComponent],
+  template: `
+    <app-member-page noTabs width="form" [named]="{ name: 'Completion', icon: 'timer' }">
+      <app-navbar defaultBack="/mysequencecompletions" utilityEmit utilityIcon="create" utilityLabel="Edit" (utilityPress)="edit()" />
+      @if (subjectSequenceCompletion(); as run) {
+        <div class="list">
+          <app-list-row [heading]="run.sequence.name ?? ''" [line]="run.start | date: 'long'" />
+          @if (run.noteId) {
+            <app-list-row icon="list" [heading]="'Note : ' + (run.associatedNote?.title ?? '')" />
+          }
+          <app-list-row heading="Sequence Start" [line]="'At: ' + (run.start | date: 'h:mm a')">
+            <ion-icon slot="start" name="caret-forward" color="medium" aria-hidden="true" />
+          </app-list-row>
+          @for (interval of run.sequence.intervals; track $index) {
+            <app-list-row [heading]="nameOf(interval)" [line]="'complete at: ' + (interval.completeTime ?? run.end | date: 'h:mm a')">
+              <ion-icon
+                slot="start"
+                [name]="interval.complete ? 'checkmark' : 'close'"
+                [color]="interval.complete ? 'success' : 'danger'"
+                [attr.aria-label]="interval.complete ? 'Complete' : 'Not complete'"
+              />
+            </app-list-row>
+          }
+          <app-list-row heading="Sequence End" [line]="'At: ' + (run.end | date: 'h:mm a')">
+            <ion-icon slot="start" name="caret-forward" color="medium" aria-hidden="true" />
+          </app-list-row>
+        </div>
+      } @else {
+        <app-empty [of]="waiting" icon="timer-outline" />
+      }
+    </app-member-page>
+  `,
+})
+export class SequenceCompletionDetail {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly navigation = inject(NavController);
+  private readonly overlays = inject(Overlays);
+  private readonly id = inject(ActivatedRoute).snapshot.paramMap.get('scid')!;
+
+  protected readonly subjectSequenceCompletion = live(() => {
+    const uid = this.auth.uid();
+    return uid ? this.database.doc<SequenceCompletionRecord>(`users/${uid}/sequenceCompletions/${this.id}`) : null;
+  });
+  protected readonly waiting = {
+    loading: computed(() => !this.auth.checkedLoginStatus() || this.subjectSequenceCompletion.loading()),
+    error: this.subjectSequenceCompletion.error,
+  };
+
+  protected readonly nameOf = ({ name }: SequenceInterval) => `'${name ?? ''}' Interval`;
+
+  protected async edit(): Promise<void> {
+    const completion = this.subjectSequenceCompletion();
+    if (!completion) return;
+    const { role } = await this.overlays.openModal(SequenceCompletionCrudModal, { mode: 'edit', completion }, { cssClass: 'form-sheet' });
+    if (role === 'deleted') await leavePage(this.navigation, '/mysequencecompletions');
+  }
+}

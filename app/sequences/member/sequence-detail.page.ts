@@ -1,0 +1,122 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, ElementRef, afterRenderEffect, computed, effect, inject, signal, untracked } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
+import { colorsOn } from '#domain/page-colors';
+import type { SequenceRecord } from '#domain/sequences';
+import { type ColorFamily, familyColor } from '#domain/theme';
+import { CarouselComponent } from '../../content/carousel.component';
+import { AuthService } from '../../core/auth.service';
+import { live } from '../../core/live';
+import { linkOpener } from '../../core/open-link';
+import { SanitizePipe } from '../../core/sanitize.pipe';
+import { ThemeService } from '../../core/theme.service';
+import { TimerService } from '../../core/timer.service';
+import { EmptyComponent } from '../../kit/empty.component';
+import { GroundDirective } from '../../kit/page/ground.directive';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { NavbarComponent } from '../../kit/page/navbar.component';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { SequenceCompletionCrudModal } from './sequence-completion-crud.modal';
+
+/** Somebody starts a sequence here, and follows it: as a list of its intervals, or one slide at a time. */
+@Component({
+  selector: 'sequence-detail',
+  imports: [
+    CarouselComponent,
+    EmptyComponent,
+    GroundDirective,
+    IonButton,
+    IonIcon,
+    IonProgressBar,
+    MemberPageComponent,
+    NavbarComponent,
+    NgTemplateOutlet,
+    SanitizePipe,
+  ],
+  templateUrl: './sequence-detail.page.html',
+  styleUrl: './sequence-detail.page.css',
+})
+export class SequenceDetail {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly overlays = inject(Overlays);
+  private readonly theme = inject(ThemeService).defaults;
+  private readonly openLink = linkOpener();
+  protected readonly timer = inject(TimerService);
+  private readonly id = inject(ActivatedRoute).snapshot.paramMap.get('tid')!;
+
+  protected readonly sequence = live(() => this.database.doc<SequenceRecord>(`sequences/${this.id}`));
+  protected readonly name = computed(() => {
+    const its = this.sequence();
+    return its ? { name: its.name ?? '', description: its.description, icon: its.icon, image: its.image } : null;
+  });
+  protected readonly intervals = computed(() => this.sequence()?.intervals ?? []);
+  protected readonly ctas = computed(() => (this.sequence()?.ctas ?? []).filter(({ position }) => position === 'inline'));
+
+  /** Of what starts it; in a list it is the one thing to press. */
+  protected readonly color = computed(() => this.sequence()?.startColor || (this.sequence()?.displaySlides ? 'light' : 'primary'));
+  protected readonly background = computed(() => this.colorOf(this.sequence()?.contentColor));
+  private readonly looks = computed(() => {
+    const { activeColor, inactiveColor } = this.sequence() ?? {};
+    const look = (color: string | null) => (color ? { ...colorsOn(this.theme(), color), background: color } : null);
+    return { current: look(this.colorOf(activeColor || 'medium')), other: look(this.colorOf(inactiveColor)) };
+  });
+  protected readonly lookOf = (place: number) => this.looks()[this.isCurrent(place) ? 'current' : 'other'];
+
+  /** The description is the first one. */
+  protected readonly slides = computed(() => [null, ...this.intervals()]);
+  protected readonly slide = signal(0);
+
+  constructor() {
+    let wasRunning = false;
+    effect(() => {
+      const place = this.timer.subjectTimer()?.id === this.id ? this.timer.currentIntervalIndex() : null;
+      untracked(() => {
+        if (place !== null) this.slide.set(place + 1);
+        else if (wasRunning) this.slide.update((slide) => this.afterRun(slide));
+      });
+      wasRunning = place !== null;
+    });
+    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    afterRenderEffect(() => {
+      this.timer.currentIntervalIndex();
+      host.querySelector('.current')?.scrollIntoView({ block: 'center', behavior: 'smooth' });
+    });
+  }
+
+  /** Back to the description after the last interval, unless another page comes next; else to the first interval. */
+  private afterRun(slide: number): number {
+    if (slide !== this.intervals().length) return 1;
+    return slide === 1 || this.sequence()?.completionRoute ? slide : 0;
+  }
+
+  private colorOf(name: string | null | undefined): string | null {
+    return familyColor(this.theme(), name as ColorFamily | null) ?? null;
+  }
+
+  protected isCurrent(place: number): boolean {
+    return this.timer.currentIntervalIndex() === place;
+  }
+
+  protected play(): void {
+    this.timer.startTimer({ ...this.sequence()!, id: this.id });
+  }
+
+  protected next(): void {
+    this.timer.triggerNext.set(true);
+  }
+
+  protected async manualLog(): Promise<void> {
+    if (!this.auth.uid()) return void (await this.auth.toSignIn());
+    const sequence = { ...this.sequence()!, id: this.id };
+    await this.overlays.openModal(SequenceCompletionCrudModal, { mode: 'add', sequence }, { cssClass: 'form-sheet' });
+  }
+
+  protected async pressCta(route: string | null): Promise<void> {
+    if (route) await this.openLink(route);
+  }
+}

@@ -1,0 +1,131 @@
+import assert from 'node:assert/strict';
+import type { Data } from '#domain/documents';
+import { newRewardProgram, newRule, programsPath } from '#domain/rewards';
+import { newSegment, segmentsPath } from '#domain/segments';
+import { type SequenceInterval, newInterval, newSequence } from '#domain/sequences';
+import { journey } from './browser.ts';
+import { type OpenBusiness, Person } from './person.ts';
+
+const interval = (name: string, length: number, more: Partial<SequenceInterval> = {}) => ({ ...newInterval(name), name, length, ...more });
+
+/** A sequence by which people join the runners, and get two visits. */
+async function offer({ business }: OpenBusiness, intervals: SequenceInterval[]) {
+  const sequence = { ...newSequence(), id: 'run', name: 'Morning run', intervals, completionMessage: 'Well done!', addToGroup: 'runners' };
+  const rule = { ...newRule('earner'), earnerAssetType: 'sequence', selectedAssetId: 'run', earns: 2 };
+  const records: Record<string, Data> = {
+    'sequences/run': sequence,
+    [`${segmentsPath}/runners`]: { ...newSegment(), id: 'runners', name: 'runners' },
+    [`${programsPath}/visits`]: { ...newRewardProgram({ name: 'Visits' }), id: 'visits', rewardProgramAssetConfigs: [rule] },
+  };
+  await business.documents.write(Object.entries(records).map(([path, data]) => ({ type: 'set', path, data })));
+}
+
+function kept({ business, accounts }: OpenBusiness, email: string) {
+  const { uid } = accounts.find(email)!;
+  const runs = business.documents.query({ collection: `users/${uid}/sequenceCompletions`, where: [], order: [] });
+  const visits = business.documents.read(`users/${uid}/rewards/rewards`)?.['visits'] ?? 0;
+  return { runs, visits, isRunner: !!business.documents.read(`users/${uid}/groups/runners`) };
+}
+
+journey('a run goes on while its member reads another page, and earns what it is worth', async ({ business, person }) => {
+  await offer(business, [interval('Walk', 3), interval('Run', 3)]);
+  const anna = await person('member', { at: '#/sequences/run' });
+  await anna.see('Walk');
+  await anna.page.evaluate(() => {
+    const seen: string[] = ((globalThis as Data)['seen'] = []);
+    new MutationObserver(() => {
+      const time = /\d+:\d+/.exec(document.querySelector('app-timer-bar')?.textContent ?? '')?.[0];
+      if (time && time !== seen.at(-1)) seen.push(time);
+    }).observe(document.body, { subtree: true, childList: true, characterData: true });
+  });
+  await anna.tap('Play');
+  await anna.see(/Morning run\s+\(00:0\d\)/);
+  await anna.open('#/rewards');
+  await anna.see('Visits (0)');
+  await anna.see('Well done!');
+  await anna.tap('Ok');
+  await anna.see('Visits (2)');
+
+  // A busy machine may leave out a second, but never changes their order
+  const seen = await anna.page.evaluate(() => (globalThis as Data)['seen'] as string[]);
+  let rest = ['00:03', '00:02', '00:01', '00:00', '00:03', '00:02', '00:01', '00:00'];
+  for (const time of seen) {
+    assert.ok(rest.includes(time), `${time} in ${seen.join()}`);
+    rest = rest.slice(rest.indexOf(time) + 1);
+  }
+  const { runs, isRunner } = kept(business, 'member1@example.com');
+  assert.deepEqual([runs.length, isRunner], [1, true]);
+  const { sequence, start, end } = runs[0]!;
+  const after = (time: Date) => time.getTime() - start.getTime();
+  assert.deepEqual([...sequence.intervals.map(({ complete, completeTime }: Data) => complete && after(completeTime)), after(end)], [4000, 9000, 9000]); // prettier-ignore
+
+  await anna.open('#/mysequencecompletions');
+  await anna.tap('Morning run');
+  await anna.see("'Walk' Interval");
+});
+
+journey('a run that ends without a connection waits for it, and for whoever it belongs to', async ({ business, person }) => {
+  await offer(business, [interval('Walk', 1)]);
+  const tim = await business.member();
+  let anna = await person('member', { at: '#/profile' });
+  const device = anna.page.context();
+  const line = await lineOf(anna);
+  await anna.open('#/sequences/run');
+  await anna.see('Walk');
+  line.cut();
+  await anna.tap('Play');
+  await anna.see('Well done!');
+  await anna.see(/kept on this device/);
+
+  await anna.page.close();
+  anna = new Person(await device.newPage());
+  await anna.page.goto(`${business.url}/#/mysequencecompletions`);
+  await anna.see('Kept on this device until there is a connection');
+  await anna.see('Morning run');
+
+  const session = await anna.page.evaluate(() => JSON.stringify(localStorage));
+  await anna.page.evaluate(() => localStorage.clear());
+  await anna.page.goto('about:blank');
+  line.mend();
+  await anna.page.goto(`${business.url}/#/sign`);
+  await anna.tap('Login');
+  await anna.fill('Email', tim.email);
+  await anna.fill('Password', tim.password);
+  await anna.tap('Login');
+  await anna.isAt('#/location');
+  await anna.open('#/mysequencecompletions');
+  await anna.see('None');
+  assert.deepEqual(kept(business, tim.email).runs, []);
+
+  await anna.page.evaluate((session) => {
+    localStorage.clear();
+    Object.assign(localStorage, JSON.parse(session));
+  }, session);
+  await anna.page.reload();
+  await anna.see('Morning run');
+  await anna.seeNoMore('Kept on this device until there is a connection');
+  await anna.open('#/rewards');
+  await anna.see('Visits (2)');
+  const { runs, isRunner } = kept(business, 'member2@example.com');
+  assert.deepEqual([runs.length, isRunner], [1, true]);
+});
+
+/** The connection of somebody's device to the business's documents, which can be cut. */
+async function lineOf({ page }: Person) {
+  let isCut = false;
+  const open = new Set<() => Promise<void>>();
+  await page.context().routeWebSocket(/\/documents$/, (socket) => {
+    if (isCut) return void socket.close();
+    socket.connectToServer();
+    open.add(() => socket.close());
+  });
+  await page.reload();
+  return {
+    cut() {
+      isCut = true;
+      for (const close of open) void close();
+      open.clear();
+    },
+    mend: () => void (isCut = false),
+  };
+}
