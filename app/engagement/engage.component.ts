@@ -14,7 +14,7 @@ import { UiFeedbackService } from '../core/ui-feedback.service';
 import { ModalHeaderComponent } from '../kit/modal-header.component';
 import { MemberListComponent, type MemberRow } from '../kit/page/member-list.component';
 import { DATABASE } from '../platform/hosts';
-import { MessageFieldComponent } from '../support/message-field.component';
+import { MessageFieldComponent } from '../kit/chat/message-field.component';
 
 type Engagement = EngagementRecord & { id: string };
 

@@ -6,16 +6,17 @@ import { type Appointment, type SupportMessageRecord, supportPath, textParts } f
 import { Router } from '@angular/router';
 import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
+import { BubbleComponent } from '../kit/chat/bubble.component';
+import { keepPlace } from '../kit/chat/keep-place';
+import { SendingService } from '../kit/chat/sending.service';
 import { EmptyComponent } from '../kit/empty.component';
 import { DATABASE } from '../platform/hosts';
 import { openInBrowser } from '../platform/phone/browser';
-import { type OwnMessage, SendingService } from './sending.service';
-import { stayAtEnd } from './stay-at-end';
 
 /** What a member and the staff have written to each other, the newest at the end and in sight. */
 @Component({
   selector: 'app-chat',
-  imports: [EmptyComponent, IonButton, IonIcon],
+  imports: [BubbleComponent, EmptyComponent, IonButton, IonIcon],
   templateUrl: './chat.component.html',
   styleUrl: './chat.component.css',
 })
@@ -24,7 +25,7 @@ export class ChatComponent {
   private readonly router = inject(Router);
   private readonly sending = inject(SendingService);
   private readonly uid = inject(AuthService).uid;
-  private readonly toEnd = stayAtEnd();
+  private readonly place = keepPlace();
 
   /** Whose chat it is. */
   readonly of = input.required<string | null>();
@@ -38,13 +39,13 @@ export class ChatComponent {
   protected readonly stored = live(() => {
     const uid = this.of();
     if (!uid) return null;
-    const messages = this.database.collection<OwnMessage>(supportPath(uid)).orderBy('sentAt');
+    const messages = this.database.collection<SupportMessageRecord & { id: string }>(supportPath(uid)).orderBy('sentAt');
     const newest = this.newest();
     return newest ? messages.limitToLast(newest) : messages;
   }, []);
   private readonly underWay = computed(() => {
     const there = new Set(this.stored().map(({ id }) => id));
-    return this.sending.underWay().filter(({ id, customerUid }) => customerUid === this.of() && !there.has(id));
+    return this.sending.underWay<SupportMessageRecord>(this.of() && supportPath(this.of()!)).filter(({ id }) => !there.has(id));
   });
 
   protected readonly messages = computed(() =>
@@ -64,7 +65,7 @@ export class ChatComponent {
 
   constructor() {
     effect(() => {
-      if (this.underWay().length) untracked(this.toEnd);
+      if (this.underWay().length) untracked(this.place.toNewest);
     });
   }
 
@@ -77,6 +78,7 @@ export class ChatComponent {
     await (link.startsWith('/') ? this.router.navigateByUrl(link) : openInBrowser(link));
   }
 
+  protected nameIn = ({ firstName, lastName }: SupportMessageRecord) => `${firstName ?? ''} ${lastName ?? ''}`;
   protected begins = ({ content }: Appointment) => dayjs(content).format('dddd, MMMM Do YYYY, h:mm:ss a');
   protected time = ({ sentAt }: SupportMessageRecord) => dayjs(sentAt).format('h:mm:ss A ddd MMM D, YYYY');
 }

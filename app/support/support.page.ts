@@ -1,18 +1,18 @@
-import { Component, DestroyRef, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
+import { Component, DestroyRef, computed, effect, inject, linkedSignal, signal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute } from '@angular/router';
 import { IonFooter } from '@ionic/angular/ion-footer';
-import { type Appointment, memberMessage } from '#domain/support';
+import { type Appointment, type SupportMessageRecord, memberMessage, supportPath } from '#domain/support';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import { onScreen } from '../core/live';
 import { NativeCalendarService } from '../core/native-calendar.service';
 import { environment } from '../environment';
+import { MessageFieldComponent } from '../kit/chat/message-field.component';
+import { SendingService } from '../kit/chat/sending.service';
 import { MemberPageComponent } from '../kit/page/member-page.component';
 import { DATABASE } from '../platform/hosts';
 import { ChatComponent } from './chat.component';
-import { MessageFieldComponent } from './message-field.component';
-import { SendingService } from './sending.service';
 
 /** A member's chat with the business. */
 @Component({
@@ -47,8 +47,8 @@ export class Support {
     this.read();
     effect(() => {
       const uid = this.auth.uid();
-      if (!uid || !this.sending.unsent().length) return;
-      const back = untracked(() => this.sending.takeBack(uid)).map(({ messageContent }) => messageContent);
+      if (!uid) return;
+      const back = this.sending.takeBack<SupportMessageRecord>(supportPath(uid)).map(({ messageContent }) => messageContent);
       if (back.length) this.text.update((text) => [...back, text].filter(Boolean).join('\n'));
     });
   }
@@ -73,7 +73,8 @@ export class Support {
   protected sendMessage() {
     const member = this.auth.userObject();
     if (!member) return;
-    void this.sending.send(memberMessage(member, this.text()));
+    const chat = supportPath(member.uid);
+    void this.sending.send(chat, chat, memberMessage(member, this.text()));
     this.analytics.sendEvent('send', 'support_message', null, null, { type: 'support_message' });
     this.text.set('');
   }

@@ -56,31 +56,42 @@ export class MemberMediaService {
   /** A picture of this device that isn't too large. Null when there is none, after saying so. */
   async choosePicture(source?: 'library' | 'camera'): Promise<File | null> {
     const file = await chooseFile('image/*', source);
-    if (file && file.size <= mostBytes) return file;
-    if (file) await this.feedback.presentToast('cannot upload : 50mb file size limit applies', 2000);
-    else if (isNative()) await this.feedback.presentToastWithOptions('No media selected.');
+    if (file) return (await this.fits(file)) ? file : null;
+    if (isNative()) await this.feedback.presentToastWithOptions('No media selected.');
     else await this.feedback.presentToast('No file selected', 200);
     return null;
+  }
+
+  /** Whether a file may be uploaded. Says so when it is too large. */
+  async fits({ size }: File): Promise<boolean> {
+    if (size <= mostBytes) return true;
+    await this.feedback.presentToast('cannot upload : 50mb file size limit applies', 2000);
+    return false;
   }
 
   /**
    * Uploads a picture or another file and lists it in the member's library. Gives its address, or null when that failed,
    * after saying so. Staff may do it for a member. While nobody is signed in, the file itself comes back as a data URL.
+   * `inBackground` lets people go on meanwhile.
    */
-  async store(file: File, { type, name, uid }: { type: 'image' | 'file'; name: string; uid?: string | null }): Promise<string | null> {
+  async store(
+    file: File,
+    { type, name, uid, inBackground }: Pick<UserMediaRecord, 'type' | 'name'> & { uid?: string | null; inBackground?: boolean },
+  ): Promise<string | null> {
     const owner = uid ?? this.auth.uid();
     let url: string | null = null;
     let problem = 'Media failed to resize.';
+    const upload = async () => {
+      const picture = type === 'image' && (await this.uploads.resizeToLimit(await readDataUrl(file)));
+      if (!owner) return void (url = picture || (await readDataUrl(file)));
+      problem = 'Media failed to upload.';
+      const path = `users/${owner}/media/${newId()}`;
+      url = await (picture ? this.uploads.uploadMedia(picture, path) : this.uploads.uploadFile(file, path));
+      problem = 'Media failed to save.';
+      await this.collection(owner).add({ name, url, type, time: new Date() });
+    };
     try {
-      await this.overlays.busy(async () => {
-        const picture = type === 'image' && (await this.uploads.resizeToLimit(await readDataUrl(file)));
-        if (!owner) return void (url = picture || (await readDataUrl(file)));
-        problem = 'Media failed to upload.';
-        const path = `users/${owner}/media/${newId()}`;
-        url = await (picture ? this.uploads.uploadMedia(picture, path) : this.uploads.uploadFile(file, path));
-        problem = 'Media failed to save.';
-        await this.collection(owner).add({ name, url, type, time: new Date() });
-      });
+      await (inBackground ? upload() : this.overlays.busy(upload));
     } catch (error) {
       console.warn(error);
       await this.feedback.presentToastWithOptions(problem);

@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, signal, untracked } from '@angular/core';
+import { Component, computed, effect, inject, signal } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -7,20 +7,20 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { NavController } from '@ionic/angular/nav-controller';
-import { type Customer, nameOf, staffMessage, supportPath, supportRequestsPath } from '#domain/support';
+import { type Customer, type SupportMessageRecord, nameOf, staffMessage, supportPath, supportRequestsPath } from '#domain/support';
 import type { UserRecord } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
 import { leavePage } from '../../core/leave-page';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { MessageFieldComponent } from '../../kit/chat/message-field.component';
+import { SendingService } from '../../kit/chat/sending.service';
 import type { Help } from '../../kit/editor-help.modal';
 import { pickMedia } from '../../kit/media/pick-media';
 import { StaffPageComponent } from '../../kit/staff-page.component';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { ChatComponent } from '../chat.component';
-import { MessageFieldComponent } from '../message-field.component';
-import { SendingService } from '../sending.service';
 
 /** A member's chat, as staff answer it. */
 @Component({
@@ -83,6 +83,7 @@ export class ChatResponder {
   private readonly sending = inject(SendingService);
   private readonly given = inject(ActivatedRoute).snapshot.params as Partial<Customer> & { uid: string };
   protected readonly uid = this.given.uid;
+  private readonly chat = supportPath(this.uid);
   protected readonly help: Help = { paragraphs: [], lessons: 'support' };
   protected readonly nameOf = nameOf;
 
@@ -100,8 +101,7 @@ export class ChatResponder {
 
   constructor() {
     effect(() => {
-      if (!this.sending.unsent().length) return;
-      for (const { messageType, messageContent } of untracked(() => this.sending.takeBack(this.uid))) {
+      for (const { messageType, messageContent } of this.sending.takeBack<SupportMessageRecord>(this.chat)) {
         if (messageType === 'text') this.text.update((text) => [messageContent, text].filter(Boolean).join('\n'));
         else this.image.set(String(messageContent));
         this.messageType.set(messageType === 'text' ? 'text' : 'image');
@@ -124,13 +124,13 @@ export class ChatResponder {
     const staff = this.auth.userObject();
     if (!staff) return;
     const [messageType, messageContent] = [this.messageType(), this.image() ?? this.text()];
-    void this.sending.send(staffMessage(staff, this.customer(), { messageType, messageContent }));
+    void this.sending.send(this.chat, this.chat, staffMessage(staff, this.customer(), { messageType, messageContent }));
     this.changeTypeTo('text');
   }
 
   protected async delete(id: string) {
     if (!(await this.overlays.confirm('Delete', '', 'Delete'))) return;
-    await this.feedback.saved(this.database.doc(`${supportPath(this.uid)}/${id}`).delete());
+    await this.feedback.saved(this.database.doc(`${this.chat}/${id}`).delete());
   }
 
   protected async osSupportReqDone() {

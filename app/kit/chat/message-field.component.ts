@@ -3,9 +3,12 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { coveredByKeyboard } from '../platform/phone/keyboard';
+import { coveredByKeyboard } from '../../platform/phone/keyboard';
 
-/** Where people write a message, at the foot of a chat. What else they can send stands in front of it. */
+/**
+ * Where people write a message, at the foot of a chat. What else they can send stands in front of it, and what is marked `end` in the
+ * place of the send button while there is nothing to send.
+ */
 @Component({
   selector: 'app-message-field',
   imports: [IonButton, IonIcon, IonTextarea, IonToolbar],
@@ -13,8 +16,8 @@ import { coveredByKeyboard } from '../platform/phone/keyboard';
     <ion-toolbar [style.padding-bottom.px]="keyboard()">
       <div class="foot">
         <ng-content />
-        @if (instead(); as words) {
-          <div class="instead">{{ words }}</div>
+        @if (instead() !== undefined) {
+          <div class="instead">{{ instead() }}</div>
         } @else {
           <ion-textarea
             class="boxed"
@@ -26,6 +29,8 @@ import { coveredByKeyboard } from '../platform/phone/keyboard';
             [value]="text()"
             (ionInput)="text.set($event.detail.value ?? '')"
             (keydown.enter)="enter($event)"
+            (ionFocus)="writing.emit(true)"
+            (ionBlur)="writing.emit(false)"
           />
         }
         @if (ready() || text()) {
@@ -33,6 +38,8 @@ import { coveredByKeyboard } from '../platform/phone/keyboard';
           <ion-button aria-label="Send" (mousedown)="$event.preventDefault()" (click)="send.emit()">
             <ion-icon slot="icon-only" name="send" aria-hidden="true" />
           </ion-button>
+        } @else {
+          <ng-content select="[end]" />
         }
       </div>
     </ion-toolbar>
@@ -72,6 +79,8 @@ export class MessageFieldComponent {
   /** That is chosen. */
   readonly ready = input(false);
   readonly send = output();
+  /** Somebody begins to write, or stops. */
+  readonly writing = output<boolean>();
 
   /** As in every chat: with a real keyboard it sends, and begins a new line together with Shift. */
   protected enter(event: Event) {
