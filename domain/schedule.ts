@@ -40,6 +40,12 @@ export interface Picked {
 
 const never: ReminderRecurrence = { daily: false, weekly: null, monthly: null, time: null };
 
+/** How often it comes. Sunday is a 0, and a day like the others. */
+export const rhythms = ({ recurrance }: Pick<Schedule, 'recurrance'>) => {
+  const { daily, weekly, monthly } = recurrance ?? never;
+  return [daily && 'daily', weekly != null && 'weekly', monthly != null && 'monthly'].filter((rhythm) => rhythm !== false);
+};
+
 /** A moment's hour and minute in UTC, as "23:5". */
 export const utcTime = (moment: Date) => splitTime(moment.getUTCHours(), moment.getUTCMinutes());
 

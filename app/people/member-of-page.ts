@@ -1,19 +1,33 @@
-import { computed, inject } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { computed, inject, linkedSignal } from '@angular/core';
+import { ActivatedRoute, type ParamMap, Router } from '@angular/router';
 import { type UserRecord, fullName } from '#domain/user-records';
 import { capitalise } from '#domain/users';
+import { currentAddress } from '../core/address';
 import { live } from '../core/live';
 import { DATABASE } from '../platform/hosts';
 
 /**
- * Whose page this is, and what else its address says. That is read once: while another page lies on top, the address is that
- * page's, and the member whom somebody handed over last may be another one.
+ * Whose page this is, and what else its address says. While another page lies on top, the address is that page's, and the member
+ * whom somebody handed over last may be another one.
  */
 export function memberOfPage() {
-  const [database, { paramMap, queryParamMap }] = [inject(DATABASE), inject(ActivatedRoute).snapshot];
+  const [database, router, { paramMap, queryParamMap, url }] = [inject(DATABASE), inject(Router), inject(ActivatedRoute).snapshot];
   const uid = paramMap.get('uid')!;
   const record = live(() => database.doc<UserRecord>(`users/${uid}`));
-  return { uid, path: `/controls/users/${uid}`, query: queryParamMap, record, name: computed(() => capitalise(fullName(record() ?? {}))) };
+  const own = `/${url.join('/')}`;
+  /** The same page may be opened again with another query. */
+  const query = linkedSignal<string, ParamMap>({
+    source: currentAddress(),
+    computation: (address, before) =>
+      address.split('?')[0] === own ? router.parseUrl(address).queryParamMap : (before?.value ?? queryParamMap),
+  });
+  return {
+    uid,
+    path: `/controls/users/${uid}`,
+    query: { get: (name: string) => query().get(name) },
+    record,
+    name: computed(() => capitalise(fullName(record() ?? {}))),
+  };
 }
 
 export type MemberOfPage = ReturnType<typeof memberOfPage>;

@@ -43,7 +43,8 @@ export const listTab = <T extends Listed>(tab: Tab & List<T>) => tab as unknown 
  *     });
  *
  * Where each tab has a list, it is a `listTab({ value, label, of, row })`. An `<ng-template let-record>` adds to a row's text. What
- * else is in it stands below the list, with `top` above it, in sight, and with `actions` beside the heading.
+ * else is in it stands below the list, with `top` above it, in sight, with `actions` beside the heading, and with `slot="fixed"` in its
+ * corner. An `@if` directly in it counts as such a template, so there `[hidden]` hides.
  */
 @Component({
   selector: 'app-user-tab',
@@ -52,13 +53,14 @@ export const listTab = <T extends Listed>(tab: Tab & List<T>) => tab as unknown 
     <app-staff-page [heading]="heading()" [badge]="member().name()" [backTo]="member().path" [tabs]="tabs()" [(tab)]="tab">
       <ng-container ngProjectAs="[actions]">
         <ng-content select="[actions]" />
-        @if (sells(); as mode) {
-          <ion-button fill="clear" aria-label="Add" (click)="toCounter(mode)">
+        @if (addRoute(); as route) {
+          <ion-button fill="clear" aria-label="Add" (click)="router.navigateByUrl(route)">
             <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
           </ion-button>
         }
       </ng-container>
       <ng-content select="[top]" ngProjectAs="[top]" />
+      <ng-content select="[slot=fixed]" ngProjectAs="[slot=fixed]" />
       @if (list(); as list) {
         <app-member-list [capitalize]="capitalize()" [of]="list.of" [row]="list.row" [shows]="all" [(limit)]="limit">
           <ng-template let-record>
@@ -72,9 +74,14 @@ export const listTab = <T extends Listed>(tab: Tab & List<T>) => tab as unknown 
       <ng-content />
     </app-staff-page>
   `,
+  styles: `
+    :host {
+      display: contents;
+    }
+  `,
 })
 export class UserTabComponent<T extends Listed> {
-  private readonly router = inject(Router);
+  protected readonly router = inject(Router);
 
   readonly heading = input.required<string>();
   readonly member = input.required<MemberOfPage>();
@@ -85,8 +92,12 @@ export class UserTabComponent<T extends Listed> {
   /** The list goes on at its end, if its query reads this. */
   readonly limit = model<number>();
   readonly capitalize = input(false, { transform: booleanAttribute });
-  /** What the button beside the heading sells to this member, at the counter. */
+  /** Where the button beside the heading leads. */
+  readonly add = input<string | null>();
+  /** What that button sells to this member, at the counter. */
   readonly sells = input<'booking' | 'store' | 'subscription' | 'form' | null>();
+
+  protected readonly addRoute = computed(() => this.add() ?? (this.sells() ? `/pos?mode=${this.sells()}&uid=${this.member().uid}` : null));
 
   protected readonly text = contentChild(TemplateRef);
   protected readonly list = computed((): List<Listed> | null => {
@@ -96,8 +107,4 @@ export class UserTabComponent<T extends Listed> {
     return of ? ({ of, row } as unknown as List<Listed>) : null;
   });
   protected readonly all = () => true;
-
-  protected toCounter(mode: string) {
-    return this.router.navigate(['/pos'], { queryParams: { mode, uid: this.member().uid } });
-  }
 }

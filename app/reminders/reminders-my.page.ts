@@ -2,6 +2,7 @@ import { Component, computed, inject } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { dayjs } from '#domain/dates';
 import { type ReminderRecord, remindersPath } from '#domain/reminders';
+import { rhythms } from '#domain/schedule';
 import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
 import { MemberListComponent, type MemberRow } from '../kit/page/member-list.component';
@@ -47,14 +48,10 @@ export class RemindersMyPage {
 
   protected readonly row = (reminder: Listed): MemberRow => ({
     heading: reminder.noteTemplate ? `Note: ${reminder.noteTemplate.title}` : `Reminder: ${reminder.title ?? ''}`,
-    line: reminder.type === 'single' ? dayjs(reminder.time).format('D/M/YYYY, h:mm') : `recurring: ${rhythm(reminder)}`,
+    line: reminder.type === 'single' ? dayjs(reminder.time).format('D/M/YYYY, h:mm') : `recurring: ${rhythms(reminder).join(' ')}`,
     icon: reminder.noteTemplate ? 'list' : 'notifications',
     press: () => this.display(reminder),
   });
 
   private readonly display = (reminder: Listed) => this.overlays.openModal(ReminderDisplayPage, { reminder });
 }
-
-/** Sunday is a 0, and a day like the others. */
-const rhythm = ({ recurrance: { daily, weekly, monthly } }: ReminderRecord) =>
-  [daily && 'daily', weekly !== null && 'weekly', monthly !== null && 'monthly'].filter(Boolean).join(' ');

@@ -10,8 +10,7 @@ import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { firstValueFrom } from 'rxjs';
 import type { SubscriptionRecord } from '#domain/subscriptions';
 import { listedName } from '#domain/user-records';
-import { AnalyticsService } from '../../core/analytics.service';
-import { DateRangeSelectPopover } from '../../core/date-range-select.popover';
+import { dataExport } from '../../core/data-export';
 import { forEverybody } from '../../core/for-everybody';
 import { GroupsService } from '../../core/groups.service';
 import { live, onScreen } from '../../core/live';
@@ -80,7 +79,6 @@ const statuses: readonly Tab[] = [all, { value: 'active', label: 'Active' }, { v
   `,
 })
 export class SubscriptionsManager {
-  private readonly analytics = inject(AnalyticsService);
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
   private readonly display = inject(StaffDisplayService);
@@ -89,6 +87,7 @@ export class SubscriptionsManager {
   private readonly overlays = inject(Overlays);
   private readonly payments = inject(PaymentService);
   private readonly service = inject(SubscribablesService);
+  private readonly exportData = dataExport();
   private readonly forEverybody = forEverybody();
   protected readonly router = inject(Router);
   protected readonly help = help;
@@ -179,15 +178,7 @@ export class SubscriptionsManager {
     });
   }
 
-  protected async analyseData() {
-    const { data, role } = await this.overlays.openPopover<object, { period: string | null; timeframe: number | null }>(
-      DateRangeSelectPopover,
-    );
-    if (role !== 'run') return;
-    this.analytics.csvDataExporterArray = [...this.lsubs()];
-    const dataType = `subscriptions_${this.status()}`;
-    await this.router.navigate(['/csv-data-exporter'], {
-      queryParams: { timeRange: data?.period || '', timeRangeModifier: data?.timeframe || '', dataType, exportFileName: dataType },
-    });
+  protected analyseData() {
+    return this.exportData(this.lsubs(), `subscriptions_${this.status()}`);
   }
 }

@@ -1,0 +1,119 @@
+import { TitleCasePipe } from '@angular/common';
+import { Component, computed, inject, signal } from '@angular/core';
+import { IonFab } from '@ionic/angular/ion-fab';
+import { IonFabButton } from '@ionic/angular/ion-fab-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { type FormObjectRecord, type FormRecord, type FormSubmissionRecord, formsPath } from '#domain/forms/form';
+import { recordText, sortedRecords } from '#domain/forms/records';
+import { objectsPath } from '#domain/forms/scopes';
+import { dataExport } from '../../core/data-export';
+import { live } from '../../core/live';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { UserDetailService } from '../../core/user-detail.service';
+import { DATABASE } from '../../platform/hosts';
+import { memberOfPage } from '../member-of-page';
+import { timeBadge } from '../relative-time';
+import { type UserRow, UserTabComponent } from '../user-tab.component';
+
+const page = 50;
+const isPrivate = { message: 'Only the member sees what is kept here. You can still add to it.' };
+
+/** What a member has sent with a form or, of an entity form, the records that it keeps of them. */
+@Component({
+  selector: 'app-user-forms',
+  imports: [IonFab, IonFabButton, IonIcon, TitleCasePipe, UserTabComponent],
+  template: `
+    <app-user-tab
+      [heading]="form()?.name || 'Forms' | titlecase"
+      [member]="member"
+      [add]="isSent() || !formId() ? null : '/objects/' + formId() + '/add?uid=' + member.uid"
+      [sells]="isSent() && formId() ? 'form' : null"
+      [of]="listed"
+      [row]="rowOf"
+      [capitalize]="!isSent()"
+      [(limit)]="limit"
+    >
+      <ion-fab slot="fixed" vertical="bottom" horizontal="end" [hidden]="!isSent() || !formId()">
+        <ion-fab-button color="light" aria-label="Export" (click)="analyseData()">
+          <ion-icon name="cloud-download" aria-hidden="true" />
+        </ion-fab-button>
+      </ion-fab>
+    </app-user-tab>
+  `,
+})
+export class UserFormsPage {
+  private readonly database = inject(DATABASE);
+  private readonly details = inject(UserDetailService);
+  private readonly exportData = dataExport();
+  private readonly feedback = inject(UiFeedbackService);
+  protected readonly member = memberOfPage();
+  protected readonly formId = computed(() => this.member.query.get('formId'));
+  protected readonly isSent = computed(() => this.member.query.get('type') === 'form');
+
+  protected readonly form = live(() => (this.formId() ? this.database.doc<FormRecord>(`${formsPath}/${this.formId()}`) : null));
+  private readonly sent = () => {
+    const sent = this.database.collection<FormSubmissionRecord>(`users/${this.member.uid}/forms`).orderBy('submissionTime', 'desc');
+    return this.formId() ? sent.where('formId', '==', this.formId()) : sent;
+  };
+  protected readonly limit = signal<number | undefined>(page);
+  private readonly userForms = live(() => (this.isSent() ? this.sent().limit(this.limit()!) : null), []);
+
+  private readonly objects = computed(() => {
+    const form = this.form();
+    return !this.isSent() && form && isOfMember(form) ? objectsPath(form, this.member) : null;
+  });
+  private readonly userObjects = live(() => (this.objects() ? this.database.collection<FormObjectRecord>(this.objects()!) : null), []);
+
+  private readonly found = () => (this.isSent() ? this.userForms : this.userObjects);
+  protected readonly listed = Object.assign(
+    computed(() => {
+      const form = this.form();
+      return this.isSent() || !form ? this.userForms().map(this.submission) : sortedRecords(form, this.userObjects()).map(this.object);
+    }),
+    {
+      loading: () => this.form.loading() || this.found().loading(),
+      error: () => this.form.error() ?? this.found().error() ?? (this.form()?.object_type === 'user' && !this.isSent() ? isPrivate : null),
+    },
+  );
+  protected readonly rowOf = (row: UserRow & { id: string | null }) => row;
+
+  private readonly submission = (submission: FormSubmissionRecord) => ({
+    id: submission.id,
+    heading: submission.form?.name?.toLowerCase() ?? '',
+    note: submission.status,
+    badges: [timeBadge(submission.submissionTime)],
+    mark: { icon: 'checkmark', label: 'Filled in' },
+    press: () => this.details.selectedFormSubmission.set(submission),
+    link: '/form-review/form-submission-detail-staff',
+    actions: [this.deletion(`users/${this.member.uid}/forms/${submission.id}`, 'start')],
+  });
+
+  private readonly object = (object: FormObjectRecord) => {
+    const form = this.form()!;
+    const text = (key: string | null) => recordText(form, object, key);
+    return {
+      id: object.id,
+      heading: text(form.object_heading_property) || (form.name ?? ''),
+      line: text(form.object_subheading_property),
+      link: `/objects/${this.formId()}/${object.id}?uid=${this.member.uid}`,
+      actions: [this.deletion(`${this.objects()}/${object.id}`)],
+    };
+  };
+
+  private readonly deletion = (path: string, side?: 'start') => ({
+    side,
+    icon: 'trash',
+    label: 'Delete',
+    press: () => this.feedback.saved(this.database.doc(path).delete()),
+  });
+
+  /** All of them, also those that the list hasn't come to yet. */
+  protected async analyseData() {
+    const sent = this.sent().get();
+    const name = this.form()?.name?.toLowerCase() ?? this.formId();
+    if (await this.feedback.saved(sent)) await this.exportData(await sent, 'forms', `forms_${name}`);
+  }
+}
+
+/** Others are the business's own, or belong to their member alone. */
+const isOfMember = ({ object_type }: FormRecord) => object_type === 'staff_user' || object_type === 'user_display';

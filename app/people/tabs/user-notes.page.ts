@@ -1,0 +1,68 @@
+import { formatDate } from '@angular/common';
+import { Component, computed, inject, signal } from '@angular/core';
+import { type CustomerNoteRecord, notesPath } from '#domain/notes';
+import { live } from '../../core/live';
+import { UserDetailService } from '../../core/user-detail.service';
+import { NoteCollectionsService } from '../../notes/note-collections.service';
+import { DATABASE } from '../../platform/hosts';
+import { memberOfPage } from '../member-of-page';
+import { timeBadge } from '../relative-time';
+import { type UserRow, UserTabComponent } from '../user-tab.component';
+
+const page = 50;
+
+/** What staff wrote about a member in one notebook, then all that the member wrote. */
+@Component({
+  selector: 'app-user-notes',
+  imports: [UserTabComponent],
+  template: `
+    <app-user-tab heading="Notes" [member]="member" [add]="member.path + '/add/note'" [of]="notes" [row]="row" [(limit)]="limit">
+      <ng-template let-note>
+        @for (line of linesOf(note); track $index) {
+          <p>{{ line }}</p>
+        }
+      </ng-template>
+    </app-user-tab>
+  `,
+})
+export class UserNotesPage {
+  private readonly database = inject(DATABASE);
+  private readonly details = inject(UserDetailService);
+  private readonly notebooks = inject(NoteCollectionsService);
+  protected readonly member = memberOfPage();
+
+  private readonly stored = live(() => this.database.collection<CustomerNoteRecord>(notesPath(this.member.uid)), []);
+  protected readonly limit = signal<number | undefined>(page);
+  private readonly all = computed(() => {
+    const notes = this.stored().filter(({ archived }) => !archived);
+    const newestFirst = notes.toSorted((one, other) => Number(other.addedAt ?? 0) - Number(one.addedAt ?? 0));
+    const focusNoteBook = this.member.query.get('noteId');
+    const isHere = ({ collection }: CustomerNoteRecord) => (collection || null) === focusNoteBook;
+    return [
+      ...newestFirst.filter((note) => note.addedBy === 'staff' && isHere(note)),
+      ...newestFirst.filter(({ addedBy }) => addedBy === 'customer'),
+    ];
+  });
+  protected readonly notes = Object.assign(() => this.all().slice(0, this.limit()), {
+    loading: this.stored.loading,
+    error: this.stored.error,
+  });
+
+  protected readonly row = (note: CustomerNoteRecord): UserRow => ({
+    heading: note.title || 'Note',
+    line: note.addedBy === 'staff' ? note.note?.toLowerCase() || 'none' : null,
+    badges: note.addedBy === 'staff' ? [timeBadge(note.addedAt), ['staff', 'medium']] : [],
+    mark: note.complete ? { icon: 'checkmark-circle', label: 'Complete' } : null,
+    press: () => this.details.editNote.set(note),
+    link: `${this.member.path}/edit/note`,
+  });
+  protected readonly linesOf = ({ addedBy, collection, addedAt, archivedAt }: CustomerNoteRecord) => {
+    const full = (time: Date) => formatDate(time, 'full', 'en-US');
+    const isOwn = addedBy === 'customer';
+    return [
+      collection && `collection: ${this.notebooks.returnNoteCollection(collection)}`,
+      isOwn && addedAt && `added: ${full(addedAt)}`,
+      isOwn && archivedAt && `archived: ${full(archivedAt)}`,
+    ].filter(Boolean);
+  };
+}

@@ -1,0 +1,120 @@
+import { TitleCasePipe } from '@angular/common';
+import { Component, computed, inject, linkedSignal } from '@angular/core';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonToggle } from '@ionic/angular/ion-toggle';
+import { byIndex, features } from '#domain/collections';
+import type { Data } from '#domain/documents';
+import { roleIds } from '#domain/roles';
+import { type SegmentCollectionRecord, type SegmentRecord, newSegment, segmentsPath } from '#domain/segments';
+import type { MembershipRecord } from '#domain/user-records';
+import { AuthService } from '../../core/auth.service';
+import { live } from '../../core/live';
+import { LocationService } from '../../core/location.service';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { EmptyComponent } from '../../kit/empty.component';
+import { TabStripComponent } from '../../kit/tab-strip.component';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { memberOfPage } from '../member-of-page';
+import { UserTabComponent } from '../user-tab.component';
+
+/** The tab of what makes somebody staff, beside those of the business's own segments. */
+const team = 'team';
+const staffGroups = roleIds.map((id) => newSegment({ id, name: id, collection: team, publiclyVisible: false }));
+
+/** What a member belongs to: segments, the staff, and those who hear of what is new at a location. */
+@Component({
+  selector: 'app-user-segment',
+  imports: [EmptyComponent, IonItem, IonList, IonToggle, TabStripComponent, TitleCasePipe, UserTabComponent],
+  template: `
+    <app-user-tab heading="Segments" [member]="member">
+      <app-tab-strip top [tabs]="groupCollections()" [(tab)]="focusCollection" />
+      @if (waiting.loading() || waiting.error() || !relevantGroups().length) {
+        <app-empty [of]="waiting" />
+      } @else {
+        <ion-list>
+          @for (group of relevantGroups(); track group.id) {
+            <ion-item>
+              <ion-toggle
+                [checked]="checkIfInGroup(group.id)"
+                [disabled]="isRole(group) && !grantsRoles()"
+                (ionChange)="toggleGroup($any($event.target), group)"
+              >
+                {{ group.name | titlecase }}
+              </ion-toggle>
+            </ion-item>
+          }
+        </ion-list>
+        @if (focusCollection() === team) {
+          <h2 class="section">Notifications</h2>
+          <ion-list>
+            @for (location of locations(); track location.id) {
+              <ion-item>
+                <ion-toggle
+                  [checked]="checkIfInGroup('staff-' + location.id)"
+                  (ionChange)="toggleStaffNotification($any($event.target), location.id)"
+                >
+                  {{ location.name }}
+                </ion-toggle>
+              </ion-item>
+            }
+          </ion-list>
+        }
+      }
+    </app-user-tab>
+  `,
+})
+export class UserSegmentPage {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly overlays = inject(Overlays);
+  protected readonly locations = inject(LocationService).locations;
+  protected readonly member = memberOfPage();
+  protected readonly team = team;
+
+  private readonly collections = live(() => this.database.collection<SegmentCollectionRecord>(features.segments.collections.path), []);
+  private readonly availableGroups = live(() => this.database.collection<SegmentRecord>(segmentsPath), []);
+  private readonly memberships = live(() => this.database.collection<MembershipRecord>(`users/${this.member.uid}/groups`), []);
+  private readonly reads = [this.collections, this.availableGroups, this.memberships];
+  /** Nobody switches what isn't known yet. */
+  protected readonly waiting = {
+    loading: () => this.reads.some(({ loading }) => loading()),
+    error: () => this.reads.map(({ error }) => error()).find(Boolean),
+  };
+
+  protected readonly groupCollections = computed(() => [
+    ...this.collections().map(({ id, name }) => ({ value: id!, label: new TitleCasePipe().transform(name) ?? '' })),
+    { value: team, label: 'Admin' },
+  ]);
+  protected readonly focusCollection = linkedSignal<string, string | undefined>({
+    source: () => this.collections().map(({ id }) => id)[0] ?? team,
+    computation: (first) => first,
+  });
+  protected readonly relevantGroups = computed(() =>
+    [...staffGroups, ...this.availableGroups()].filter(({ collection }) => collection === this.focusCollection()).toSorted(byIndex),
+  );
+
+  protected readonly isRole = (group: SegmentRecord) => staffGroups.includes(group);
+  protected readonly grantsRoles = computed(() => this.auth.manager() || this.auth.director());
+  protected readonly checkIfInGroup = (id: string | null) => this.memberships().some((membership) => membership.id === id);
+
+  protected async toggleGroup(toggle: HTMLIonToggleElement, group: SegmentRecord) {
+    await this.overlays.busy(() => this.switch(toggle, group.id!, { ...group, type: 'group' }));
+  }
+
+  protected async toggleStaffNotification(toggle: HTMLIonToggleElement, location: string) {
+    const id = `staff-${location}`;
+    if (!(await this.switch(toggle, id, { id, name: id, index: 100, type: 'notifications' }))) return;
+    await this.feedback.presentToast(`Location staff notifications ${toggle.checked ? 'on' : 'off'}`, 1000);
+  }
+
+  /** A switch whose change was refused goes back. */
+  private async switch(toggle: HTMLIonToggleElement, id: string, membership: Data): Promise<boolean> {
+    const document = this.database.doc(`users/${this.member.uid}/groups/${id}`);
+    const saved = await this.feedback.saved(toggle.checked ? document.set(membership) : document.delete());
+    if (!saved) toggle.checked = this.checkIfInGroup(id);
+    return saved;
+  }
+}
