@@ -97,7 +97,8 @@ journey('who presses what earns is told so, and guests too', async ({ business, 
   ]);
   const [anna, guest] = [await person('member', { at: '#/contentdetail/hello' }), await person('guest', { at: '#/contentdetail/hello' })];
   for (const someone of [anna, guest]) {
-    await someone.tap('Wave');
+    // Nothing else comes of a press, so it is no button
+    await someone.page.getByText('Wave').click();
     await someone.see('Two more!');
     await someone.open('#/rewards');
   }

@@ -64,6 +64,40 @@ journey('a run goes on while its member reads another page, and earns what it is
   await anna.see("'Walk' Interval");
 });
 
+journey('a guest who signs up in the middle keeps the run, and runs from before', async ({ business, person }) => {
+  await offer(business, [
+    interval('Squats', 0, { type: 'triggered', triggerMessage: 'Done', displayMessage: 'toast', toastMessage: 'Ten, slowly' }),
+  ]);
+  const anna = await person('guest', { at: '#/sequences/run' });
+  const complete = async () => {
+    await anna.page.locator('sequence-detail').getByText('Finish').click();
+    await anna.see('Well done!');
+    await anna.tap('Ok');
+  };
+  await anna.tap('Play');
+  await anna.see('Ten, slowly');
+  await complete();
+  await anna.tap('Play');
+  await anna.open('#/sign');
+  await anna.tap('Signup');
+  const details = {
+    Email: 'anna@example.com',
+    'First Name': 'Anna',
+    'Last Name': 'Smith',
+    'Password *': 'secret',
+    'Confirm Password': 'secret',
+  };
+  for (const [label, text] of Object.entries(details)) await anna.fill(label, text);
+  await anna.page.keyboard.press('Enter');
+  await anna.isAt('#/location');
+  await anna.open('#/sequences/run');
+  await complete();
+  await anna.open('#/rewards');
+  // What a guest does earns nothing
+  await anna.see('Visits (2)');
+  assert.equal(kept(business, 'anna@example.com').runs.length, 2);
+});
+
 journey('a run that ends without a connection waits for it, and for whoever it belongs to', async ({ business, person }) => {
   await offer(business, [interval('Walk', 1)]);
   const tim = await business.member();
