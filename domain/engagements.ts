@@ -42,6 +42,7 @@ export interface EngagementRecord {
 }
 
 export const engagementsPath = 'engagements';
+export const engagersPath = 'engagers';
 
 type Member = Pick<UserRecord, 'uid' | 'firstName' | 'lastName' | 'photo'>;
 

@@ -56,3 +56,7 @@ export interface InteractorStatusRecord {
   lastSeen: { uid: string; time: Date }[];
   interactorConfig: string;
 }
+
+/** Where a room is found, or one message in it. */
+export const roomAddress = (room: string, config: string, message?: string) =>
+  `/interactor/${[room, ...(message ? [message] : [])].map(encodeURIComponent).join('/')}?interactor-config=${config}`;

@@ -15,7 +15,7 @@ export class EngageService {
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
 
-  /** A press changes the summary on the screen in place, which nothing else would tell. */
+  /** A press changes the summary on the screen in place. Only those who read it through `numberOf` and `isOwn` hear of that. */
   private readonly presses = signal(0);
 
   numberOf(summary: Summary, reactionId: string): number {

@@ -58,6 +58,9 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   CsvDataExporterPageModule: () => import('../exporter/csv-data-exporter.page').then((m) => m.CsvDataExporterPage),
   ControlsModule: () => import('./dashboard/controls.page').then((m) => m.Controls),
   DetailsLocationPageModule: () => import('../locations/member/details-location.page').then((m) => m.DetailsLocationPage),
+  EngagementHistoryPageModule: () => import('../engagement/engagement-history.page').then((m) => m.EngagementHistoryPage),
+  EngagerCrudPageModule: () => import('../engagement/staff/engager-crud.page').then((m) => m.EngagerCrudPage),
+  EngagersManagerPageModule: () => import('../engagement/staff/engagers-manager.page').then((m) => m.EngagersManagerPage),
   SubscribableCrudModule: () => import('../subscriptions/staff/subscribable-crud.page').then((m) => m.SubscribableCrud),
   SubscribableGroupManagerPageModule: () =>
     import('../subscriptions/staff/subscribable-group-manager.page').then((m) => m.SubscribableGroupManagerPage),
