@@ -69,3 +69,23 @@ export interface StripeSubscription {
   status: string;
   customer: string;
 }
+
+/** Whether a payment, subscription or the like was only made to try things out, and moved no money. */
+export const isRehearsed = (id: unknown): id is string => typeof id === 'string' && id.includes('_local_test_');
+
+const kinds = {
+  bookings: ({ metadata }: StripeCharge) => metadata?.type === 'booking',
+  purchases: ({ metadata }: StripeCharge) => metadata?.type === 'product',
+  subscriptions: ({ invoice }: StripeCharge) => invoice !== null,
+};
+
+/** The charges for one kind of thing in a period, both ends included. */
+export function filterAllChargesTimeRestricted(
+  charges: readonly StripeCharge[],
+  start: Date | null,
+  end: Date | null,
+  kind: keyof typeof kinds,
+): StripeCharge[] {
+  const [from, to] = [start ? start.getTime() / 1000 : -Infinity, end ? end.getTime() / 1000 : Infinity];
+  return charges.filter((charge) => kinds[kind](charge) && charge.created >= from && charge.created <= to);
+}

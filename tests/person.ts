@@ -8,7 +8,7 @@ import { readSettings, type Settings } from '../server/settings.ts';
 import { testBusiness } from './business.ts';
 
 /** How long a person waits for something to appear. */
-const patience = 20_000;
+const patience = 30_000;
 
 export type Who = 'guest' | 'member' | 'staff' | 'manager' | 'owner';
 

@@ -1,23 +1,24 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { testBusiness } from '../../tests/business.ts';
+import type { Database } from '../platform/documents/database.ts';
 import { archiveCopies, followCopies, restoreCopies, setCopies, updateCopies } from './copies.ts';
 
 async function studio() {
   const business = await testBusiness();
-  const [anna, sam] = [await business.member(), await business.member('staff')];
-  const [asAnna, asSam] = [business.connect(anna).business, business.connect(sam).business];
+  const [anna, sam, mia] = [await business.member(), await business.member('staff'), await business.member('manager')];
+  const [asAnna, asSam, asMia] = [anna, sam, mia].map((person) => business.connect(person).business) as [Database, Database, Database];
   const booking = { id: 'mat', uid: anna.uid, price: 20, status: 'new', archived: false, bookable: { allowUserCancel: true } };
   const batch = asSam.batch();
   setCopies(batch, 'bookings', booking);
   await batch.commit();
   /** What is stored in the three places. */
   const copies = () => ['bookings', `users/${anna.uid}/bookings`, 'bookingsArchive'].map((path) => business.documents.read(`${path}/mat`));
-  return { business, anna, asAnna, asSam, booking, copies };
+  return { business, anna, asAnna, asSam, asMia, booking, copies };
 }
 
 test('both copies of a record change together, and only one of them goes into the archive', async () => {
-  const { business, anna, asAnna, asSam, booking, copies } = await studio();
+  const { business, anna, asAnna, asSam, asMia, booking, copies } = await studio();
   await using _ = business;
   assert.deepEqual(copies(), [booking, booking, null]);
 
@@ -41,8 +42,8 @@ test('both copies of a record change together, and only one of them goes into th
   assert.deepEqual(copies(), [null, refunded, refunded], 'reports read the archive');
   await asSam.doc(`users/${anna.uid}/bookings/mat`).update({ seen: true });
 
-  await restoreCopies(asSam, 'bookings', booking);
-  await restoreCopies(asSam, 'bookings', booking);
+  await restoreCopies(asMia, 'bookings', booking);
+  await restoreCopies(asMia, 'bookings', booking);
   const restored = { ...refunded, archived: false };
   assert.deepEqual(copies(), [restored, { ...restored, seen: true }, null]);
   await asSam.doc('bookings/mat').get();
@@ -58,14 +59,14 @@ test('both copies of a record change together, and only one of them goes into th
 });
 
 test('staff finish what somebody has left who is gone', async () => {
-  const { business, anna, asSam, booking, copies } = await studio();
+  const { business, anna, asSam, asMia, booking, copies } = await studio();
   await using _ = business;
   await business.accounts.delete(anna.uid);
   await updateCopies(asSam, 'bookings', booking, { status: 'sent' });
   await archiveCopies(asSam, 'bookings', booking);
   assert.deepEqual(copies(), [null, null, { ...booking, status: 'sent', archived: true }]);
-  await asSam.doc('bookingsArchive/mat').delete();
-  await assert.rejects(updateCopies(asSam, 'bookings', booking, { status: 'sent' }), { code: 'missing' });
+  await asMia.doc('bookingsArchive/mat').delete();
+  await assert.rejects(updateCopies(asMia, 'bookings', booking, { status: 'sent' }), { code: 'missing' });
 });
 
 test('what only its member holds goes into the archive once, too', async () => {

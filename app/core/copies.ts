@@ -28,15 +28,21 @@ export function updateCopies(
   change: Changes | ((stored: Data, more: Writer) => Changes),
 ): Promise<void> {
   const { business, member, archive } = copiesOf(kind, record);
-  return database.transaction(async (transaction) => {
-    const [current, own] = await Promise.all([read(transaction, business), read(transaction, member)]);
-    const archived = !current && (await read(transaction, archive));
-    const stored = current || archived || own;
-    if (!stored) throw new DocumentError('missing', 'This has been deleted meanwhile.');
-    const changes = typeof change === 'function' ? change(stored, transaction) : change;
-    if (current) transaction.update(business, changes);
-    if (own) transaction.update(member!, changes);
-    if (archived) transaction.update(archive!, changes);
+  const write = (blindly: boolean) =>
+    database.transaction(async (transaction) => {
+      const [current, own] = await Promise.all([read(transaction, business), read(transaction, member)]);
+      const archived = !current && (await read(transaction, archive));
+      const stored = current || archived || own;
+      if (!stored) throw new DocumentError('missing', 'This has been deleted meanwhile.');
+      const changes = typeof change === 'function' ? change(stored, transaction) : change;
+      if (current) transaction.update(business, changes);
+      if (own) transaction.update(member!, changes);
+      if (archived || (blindly && archived === undefined && own?.['archived'])) transaction.update(archive!, changes);
+    });
+  // Not all staff read the archive, but what they do to a record reaches it there. Members change their own copy alone.
+  return write(true).catch((error: unknown) => {
+    if (error instanceof DocumentError && error.code === 'denied') return write(false);
+    throw error;
   });
 }
 
@@ -49,7 +55,8 @@ export function archiveCopies(database: Database, kind: Copied, record: Owned): 
   return database.transaction(async (transaction) => {
     const [stored, own, kept] = await Promise.all([business, member, archive].map((path) => read(transaction, path)));
     const last = stored ?? (kept || own?.['archived'] ? null : own);
-    if (last) transaction.delete(business).set(archive!, { ...last, archived: true });
+    // Who can't read the archive replaces nothing there that isn't known to be older
+    if (last) transaction.delete(business)[stored || kept === null ? 'set' : 'merge'](archive!, { ...last, archived: true });
     if (own && !own['archived']) transaction.update(member!, { archived: true });
   });
 }
@@ -64,13 +71,13 @@ export function restoreCopies(database: Database, kind: Copied, record: Owned): 
   });
 }
 
-/** Members have no business in the archive, so to them nothing is there. */
-async function read(transaction: Transaction, path: string | null): Promise<Data | null> {
+/** Undefined where the person has no business. */
+async function read(transaction: Transaction, path: string | null): Promise<Data | null | undefined> {
   if (!path) return null;
   try {
     return await transaction.get(path);
   } catch (error) {
-    if (error instanceof DocumentError && error.code === 'denied') return null;
+    if (error instanceof DocumentError && error.code === 'denied') return undefined;
     throw error;
   }
 }

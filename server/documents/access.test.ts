@@ -161,3 +161,26 @@ test('what is followed begins, changes and ends with the person’s rights', asy
   assert.deepEqual(await until(1), [0]);
   connection.close();
 });
+
+test('what came in is for those who run the business, though all staff put away what is done', async () => {
+  const { business, sam, mia, asAnna, asSam, asMia } = await people();
+  await using _ = business;
+  for (const archive of ['bookingsArchive', 'ordersArchive']) {
+    await asSam.doc(`${archive}/a`).set({ startTime: new Date(), time: new Date(), price: 20 });
+    const reads: [string, (of: typeof asSam) => Promise<unknown>][] = [
+      ['one', (of) => of.doc(`${archive}/a`).get()],
+      ['all', (of) => of.collection(archive).get()],
+      ['by price', (of) => of.collection(archive).where('price', '>', 10).get()],
+      ['taken back', (of) => of.doc(`${archive}/a`).delete()],
+    ];
+    for (const [what, read] of reads) {
+      await assert.rejects(read(asAnna), denied, `member: ${what}`);
+      await assert.rejects(read(asSam), denied, `staff: ${what}`);
+      await read(asMia);
+    }
+  }
+  for (const charges of ['charges/getAll', 'charges/getAllBetween']) {
+    assert.equal((await business.call(`stripeExpressApp/${charges}`, {}, sam)).status, 403);
+    assert.equal((await business.call(`stripeExpressApp/${charges}`, {}, mia)).status, 200);
+  }
+});

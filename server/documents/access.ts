@@ -1,6 +1,6 @@
 import { newCheckoutSettings } from '#domain/checkout';
 import { addressee, answers, everyone, founder, hearsAnswer, hearsMessage, hearsSubject, inRoom, joins, leaves, member } from './rights.ts';
-import { nobody, only, owner, posts, self, selfAsMember, selfUnlessStaffs, sender, staff, type Row } from './rights.ts';
+import { manager, nobody, only, owner, posts, self, selfAsMember, selfUnlessStaffs, sender, staff, type Row } from './rights.ts';
 
 /**
  * Who may do what with which document. The first row that fits a path counts; without a row, nobody may do anything.
@@ -40,7 +40,7 @@ export const businessRows: Row[] = [
   ),
   ...staffOnly(
     'products/{id}/inventory/{id}', 'custom/staff/{form}/{id}', 'staffDisplay/{id}', 'media/{id}', 'buildConfigs/{id}', 'autoprocessors/{id}',
-    'bookingPlaceholders/{id}', 'bookingsArchive/{id}', 'ordersArchive/{id}', 'subscriptionPaymentsArchive/{id}', 'formSubmissionArchive/{id}',
+    'bookingPlaceholders/{id}', 'subscriptionPaymentsArchive/{id}', 'formSubmissionArchive/{id}',
     'users/{uid}/staffNotes/{id}', 'users/{uid}/staffTasks/{id}', 'users/{uid}/rewardlogs/{id}',
     'config/stripe/secret/secret', 'config/stripe/hooks/{id}',
   ),
@@ -63,6 +63,9 @@ export const businessRows: Row[] = [
   ['bookings/{id}',                                       [owner, staff, only('id', 'bookableId', 'bookableItemId', 'status', 'sentAt')],
                                                                                     [owner, staff],   [owner, staff],   staff],
   ['orders/{id}',                                         [owner, staff],           [owner, staff],   [owner, staff],   staff],
+  // What came in is for those who run the business. All staff put away what is done.
+  ['bookingsArchive/{id}',                                manager,                  staff,            staff,            manager],
+  ['ordersArchive/{id}',                                  manager,                  staff,            staff,            manager],
   ['subscriptions/{id}',                                  [owner, staff],           [owner, staff],   [owner, staff],   staff],
   ['subscriptionPayments/{id}',                           [owner, staff],           staff,            staff,            staff],
   ['formSubmissions/{id}',                                [owner, staff],           [owner, staff],   [owner, staff],   staff],

@@ -43,6 +43,12 @@ export const expected: QuerySpec[] = [
   ask('formSubmissions', ['location'], 'submissionTime'),
   ask('subscriptions', ['location'], 'created'),
   ask('subscriptionPayments', ['location'], 'date'),
+  // What happened in a period.
+  ask('bookingsArchive', [], 'startTime'),
+  ask('ordersArchive', [], 'time'),
+  ask('formSubmissionArchive', [], 'submissionTime'),
+  ask('subscriptions', [], 'created'),
+  ask('subscriptions', [], 'cancelledDate'),
   // What members have been told, newest first.
   ask('news', ['status'], 'date'),
   // Who waits for an answer, and where.

@@ -39,6 +39,7 @@ export const everyone: Right = { says: 'everybody', holds: () => true };
 export const nobody: Right = { says: 'the system', holds: () => false };
 export const member: Right = { says: 'members', holds: ({ caller }) => caller !== null };
 export const staff: Right = { says: 'staff', holds: isStaff };
+export const manager: Right = { says: 'managers', holds: isManager };
 
 /** The document lies under the person's own `users/{uid}`. */
 export const self: Right = { says: 'the person it belongs to', holds: isSelf };

@@ -39,10 +39,10 @@ export function chargeFunctions(documents: Documents, { provider, person, custom
     },
     {
       path: 'stripeExpressApp/charges/getAll',
-      who: 'staff',
+      who: 'manager',
       run: ({ body: { startingAfter } }) => provider().charges(page({ startingAfter })),
     },
-    { path: 'stripeExpressApp/charges/getAllBetween', who: 'staff', run: ({ body }) => provider().charges(page(body)) },
+    { path: 'stripeExpressApp/charges/getAllBetween', who: 'manager', run: ({ body }) => provider().charges(page(body)) },
     { path: 'stripeExpressApp/charges/getUser/staff', who: 'staff', run: ({ body }) => chargesOf(body['uid']) },
     { method: 'GET', path: 'stripeExpressApp/charges/getUser', who: 'member', run: ({ caller }) => chargesOf(caller!.uid) },
     {

@@ -5,10 +5,11 @@ import { stripePublishablePath } from '#domain/integrations';
 import { locationsPath } from '#domain/locations';
 import { toCents } from '#domain/money';
 import { subscribablesPath } from '#domain/subscriptions';
+import { isRehearsed } from '#domain/payments';
 import type { Business } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import type { Cards } from './cards.ts';
-import { isRehearsed, type LocalCards } from './local.ts';
+import type { LocalCards } from './local.ts';
 import type { Plan } from './provider.ts';
 import { withoutHooks } from './rehearsed-hooks.ts';
 

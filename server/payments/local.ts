@@ -336,7 +336,6 @@ export function localProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: 
 
 /** Whoever reads a record of such a payment sees what it was. */
 const localId = (kind: string) => `${kind}_local_test_${newId()}`;
-export const isRehearsed = (id: unknown): id is string => typeof id === 'string' && id.includes('_local_test_');
 
 const shown = ({ id, card }: KeptCard): StripePaymentMethod => ({ id, card });
 

@@ -77,9 +77,9 @@ test('a saved card is listed without its number and pays again', async () => {
   assert.doesNotMatch(kept, /4242424242424242|378282246310005/);
 });
 
-test('staff charge a saved card, see what was charged, and give it back', async () => {
+test('who runs the business charges a saved card, sees what was charged, and gives it back', async () => {
   await using business = await testBusiness();
-  const [anna, staff] = [await business.member(), await business.member('staff')];
+  const [anna, staff] = [await business.member(), await business.member('manager')];
   const api = (path: string, body: object, person = staff) => business.call(`stripeExpressApp/${path}`, body, person);
   await pay(business, anna, { card }, 0);
   await pay(business, anna, { card: asks, approved: undefined, save: true });

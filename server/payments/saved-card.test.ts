@@ -24,7 +24,8 @@ async function booked() {
     ...{ anna, sam, kim, first, second, copies, change },
     charge: (person: Person, paymentMethodId: string, more: Data = {}) =>
       business.call('stripe/intents/payment/pos', { uid: anna.uid, amount: 1999, paymentMethodId, bookingId: 'one', ...more }, person),
-    charged: async () => (await business.call('stripeExpressApp/charges/getAll', {}, sam)).body.data.map(({ amount }: Data) => amount),
+    charged: async () =>
+      (await business.call('stripeExpressApp/charges/getAll', {}, await business.owner())).body.data.map(({ amount }: Data) => amount),
   });
 }
 

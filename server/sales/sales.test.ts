@@ -248,8 +248,9 @@ test('a claim pays for an order or a booking, and takes what it costs', async ()
   const [id] = await store(staff, 'orders', await order({ price: 7, cart: [{ ...last, product, rewardActive: 'visits' }] }));
   assert.deepEqual([balance(), await context.cart.get()], [3, []]);
   await archiveCopies(staff, 'orders', { id: id!, uid: anna.uid });
-  const [kept] = await staff.collection('ordersArchive').get();
-  await restoreCopies(staff, 'orders', kept as Owned);
+  const owner = business.connect(await business.owner()).business;
+  const [kept] = await owner.collection('ordersArchive').get();
+  await restoreCopies(owner, 'orders', kept as Owned);
   assert.deepEqual([balance(), documents.read(`orders/${id}`)?.['price']], [3, 7]);
 });
 
@@ -287,7 +288,9 @@ test('money goes back once, whoever asks twice, and every copy tells of it', asy
   const noted = ({ id, uid }: Owned) =>
     [`orders/${id}`, `users/${uid}/orders/${id}`, `ordersArchive/${id}`].map((path) => documents.read(path)?.['refundedAmount']);
   const moved = async () =>
-    (await business.call('stripeExpressApp/charges/getAll', {}, sam)).body.data.map((charge: Data) => charge['amount_refunded']);
+    (await business.call('stripeExpressApp/charges/getAll', {}, await business.owner())).body.data.map(
+      (charge: Data) => charge['amount_refunded'],
+    );
 
   const first = await buy();
   const both = await Promise.all([refund(first, typedCents('14.759')), refund(first, typedCents('14.759'), 0, kim)]);
@@ -372,7 +375,7 @@ test('the last one is sold once, and to who pays for it first', async () => {
   await store(asStaff, 'orders', { cart: [{ ...line, product: { ...mat, options: [{ id: 'xl' }] } }], uid: null, location: firstLocation });
   assert.deepEqual(left(), [-1, 7], 'staff sell what they have in their hands');
   await archiveCopies(asStaff, 'orders', { id: id!, uid: anna.uid });
-  await restoreCopies(asStaff, 'orders', { id: id!, uid: anna.uid });
+  await restoreCopies(business.connect(await business.owner()).business, 'orders', { id: id!, uid: anna.uid });
   assert.deepEqual(left(), [-1, 7], 'what comes back from the archive was sold before');
 });
 

@@ -1,0 +1,111 @@
+import { NgTemplateOutlet, TitleCasePipe } from '@angular/common';
+import { Component, TemplateRef, contentChild, input, linkedSignal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonList } from '@ionic/angular/ion-list';
+import type { PaymentMethodRow } from '#domain/takings';
+import type { Tab } from '../kit/tab-strip.component';
+
+export const takingsViews: readonly Tab[] = [
+  { value: 'list', label: 'List' },
+  { value: 'table', label: 'Table' },
+];
+
+/** What came in, by the way of paying: with the records themselves, or their sums alone. The content is a template for a record. */
+@Component({
+  selector: 'app-payment-methods',
+  imports: [IonButton, IonIcon, IonList, NgTemplateOutlet, TitleCasePipe],
+  template: `
+    @if (view() === 'table') {
+      <table class="list">
+        <thead>
+          <tr>
+            <th>Payment Methods</th>
+            <th>Values</th>
+          </tr>
+        </thead>
+        <tbody>
+          @for (row of table(); track row.name) {
+            <tr>
+              <th scope="row">{{ row.name }}</th>
+              <td>
+                <div>gross: \${{ row.gross }}</div>
+                <div>net: \${{ row.net }}</div>
+                <div>number: {{ row.number }}</div>
+                <div>gst: \${{ row.gst }}</div>
+              </td>
+            </tr>
+          }
+        </tbody>
+      </table>
+    } @else {
+      @for (row of table(); track row.name; let place = $index) {
+        <section>
+          @if (row.number) {
+            <header>
+              <h2 class="section">{{ row.name | titlecase }} ({{ row.number }})</h2>
+              <ng-container *ngTemplateOutlet="actions() ?? null; context: { $implicit: row }" />
+            </header>
+            <ion-list>
+              @for (record of row.records.slice(0, shown()[place]); track $index) {
+                <ng-container *ngTemplateOutlet="line(); context: { $implicit: record, row }" />
+              }
+            </ion-list>
+            @if (row.number > shown()[place]!) {
+              <ion-button expand="block" fill="clear" aria-label="Show more" (click)="showMore(place)">
+                <ion-icon slot="icon-only" name="add" aria-hidden="true" />
+              </ion-button>
+            }
+          } @else {
+            <h2 class="section">{{ row.name | titlecase }}</h2>
+            <p class="card">No "{{ row.name }}" {{ what() }} recieved within this time period.</p>
+          }
+        </section>
+      }
+    }
+  `,
+  styles: `
+    header {
+      display: flex;
+      align-items: center;
+    }
+    header h2 {
+      flex: 1;
+    }
+    p {
+      margin: 0;
+      color: var(--muted);
+    }
+    table {
+      width: 100%;
+      border-collapse: collapse;
+    }
+    th,
+    td {
+      padding: var(--space-12) var(--space-16);
+      text-align: start;
+      vertical-align: top;
+    }
+    tbody tr {
+      border-top: 1px solid var(--ion-border-color);
+    }
+    tbody th {
+      text-transform: capitalize;
+    }
+  `,
+})
+export class PaymentMethodsComponent<T> {
+  readonly table = input.required<readonly PaymentMethodRow<T>[]>();
+  readonly view = input<string>();
+  /** What the records are, in the plural. */
+  readonly what = input.required<string>();
+  /** What can be done with all records of one way. */
+  readonly actions = input<TemplateRef<unknown>>();
+
+  protected readonly line = contentChild.required(TemplateRef);
+  protected readonly shown = linkedSignal(() => this.table().map(() => 3));
+
+  protected showMore(place: number) {
+    this.shown.update((shown) => shown.with(place, shown[place]! + 5));
+  }
+}

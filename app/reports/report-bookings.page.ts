@@ -1,0 +1,134 @@
+import { DatePipe } from '@angular/common';
+import { Component, computed, inject, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import type { BookingRecord } from '#domain/bookings';
+import { paymentMethodTable, takenForBooking } from '#domain/takings';
+import { fullName } from '#domain/user-records';
+import { restoreCopies } from '../core/copies';
+import { forEverybody } from '../core/for-everybody';
+import { LocationService } from '../core/location.service';
+import { PaymentService } from '../core/payment.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import type { Help } from '../kit/editor-help.modal';
+import { ListRowComponent } from '../kit/list-row.component';
+import { OrderService } from '../orders/order.service';
+import { DATABASE } from '../platform/hosts';
+import { Overlays } from '../platform/overlays/overlays.service';
+import { PaymentMethodsComponent, takingsViews } from './payment-methods.component';
+import { ReportPageComponent } from './report-page.component';
+import { report } from './report';
+
+const help: Help = {
+  paragraphs: [
+    'Welcome to the Bookings Manager',
+    'The Bookings Manager displays all of the bookings and unavailabilities you have created and allows you to manage them quickly.',
+    'The calendar section will display the current day by default. Pressing the date on the top left corner will open a calendar that allows you to select a specific date.',
+    'Pressing the :settings: icon will display options such as changing to a daily view and filtering the bookings displayed on the calendar section.',
+    'Booked schedules will show the number of users in parentheses. Clicking on a booking will display the list of users who booked for that timeslot.',
+    'If you have any questions, click the button below to watch extensive video lessons on the Bookings Manager.',
+  ],
+  lessons: 'products',
+};
+
+type Archived = BookingRecord & { refundedAmount?: number; photo?: string | null };
+
+const consequence =
+  "back into your bookings manager. If it's an upcoming confirmed booking it will immediatley take up time on a calendar or capacity in a class or event.";
+
+/** What the archived bookings of a period have brought in. From here they can be taken back out of the archive. */
+@Component({
+  selector: 'app-report-bookings',
+  imports: [DatePipe, IonButton, IonIcon, ListRowComponent, PaymentMethodsComponent, ReportPageComponent],
+  template: `
+    <app-report-page
+      heading="Bookings"
+      [report]="report"
+      [help]="help"
+      [views]="views"
+      [(view)]="displayBookings"
+      (export)="toDataExporter(bookings())"
+    >
+      <app-payment-methods what="bookings" [table]="paymentMethodTable()" [view]="displayBookings()" [actions]="actions">
+        <ng-template let-booking let-row="row">
+          <app-list-row
+            opens
+            class="pictures"
+            icon="person"
+            [image]="booking.photo"
+            [heading]="titleOf(booking)"
+            [line]="'start time: ' + (booking.startTime | date: 'full')"
+            (press)="unarchive(booking)"
+          >
+            <p>paid: \${{ taken(booking).gross }}</p>
+            @if (booking.refundedAmount) {
+              <p>refunded: \${{ booking.refundedAmount }}</p>
+            }
+            @if (row.name === 'unpaid') {
+              <p>price: {{ booking.bookableItem?.price }}</p>
+            }
+          </app-list-row>
+        </ng-template>
+      </app-payment-methods>
+    </app-report-page>
+    <ng-template #actions let-row>
+      <ion-button fill="clear" [attr.aria-label]="'Download ' + row.name" (click)="toDataExporter(row.records)">
+        <ion-icon slot="icon-only" name="download" aria-hidden="true" />
+      </ion-button>
+      <ion-button fill="clear" [attr.aria-label]="'Unarchive ' + row.name" (click)="unarchiveAll(row.records)">
+        <ion-icon slot="icon-only" name="archive" aria-hidden="true" />
+      </ion-button>
+    </ng-template>
+  `,
+})
+export class ReportBookingsPage {
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly locations = inject(LocationService);
+  private readonly overlays = inject(Overlays);
+  private readonly payments = inject(PaymentService);
+  private readonly settings = inject(OrderService).checkoutSettings;
+  private readonly forEverybody = forEverybody();
+
+  protected readonly help = help;
+  protected readonly views = takingsViews;
+  protected readonly displayBookings = signal<string | undefined>('list');
+  protected readonly report = report(
+    { bookings: { collection: 'bookingsArchive', date: 'startTime' } },
+    { clear: () => this.displayBookings.set('list') },
+  );
+  protected readonly bookings = computed(() => this.report.found<Archived>('bookings'));
+  protected readonly paymentMethodTable = computed(() =>
+    this.report.loading() ? [] : paymentMethodTable(this.bookings(), this.settings()?.instorePaymentMethods ?? [], this.taken),
+  );
+
+  protected readonly taken = (booking: Archived) => {
+    const location = this.locations.returnLocationObjectFromId(booking.location) ?? this.locations.locations()[0];
+    return takenForBooking(booking, location?.taxRate ?? null, !this.payments.rehearsing());
+  };
+  protected titleOf = (booking: Archived) =>
+    [fullName(booking), '-', booking.bookable?.name, booking.bookableItem?.name].filter(Boolean).join(' ').toLowerCase();
+
+  protected toDataExporter(bookings: readonly Archived[]) {
+    return this.report.export(bookings, 'bookings', 'Bookings', false);
+  }
+
+  protected async unarchive(booking: Archived) {
+    if (!(await this.overlays.confirm('Unarchive', `Unarchiving this booking will place it ${consequence}`, 'Unarchive'))) return;
+    if (await this.overlays.busy(() => this.feedback.saved(this.restore(booking)))) this.leave([booking]);
+  }
+
+  protected async unarchiveAll(bookings: readonly Archived[]) {
+    const message = `Unarchiving these bookings will place them ${consequence}`;
+    if (!(await this.overlays.confirm(`Unarchive All ${bookings.length} bookings?`, message, 'Unarchive'))) return;
+    const left = await this.forEverybody(bookings, 'Not unarchived', this.restore);
+    this.leave(bookings.filter((booking) => !left.includes(booking)));
+  }
+
+  private restore = (booking: Archived) => restoreCopies(this.database, 'bookings', booking);
+
+  private leave(bookings: readonly Archived[]) {
+    const ids = new Set<unknown>(bookings.map(({ id }) => id));
+    this.report.drop('bookings', ({ id }) => ids.has(id));
+  }
+}

@@ -1,0 +1,39 @@
+import { DatePipe } from '@angular/common';
+import { Component, computed } from '@angular/core';
+import type { FormSubmissionRecord } from '#domain/forms/form';
+import { ListRowComponent } from '../kit/list-row.component';
+import { RowsInViewComponent } from '../kit/rows-in-view.component';
+import { ReportPageComponent } from './report-page.component';
+import { report } from './report';
+
+/** The archived form submissions of a period. */
+@Component({
+  selector: 'app-report-forms',
+  imports: [DatePipe, ListRowComponent, ReportPageComponent, RowsInViewComponent],
+  template: `
+    <app-report-page heading="Forms" [report]="report" (export)="report.export(formSubmissions(), 'forms', 'forms')">
+      <h2 class="section">Submissions: {{ formSubmissions().length }}</h2>
+      @if (formSubmissions().length) {
+        <app-rows-in-view class="list" [items]="formSubmissions()" [height]="104">
+          <ng-template let-one>
+            <app-list-row
+              class="pictures"
+              icon="person"
+              [image]="one.profileImage"
+              [heading]="one.name + ' - ' + one.email"
+              [line]="one.form?.name + ' - ' + one.status"
+            >
+              <p>{{ one.submissionTime | date: 'long' }}</p>
+            </app-list-row>
+          </ng-template>
+        </app-rows-in-view>
+      } @else {
+        <p class="card">No form submissions during this period</p>
+      }
+    </app-report-page>
+  `,
+})
+export class ReportFormsPage {
+  protected readonly report = report({ forms: { collection: 'formSubmissionArchive', date: 'submissionTime', follow: true } });
+  protected readonly formSubmissions = computed(() => this.report.found<FormSubmissionRecord>('forms'));
+}

@@ -1,0 +1,51 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import type { OrderRecord } from '#domain/orders';
+import { paymentMethodTable, takenForOrder } from '#domain/takings';
+import { listedName } from '#domain/user-records';
+import { PaymentService } from '../core/payment.service';
+import { ListRowComponent } from '../kit/list-row.component';
+import { OrderService } from '../orders/order.service';
+import { PaymentMethodsComponent, takingsViews } from './payment-methods.component';
+import { ReportPageComponent } from './report-page.component';
+import { report } from './report';
+
+/** What the archived orders of a period have brought in. */
+@Component({
+  selector: 'app-report-purchases',
+  imports: [ListRowComponent, PaymentMethodsComponent, ReportPageComponent],
+  template: `
+    <app-report-page
+      heading="Orders"
+      backTo="/controls/users"
+      [report]="report"
+      [views]="views"
+      [(view)]="displayOrders"
+      (export)="report.export(orders(), 'orders', 'orders')"
+    >
+      <app-payment-methods what="orders" [table]="paymentMethodTable()" [view]="displayOrders()">
+        <ng-template let-order>
+          <app-list-row
+            class="capitalize"
+            [heading]="listedName(order)"
+            [line]="'$' + order.price + (order.refundedAmount ? ' (- $' + order.refundedAmount + ')' : '')"
+          />
+        </ng-template>
+      </app-payment-methods>
+    </app-report-page>
+  `,
+})
+export class ReportPurchasesPage {
+  private readonly payments = inject(PaymentService);
+  private readonly settings = inject(OrderService).checkoutSettings;
+
+  protected readonly views = takingsViews;
+  protected readonly displayOrders = signal<string | undefined>('list');
+  protected readonly listedName = listedName;
+  protected readonly report = report({ orders: { collection: 'ordersArchive', date: 'time', follow: true } });
+  protected readonly orders = computed(() => this.report.found<OrderRecord>('orders'));
+  protected readonly paymentMethodTable = computed(() => {
+    if (this.report.loading()) return [];
+    const real = !this.payments.rehearsing();
+    return paymentMethodTable(this.orders(), this.settings()?.instorePaymentMethods ?? [], (order) => takenForOrder(order, real));
+  });
+}

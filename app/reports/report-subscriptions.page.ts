@@ -1,0 +1,160 @@
+import { DatePipe } from '@angular/common';
+import { Component, computed, inject, signal } from '@angular/core';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { dayjs } from '#domain/dates';
+import { filterAllChargesTimeRestricted } from '#domain/payments';
+import type { SubscriptionRecord } from '#domain/subscriptions';
+import { fullName } from '#domain/user-records';
+import type { Help } from '../kit/editor-help.modal';
+import { EmptyComponent } from '../kit/empty.component';
+import { ListRowComponent } from '../kit/list-row.component';
+import { RowsInViewComponent } from '../kit/rows-in-view.component';
+import { ReportPageComponent } from './report-page.component';
+import { ReportStripeService } from './report-stripe.service';
+import { report } from './report';
+
+const lessons = 'If you have any questions, click the button below to watch extensive video lessons on the Subscriptions Manager.';
+
+const subscriptionsHelp: Help = {
+  paragraphs: [
+    'Welcome to the Subscriptions Manager',
+    'The Subscriptions Manager displays the records of subscriptions created and users subscribed to them.',
+    'Once a user has purchased a subscription, the name of the subscribable, the name of the user, and the date and time they subscribed will be displayed. You can click on a subscription to view more details, change plans, pause the subscription, or unsubscribe the user.',
+    'The Status section allows you to filter subscriptions according to status. You can click on the tabs to switch between viewing All, Active, and Cancelled Subscriptions.',
+    'The Subscribables section allows you to filter subscriptions according to the type of Subscribable. The tabs will display all Subscribables you created; click on the tabs to switch between them.',
+    "The :card: Payment Manager button in the Helpers Section is a tool that allows you to review each subscription's payments and whether they have failed or succeeded.",
+    'The :checkmark-circle: Stripe Checker button in the Helpers Section is a tool that checks each subscription in your app against active subscriptions on your Stripe account to ensure they are in sync. This then shows a list of all subscriptions which may have expired, been cancelled, or are overdue on Stripe.',
+    'The :download: Export button in the Helpers Section allows you to download a spreadsheet file of your subscriptions.',
+    lessons,
+  ],
+  lessons: 'subscribables',
+};
+
+const paymentsHelp: Help = {
+  paragraphs: [
+    'Welcome to the Payment Manager page',
+    "The Payment Manager page allows you to review each subscription's payments and whether they have failed or succeeded.",
+    'You can click on the tabs to switch between viewing Pending, Completed, and Failed payments.',
+    'Pressing the :archive: button in the top right corner will give you options to archive past transactions.',
+    lessons,
+  ],
+  lessons: 'subscribables',
+};
+
+type Activity = SubscriptionRecord & { isNew: boolean };
+
+/** Who has subscribed and who has left in a period, and what the card service has charged for subscriptions. */
+@Component({
+  selector: 'app-report-subscriptions',
+  imports: [DatePipe, EmptyComponent, IonSpinner, ListRowComponent, ReportPageComponent, RowsInViewComponent],
+  template: `
+    <app-report-page
+      heading="Subscriptions"
+      backTo="/controls"
+      [report]="report"
+      [help]="help()"
+      [views]="views"
+      [(view)]="displaySubscriptions"
+      (export)="report.export(subscriptionsCreated(), 'subscriptions', 'subscriptions')"
+    >
+      @if (displaySubscriptions() === 'listPayments') {
+        <h2 class="section">Payments ({{ payments().length }})</h2>
+        @if (charges.allChargesLoading()) {
+          <p role="status"><ion-spinner aria-hidden="true" /> More payments of this period may follow.</p>
+        }
+        @if (charges.error(); as failure) {
+          <app-empty [failure]="failure" button="Try again" (press)="load()" />
+        } @else if (payments().length) {
+          <app-rows-in-view class="list" [items]="payments()" [height]="72">
+            <ng-template let-charge>
+              <app-list-row
+                [heading]="charge.id"
+                [line]="'amount $' + charge.amount / 100 + ' (refunded $' + (charge.amount_refunded ?? 0) / 100 + ')'"
+                [note]="charge.created * 1000 | date: when"
+              />
+            </ng-template>
+          </app-rows-in-view>
+        } @else if (!charges.allChargesLoading()) {
+          <p class="card">No subscription payments recieved during this period.</p>
+        }
+      } @else {
+        <h2 class="section">Activity</h2>
+        @if (activity().length) {
+          <app-rows-in-view class="list" [items]="activity()" [height]="104">
+            <ng-template let-one>
+              <app-list-row
+                class="pictures capitalize"
+                icon="person"
+                [image]="one.photo"
+                [heading]="fullName(one) + (one.isNew ? ' (' + one.status + ')' : ' --- ' + one.status + ' ---')"
+                [line]="one.subscribableTitle"
+              >
+                <p>
+                  created: {{ one.created | date: when }}
+                  @if (one.cancelledDate) {
+                    <br />cancelled: {{ one.cancelledDate | date: when }}
+                  }
+                </p>
+              </app-list-row>
+            </ng-template>
+          </app-rows-in-view>
+        } @else {
+          <p class="card">No new or cancelled subscriptions in this period.</p>
+        }
+      }
+    </app-report-page>
+  `,
+  styles: `
+    [role='status'] {
+      display: flex;
+      gap: var(--space-8);
+      align-items: center;
+      color: var(--muted);
+    }
+  `,
+})
+export class ReportSubscriptionsPage {
+  protected readonly charges = inject(ReportStripeService);
+
+  protected readonly when = 'dd/MM/yyyy, h:mm a';
+  protected readonly fullName = fullName;
+  protected readonly views = [
+    { value: 'listActivity', label: 'Activity' },
+    { value: 'listPayments', label: 'Payments' },
+  ];
+  protected readonly displaySubscriptions = signal<string | undefined>('listActivity');
+  protected readonly report = report(
+    {
+      created: { collection: 'subscriptions', date: 'created' },
+      cancelled: { collection: 'subscriptions', date: 'cancelledDate' },
+    },
+    { search: () => this.load() },
+  );
+  protected readonly help = computed(() =>
+    this.report.fetched() && this.displaySubscriptions() === 'listPayments' ? paymentsHelp : subscriptionsHelp,
+  );
+  protected readonly subscriptionsCreated = computed(() => this.report.found<SubscriptionRecord>('created'));
+  protected readonly activity = computed<Activity[]>(() => [
+    ...this.subscriptionsCreated().map((one) => ({ ...one, isNew: true })),
+    ...this.report
+      .found<SubscriptionRecord>('cancelled')
+      .filter((one) => one['cancelledDate'])
+      .map((one) => ({ ...one, isNew: false })),
+  ]);
+  protected readonly payments = computed(() => {
+    const { start, end } = this.days();
+    return filterAllChargesTimeRestricted(this.charges.allCharges(), start, end, 'subscriptions');
+  });
+
+  protected load() {
+    this.displaySubscriptions.set('listActivity');
+    void this.charges.getAllCharges(this.days().start);
+  }
+
+  private days() {
+    const [start, end] = [this.report.startTime(), this.report.endTime()];
+    return start && end
+      ? { start: dayjs(start).startOf('day').toDate(), end: dayjs(end).endOf('day').toDate() }
+      : { start: null, end: null };
+  }
+}

@@ -1,0 +1,34 @@
+import { Component, computed } from '@angular/core';
+import { type UserRecord, fullName } from '#domain/user-records';
+import { ListRowComponent } from '../kit/list-row.component';
+import { RowsInViewComponent } from '../kit/rows-in-view.component';
+import { ReportPageComponent } from './report-page.component';
+import { report } from './report';
+
+/** Whose accounts were made in a period. */
+@Component({
+  selector: 'app-report-users',
+  imports: [ListRowComponent, ReportPageComponent, RowsInViewComponent],
+  template: `
+    <app-report-page
+      [heading]="report.fetched() ? 'Users (' + users().length + ')' : 'Users'"
+      [report]="report"
+      (export)="report.export(users(), 'users', 'users')"
+    >
+      @if (users().length) {
+        <app-rows-in-view class="list" [items]="users()" [height]="73">
+          <ng-template let-user>
+            <app-list-row class="pictures capitalize" icon="person" [image]="user.photo" [heading]="fullName(user)" [line]="user.email" />
+          </ng-template>
+        </app-rows-in-view>
+      } @else {
+        <p class="card">No new users during this period</p>
+      }
+    </app-report-page>
+  `,
+})
+export class ReportUsersPage {
+  protected readonly fullName = fullName;
+  protected readonly report = report({ users: { collection: 'users', date: 'signedUp', follow: true } });
+  protected readonly users = computed(() => this.report.found<UserRecord>('users'));
+}

@@ -1,0 +1,145 @@
+import { DestroyRef, computed, inject, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { dayjs } from '#domain/dates';
+import type { Data } from '#domain/documents';
+import { AnalyticsService } from '../core/analytics.service';
+import { DateRangeSelectPopover } from '../core/date-range-select.popover';
+import type { Query, Stop } from '../platform/documents/database';
+import { DATABASE } from '../platform/hosts';
+import { Overlays } from '../platform/overlays/overlays.service';
+
+/** How many records come at a time. A year holds more than anybody could wait for at once, and others wait meanwhile. */
+const part = 500;
+
+interface Asked {
+  rangeStart: Date | null;
+  rangeEnd: Date | null;
+  timeRange: string | null;
+  timeRangeModifier: number | null;
+}
+
+/** What a report reads, and by which date. */
+interface ReportSource {
+  collection: string;
+  date: string;
+  /** Whether it goes on with what changes. */
+  follow?: boolean;
+}
+
+/**
+ * The period that a report is about, and what was found in it. A report of several collections has a source for each.
+ *
+ *     protected readonly report = report({ orders: { collection: 'ordersArchive', date: 'time', follow: true } });
+ *     protected readonly orders = () => this.report.found<OrderRecord>('orders');
+ */
+export function report<K extends string>(sources: Record<K, ReportSource>, also: { search?: () => void; clear?: () => void } = {}) {
+  const [database, overlays, analytics, router] = [inject(DATABASE), inject(Overlays), inject(AnalyticsService), inject(Router)];
+  const startTime = signal<Date | null>(null);
+  const endTime = signal<Date | null>(null);
+  const asked = signal<Pick<Asked, 'timeRange' | 'timeRangeModifier'> | null>(null);
+  const fetched = signal(false);
+  const failure = signal<Error | null>(null);
+  const parts = signal<Partial<Record<K, Data[][]>>>({});
+  const reading = signal(0);
+  let stops: Stop[] = [];
+  let run = 0;
+
+  const forget = () => {
+    run++;
+    for (const stop of stops) stop();
+    stops = [];
+    parts.set({});
+    failure.set(null);
+    reading.set(0);
+  };
+  const setDefaults = () => {
+    startTime.set(dayjs().startOf('day').subtract(7, 'day').toDate());
+    endTime.set(dayjs().endOf('day').toDate());
+  };
+  setDefaults();
+  inject(DestroyRef).onDestroy(forget);
+
+  const put = (name: K, place: number, records: Data[]) =>
+    parts.update((all) => ({ ...all, [name]: (all[name] ?? []).toSpliced(place, 1, records) }));
+
+  async function read(name: K, { collection, date, follow }: ReportSource) {
+    const mine = run;
+    const [start, end] = [startTime(), endTime()];
+    let all: Query = database.collection(collection);
+    if (start && end) {
+      const [from, to] = [dayjs(start).startOf('day').toDate(), dayjs(end).endOf('day').toDate()];
+      all = all.where(date, '>=', from).where(date, '<=', to).orderBy(date);
+    }
+    reading.update((count) => count + 1);
+    try {
+      let rest = all;
+      for (let place = 0; ; place++) {
+        const records = await rest.limit(part).get();
+        if (mine !== run) return;
+        put(name, place, records);
+        const last = records.length === part ? records.at(-1) : undefined;
+        if (follow) {
+          const range = last ? rest.endAt(last) : rest;
+          stops.push(range.follow((now) => mine === run && put(name, place, now), failure.set));
+        }
+        if (!last) break;
+        rest = all.startAfter(last);
+      }
+    } catch (error) {
+      if (mine === run) failure.set(error as Error);
+    } finally {
+      if (mine === run) reading.update((count) => count - 1);
+    }
+  }
+
+  function search() {
+    forget();
+    fetched.set(true);
+    for (const name of Object.keys(sources) as K[]) void read(name, sources[name]);
+    also.search?.();
+  }
+
+  return {
+    startTime,
+    endTime,
+    fetched: fetched.asReadonly(),
+    loading: computed(() => reading() > 0),
+    error: failure.asReadonly(),
+    /** How much there is by now. */
+    count: computed(() => (Object.values(parts()) as Data[][][]).flat().reduce((count, records) => count + records.length, 0)),
+    found: <T = Data>(name: K): T[] => (parts()[name] ?? []).flat() as T[],
+    /** Takes away what isn't there any more, in a report that doesn't follow. */
+    drop: (name: K, gone: (record: Data) => boolean) =>
+      parts.update((all) => ({ ...all, [name]: all[name]?.map((records) => records.filter((record) => !gone(record))) })),
+    search,
+
+    async quickTime() {
+      const { data, role } = await overlays.openPopover<object, Asked>(DateRangeSelectPopover, { mode: 'report' });
+      if (role !== 'save' || !data) return;
+      startTime.set(data.rangeStart);
+      endTime.set(data.rangeEnd);
+      asked.set(data);
+      search();
+    },
+
+    clear() {
+      forget();
+      fetched.set(false);
+      asked.set(null);
+      setDefaults();
+      also.clear?.();
+    },
+
+    /** Takes rows to where a file is made of them. */
+    async export(rows: readonly Data[], dataType: string, exportFileName: string, withPeriod = true) {
+      analytics.csvDataExporterArray = [...rows];
+      const { timeRange = null, timeRangeModifier = null } = (withPeriod && asked()) || {};
+      await router.navigate(['/csv-data-exporter'], { queryParams: { dataType, exportFileName, timeRange, timeRangeModifier } });
+    },
+  };
+}
+
+export type Report = Pick<
+  ReturnType<typeof report>,
+  'startTime' | 'endTime' | 'fetched' | 'loading' | 'error' | 'count' | 'search' | 'quickTime' | 'clear'
+>;

@@ -1,0 +1,70 @@
+import type { BookingRecord } from './bookings.ts';
+import { exact, round, sum, taxIn } from './money.ts';
+import type { OrderRecord } from './orders.ts';
+import { isRehearsed } from './payments.ts';
+
+/** What came in with one record. */
+export interface Taken {
+  method: string | null | undefined;
+  gross: number;
+  refunded: number;
+  /** Of what was not given back. */
+  tax: number;
+}
+
+/** The records that were paid in one way, and what they add up to. */
+export interface PaymentMethodRow<T> {
+  name: string;
+  number: number;
+  gross: number;
+  net: number;
+  gst: number;
+  records: readonly T[];
+}
+
+/**
+ * What came in by each way of paying. What was paid in a way that the business no longer has, or of which nobody knows how, counts in the
+ * total alone.
+ */
+export function paymentMethodTable<T>(
+  records: readonly T[],
+  instoreMethods: readonly string[],
+  taken: (record: T) => Taken,
+): PaymentMethodRow<T>[] {
+  const all = records.map((record) => ({ record, ...taken(record) }));
+  const row = (name: string, chosen: typeof all): PaymentMethodRow<T> => {
+    const [gross, refunded] = [sum(chosen.map((one) => one.gross)), sum(chosen.map((one) => one.refunded))];
+    const [net, gst] = [exact(gross - refunded), sum(chosen.map(({ tax }) => tax))];
+    return {
+      ...{ name, number: chosen.length, gross: round(gross, 2), net: round(net, 2), gst: round(gst, 2) },
+      records: chosen.map(({ record }) => record),
+    };
+  };
+  const paidBy = (method: string | null) => all.filter((one) => one.method === method);
+  return [
+    row('total', all),
+    row('stripe', paidBy('stripe')),
+    ...instoreMethods.filter((name) => name !== 'stripe').map((name) => row(name, paidBy(name))),
+    row('unpaid', paidBy(null)),
+  ];
+}
+
+/** Classes that were paid together hold no amount of their own, but each has its price. */
+export function takenForBooking(
+  booking: BookingRecord & { refundedAmount?: number },
+  taxRate: number | null,
+  cardsAreReal: boolean,
+): Taken {
+  const { bookable, bookableItem, paid, paymentMethod: method, paymentAmount, paymentIntentId } = booking;
+  if (cardsAreReal && isRehearsed(paymentIntentId)) return { method, gross: 0, refunded: 0, tax: 0 };
+  const gross = paymentAmount ?? (paid ? (bookableItem?.price ?? 0) : 0);
+  const refunded = booking.refundedAmount ?? 0;
+  return { method, gross, refunded, tax: bookable?.['gst'] === 'inclusive' ? taxIn(gross - refunded, taxRate) : 0 };
+}
+
+export function takenForOrder(order: OrderRecord, cardsAreReal: boolean): Taken {
+  const { paymentType: method, paymentIntentId, price, refundedAmount, taxIncluded } = order;
+  if (cardsAreReal && isRehearsed(paymentIntentId)) return { method, gross: 0, refunded: 0, tax: 0 };
+  const [gross, refunded] = [price || 0, refundedAmount || 0];
+  return { method, gross, refunded, tax: gross ? exact(((taxIncluded || 0) * (gross - refunded)) / gross) : 0 };
+}

@@ -1,0 +1,69 @@
+import assert from 'node:assert/strict';
+import { readFile } from 'node:fs/promises';
+import type { Write } from '#domain/documents';
+import { firstLocation } from '../server/seed/documents.ts';
+import { journey } from './browser.ts';
+
+const yesterday = new Date(Date.now() - 24 * 3600_000);
+
+const archived = (id: string, own: object = {}) => ({
+  ...{ id, uid: null, firstName: 'anna', lastName: 'bell', email: 'a@b.c', location: firstLocation, archived: true },
+  ...{ bookableId: 'yoga', bookableName: 'yoga', bookableItemId: 'mat', number: 1, status: 'confirmed', cancelledBy: null },
+  ...{ bookable: { id: 'yoga', name: 'yoga', gst: 'inclusive' }, bookableItem: { id: 'mat', name: 'mat', price: 20 } },
+  ...{ startTime: yesterday, endTime: yesterday, sentAt: yesterday, redeemed: false, paid: true, paidAt: yesterday },
+  ...{ paymentMethod: 'stripe', paymentIntentId: 'pi_1', paymentAmount: null, refundedAmount: 0, activeDiscountCode: null },
+  ...own,
+});
+const into = (collection: string, ...records: { id: string }[]): Write[] =>
+  records.map((data) => ({ type: 'set', path: `${collection}/${data.id}`, data }));
+
+journey('the owner sees what bookings brought in, takes one back from the archive, and has the rest as a file', async (start) => {
+  const { documents } = start.business;
+  const anna = await start.business.member();
+  const back = archived('back', { uid: anna.uid, paymentAmount: 110, refundedAmount: 10 });
+  await documents.write([
+    ...into('bookingsArchive', back, archived('one'), archived('two'), archived('three')),
+    ...into('bookingsArchive', archived('old', { startTime: new Date(2020, 0) })),
+    ...into(`users/${anna.uid}/bookings`, back),
+  ]);
+  const mia = await start.person('owner', { at: '#/bookings/report' });
+  await mia.tap('Search');
+  await mia.tap('Table');
+  for (const figure of ['gross: $170', 'net: $160', 'gst: $14.55']) await mia.see(figure);
+  await mia.tap('List');
+  await mia.see('Stripe (4)');
+  await mia.tap('Download');
+  await mia.see('total 4 pieces of source data available');
+  const waiting = mia.page.waitForEvent('download');
+  await mia.tap('Download');
+  const file = await waiting;
+  assert.equal(file.suggestedFilename(), 'Bookings.csv');
+  const [head, first] = (await readFile(await file.path(), 'utf8')).split('\r\n');
+  assert.equal(head, 'first_name,last_name,email,bookable,item,price,price_paid,payment_method,number,start_time,end_time');
+  assert.match(first!, /^anna,bell,a@b\.c,yoga,mat,20,/);
+  await mia.page.goBack();
+
+  await mia.tap('paid: $110');
+  await mia.tap('Unarchive');
+  await mia.see('Stripe (3)');
+  const copies = () =>
+    ['bookings', `users/${anna.uid}/bookings`, 'bookingsArchive'].map((path) => documents.read(`${path}/back`)?.['archived']);
+  assert.deepEqual(copies(), [false, false, undefined]);
+});
+
+journey('an archive of many thousands is read bit by bit, and only what is in view is drawn', async ({ business, person }) => {
+  for (let from = 0; from < 3000; from += 500) {
+    await business.documents.write(into('formSubmissionArchive', ...Array.from({ length: 500 }, (_, i) => submission(from + i))));
+  }
+  const sam = await person('staff', { at: '#/reports/forms' });
+  await sam.tap('Search');
+  await sam.see('Submissions: 3000');
+  assert.ok((await sam.page.locator('app-rows-in-view app-list-row').count()) < 60);
+  await business.documents.write(into('formSubmissionArchive', submission(3000)));
+  await sam.see('Submissions: 3001');
+});
+
+const submission = (place: number) => ({
+  ...{ id: `s${place}`, name: `person ${place}`, email: 'a@b.c', status: 'new', profileImage: null, archived: true },
+  ...{ submissionTime: new Date(yesterday.getTime() + place), form: { id: 'f', name: 'intake', items: [] }, formId: 'f' },
+});
