@@ -10,6 +10,22 @@ export const leaderboardPath = (programId: string) => `${programsPath}/${program
 /** `users/{uid}/rewards/rewards`: how much somebody has of each program, by its id. */
 export type RewardTalliesRecord = Readonly<Record<string, number>>;
 
+export const rewardLogsPath = (uid: string) => `users/${uid}/rewardlogs`;
+
+/** `users/{uid}/rewardlogs/{id}`: what staff gave somebody of a program, or took. Members don't read it. */
+export interface RewardLogRecord {
+  id: string;
+  amount: number;
+  time: Date;
+  program: string;
+  message?: string;
+  /** Who did it, as far as that is kept. */
+  editorUid?: string;
+  editorName?: string;
+  /** From staff for staff. */
+  note?: string | null;
+}
+
 /** From one balance to another, both included. Where several hold a balance, the last one counts. */
 export interface RewardLevel extends Marked {
   name: string | null;

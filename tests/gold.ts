@@ -2,7 +2,7 @@ import type { Data } from '#domain/documents';
 import { segmentsPath } from '#domain/segments';
 import { type SubscribablePlan, type SubscribableRecord, newPlan, newSubscribable, subscribablesPath } from '#domain/subscriptions';
 import { firstLocation } from '../server/seed/documents.ts';
-import type { testBusiness } from './business.ts';
+import type { Person, testBusiness } from './business.ts';
 
 type TestBusiness = Pick<Awaited<ReturnType<typeof testBusiness>>, 'call' | 'documents' | 'owner'>;
 
@@ -25,4 +25,16 @@ export async function sellGold({ call, documents, owner }: TestBusiness, more: P
     { type: 'set', path: `${segmentsPath}/payers`, data: { id: 'payers', name: 'payers', index: 0 } },
   ]);
   return { record, planOf, gold: gold.stripePlanId, silver: silver.stripePlanId };
+}
+
+const inThreeYears = () => new Date(new Date().getFullYear() + 3, 0);
+
+/** Somebody pays for a plan from now on, with a new card that works until then. */
+export async function payForPlan({ call }: TestBusiness, person: Person, planId: string, expiry = inThreeYears()): Promise<string> {
+  const { uid } = person;
+  const { body } = await call('stripe/intents/create', { uid, amount: 0 }, person);
+  const card = { number: '4242424242424242', month: expiry.getMonth() + 1, year: expiry.getFullYear(), code: '123' };
+  await call('localCards/confirm', { clientSecret: body.setupIntent.client_secret, card });
+  const [{ id: paymentMethodId }] = (await call('stripe/methods/list', { uid }, person)).body.data;
+  return (await call('stripe/subscribe', { uid, paymentMethodId, planId }, person)).body.id;
 }

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { setCopies } from '../app/core/copies.ts';
 import { firstLocation } from '../server/seed/documents.ts';
 import { journey, type Start } from './browser.ts';
-import { sellGold } from './gold.ts';
+import { payForPlan, sellGold } from './gold.ts';
 
 /** A studio whose members pay for "Gold" again and again. */
 async function studio({ business }: Start) {
@@ -19,14 +19,10 @@ async function studio({ business }: Start) {
     async subscribe(firstName: string, expiry: Date) {
       const person = await business.member();
       await documents.write([{ type: 'merge', path: `users/${person.uid}`, data: { firstName, lastName: 'Bell' } }]);
-      const { body } = await business.call('stripe/intents/create', { uid: person.uid, amount: 0 }, person);
-      const card = { number: '4242424242424242', month: expiry.getMonth() + 1, year: expiry.getFullYear(), code: '123' };
-      await business.call('localCards/confirm', { clientSecret: body.setupIntent.client_secret, card });
-      const [{ id: paymentMethodId }] = (await business.call('stripe/methods/list', { uid: person.uid }, person)).body.data;
-      const made = await business.call('stripe/subscribe', { uid: person.uid, paymentMethodId, planId: gold }, person);
+      const id = await payForPlan(business, person, gold, expiry);
       const connection = business.connect(person);
       const batch = connection.business.batch();
-      setCopies(batch, 'subscriptions', recordOf(firstName, person.uid, made.body.id));
+      setCopies(batch, 'subscriptions', recordOf(firstName, person.uid, id));
       await batch.commit();
       connection.close();
       return () => [`subscriptions/${firstName}`, `users/${person.uid}/subscriptions/${firstName}`].map((path) => documents.read(path)!);

@@ -72,7 +72,9 @@ export abstract class CloudOperations {
   // stamps
   earnForStored = (kind: string, id: string, uid: string) => this.post<{ messages: RewardMessage[] }>('rewards/stored', { kind, id, uid });
   earnForPress = (page: string, element: string | null) => this.post<{ messages: RewardMessage[] }>('rewards/pressed', { page, element });
-  addStamps = (uid: string, programs: readonly string[], stamps: number) => this.post('rewards/add', { uid, programs, stamps });
+  /** With a message staff find it in the member's log. */
+  addStamps = (uid: string, programs: readonly string[], stamps: number, message?: string) =>
+    this.post('rewards/add', { uid, programs, stamps, message });
 
   // plans and subscriptions
   createProduct = (name: string) => this.post('product/add', { name });

@@ -104,9 +104,9 @@ export class RewardProgramsService {
     }
   }
 
-  /** Staff give somebody units of each of these programs, or take them. */
-  async addStamps(programs: readonly string[], uid: string | null, amount: number): Promise<void> {
-    if (uid && programs.length && Number.isFinite(amount)) await firstValueFrom(this.cloud.addStamps(uid, programs, amount));
+  /** Staff give somebody units of each of these programs, or take them. With a message it stands in the member's log, too. */
+  async addStamps(programs: readonly string[], uid: string | null, amount: number, message?: string): Promise<void> {
+    if (uid && programs.length && Number.isFinite(amount)) await firstValueFrom(this.cloud.addStamps(uid, programs, amount, message));
   }
 
   returnRewards = async (uid: string): Promise<RewardTalliesRecord> =>

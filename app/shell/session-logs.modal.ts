@@ -89,7 +89,7 @@ const kinds: Record<LogType, { label: string; icon: string; iconInAll?: string; 
     </ion-content>
   `,
   styles: `
-    ion-label {
+    ion-item ion-label {
       font-family: ui-monospace, monospace;
       font-size: var(--text-14);
       overflow-wrap: anywhere;

@@ -15,5 +15,8 @@ export const sheets: Record<SheetName, Sheet> = {
     load: () => import('../sequences/member/sequence-note-selector.popover').then((m) => m.SequenceNoteSelectorPopover),
     small: true,
   },
-  sessionLogs: { load: () => import('./session-logs.modal').then((m) => m.LessionLogsModal) },
+  sessionLogs: {
+    load: () => import('./session-logs.modal').then((m) => m.LessionLogsModal),
+    options: { breakpoints: [0, 1], initialBreakpoint: 1 },
+  },
 };

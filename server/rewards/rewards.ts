@@ -1,5 +1,6 @@
-import type { Data, Write } from '#domain/documents';
-import { earnedBy, rulesFor } from '#domain/rewards';
+import { type Data, type Write, newId } from '#domain/documents';
+import { type RewardLogRecord, earnedBy, rewardLogsPath, rulesFor } from '#domain/rewards';
+import { fullName } from '#domain/user-records';
 import { Limits } from '../accounts/limits.ts';
 import { tooMany } from '../accounts/routes.ts';
 import { type Business, CallError } from '../business.ts';
@@ -36,6 +37,13 @@ export function addRewards(business: Business) {
     ].filter(({ stamps }) => stamps >= 0 && stamps <= Number.MAX_SAFE_INTEGER);
     await documents.write([...more, ...awarding(business, uid, awards, ranked)]);
     return { messages: rules.flatMap(({ rule: { ui, uiMessage } }) => (ui && uiMessage ? [{ ui, uiMessage }] : [])) };
+  };
+
+  const logEntry = (uid: string, what: Pick<RewardLogRecord, 'program' | 'amount' | 'message'>, editorUid: string): Write => {
+    const { firstName, lastName, email } = documents.read(`users/${editorUid}`) ?? {};
+    const editorName = `${fullName({ firstName, lastName })} (${email})`.trim();
+    const data = { ...what, id: newId(), time: clock.now(), editorUid, editorName } satisfies RewardLogRecord;
+    return { type: 'set', path: `${rewardLogsPath(uid)}/${data.id}`, data };
   };
 
   functions.add(
@@ -76,8 +84,11 @@ export function addRewards(business: Business) {
       async run({ caller, body }) {
         const [uid, stamps] = [idIn(body['uid']), body['stamps']];
         if (!Number.isFinite(stamps)) throw new CallError(400, 'How many are they?');
-        const awards = ids(body['programs']).map((programId) => ({ programId, stamps }));
-        await documents.write(awarding(business, uid, awards, uid === caller!.uid));
+        const programs = ids(body['programs']);
+        const awards = programs.map((programId) => ({ programId, stamps }));
+        const message = typeof body['message'] === 'string' && body['message'];
+        const logs = message ? programs.map((program) => logEntry(uid, { program, amount: stamps, message }, caller!.uid)) : [];
+        await documents.write([...awarding(business, uid, awards, uid === caller!.uid), ...logs]);
       },
     },
   );

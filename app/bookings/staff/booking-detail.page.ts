@@ -13,7 +13,7 @@ import { type Data, DocumentError, increment } from '#domain/documents';
 import { fromCents, toCents } from '#domain/money';
 import type { StripePaymentMethod } from '#domain/payments';
 import { paymentIn } from '#domain/refunds';
-import { type RewardProgramRecord, balancesPath, programsPath } from '#domain/rewards';
+import { type RewardProgramRecord, balancesPath, programsPath, rewardLogsPath } from '#domain/rewards';
 import { fullName } from '#domain/user-records';
 import { paymentQuestion } from '../../checkout/payment-question';
 import { RefundsService } from '../../checkout/refunds.service';
@@ -265,7 +265,7 @@ export class BookingDetail {
     const log: Data = { id: this.database.newId(), amount, program: id, time: new Date(), message: 'Booking refund' };
     await this.update(({ uid, refundedPoints }, more) => {
       if (refundedPoints) throw new DocumentError('denied', 'These points have been given back meanwhile.');
-      more.merge(balancesPath(uid!), { [id!]: increment(amount) }).set(`users/${uid}/rewardlogs/${log['id']}`, log);
+      more.merge(balancesPath(uid!), { [id!]: increment(amount) }).set(`${rewardLogsPath(uid!)}/${log['id']}`, log);
       return { refundedPoints: amount };
     });
   }

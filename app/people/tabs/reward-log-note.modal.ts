@@ -1,0 +1,54 @@
+import { Component, inject, input, linkedSignal, signal } from '@angular/core';
+import { form } from '@angular/forms/signals';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { type RewardLogRecord, rewardLogsPath } from '#domain/rewards';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import type { FieldRow } from '../../kit/field-rows';
+import { FieldRowsComponent } from '../../kit/field-rows.component';
+import { ModalHeaderComponent } from '../../kit/modal-header.component';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+
+/** What staff note about an entry of a member's log. */
+@Component({
+  selector: 'reward-log-note',
+  imports: [FieldRowsComponent, IonButton, IonIcon, ModalHeaderComponent],
+  template: `
+    <app-modal-header [heading]="heading()" [badge]="badge()">
+      <ion-button end aria-label="Save" [disabled]="saving()" (click)="saveLog()">
+        <ion-icon slot="icon-only" name="save" aria-hidden="true" />
+      </ion-button>
+    </app-modal-header>
+    <div class="page form"><app-field-rows [rows]="rows" [form]="form" /></div>
+  `,
+  styles: `
+    .page {
+      width: 100%;
+    }
+  `,
+})
+export class RewardLogNoteModal {
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly overlays = inject(Overlays);
+
+  readonly heading = input.required<string>();
+  readonly badge = input.required<string>();
+  readonly uid = input.required<string>();
+  readonly log = input.required<RewardLogRecord>();
+
+  private readonly typed = linkedSignal(() => ({ note: this.log().note ?? '' }));
+  protected readonly form = form(this.typed);
+  protected readonly rows: FieldRow<{ note: string }>[] = [{ label: 'Note', key: 'note', control: 'textarea', placeholder: '...' }];
+  protected readonly saving = signal(false);
+
+  protected async saveLog() {
+    const { id, note = '' } = this.log();
+    this.saving.set(true);
+    // A colleague may write here, too
+    const write = this.database.doc(`${rewardLogsPath(this.uid())}/${id}`).edit({ note }, this.typed());
+    if (await this.feedback.saved(write)) await this.overlays.closeModal();
+    this.saving.set(false);
+  }
+}

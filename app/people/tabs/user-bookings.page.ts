@@ -1,0 +1,49 @@
+import { Component, inject } from '@angular/core';
+import type { BookingRecord } from '#domain/bookings';
+import { deviceTime } from '../../bookings/device-time';
+import { live } from '../../core/live';
+import { UserDetailService } from '../../core/user-detail.service';
+import { DATABASE } from '../../platform/hosts';
+import { memberOfPage } from '../member-of-page';
+import { timeBadge } from '../relative-time';
+import { type UserRow, UserTabComponent } from '../user-tab.component';
+
+/** What a member has booked, the latest first. */
+@Component({
+  selector: 'user-bookings',
+  imports: [UserTabComponent],
+  template: `<app-user-tab heading="Bookings" sells="booking" [member]="member" [of]="userBookings" [row]="row" />`,
+})
+export class UserBookingsPage {
+  private readonly database = inject(DATABASE);
+  private readonly details = inject(UserDetailService);
+  protected readonly member = memberOfPage();
+
+  protected readonly userBookings = live(() =>
+    this.database.collection<BookingRecord>(`users/${this.member.uid}/bookings`).orderBy('startTime', 'desc').limit(50),
+  );
+
+  protected readonly row = (booking: BookingRecord): UserRow => {
+    const { id, bookable, bookableItem, status, startTime, paid, rewardProgramActive, activeDiscountCode } = booking;
+    const { refundedAmount, refundedPoints, locationTimezone } = booking;
+    const price = bookableItem?.price ?? 0;
+    return {
+      heading: `${bookable?.name ?? ''}${bookableItem?.name ? ` (${bookableItem.name})` : ''}`.toLowerCase(),
+      line: deviceTime(startTime, 'EEEE, MMMM d, y h:mm a', locationTimezone),
+      look: status === 'cancelled' ? 'struck' : null,
+      badges: [
+        timeBadge(startTime, startTime && startTime > new Date() ? 'dark' : 'medium'),
+        [!price && 'free', 'medium', 'water'],
+        [!paid && price > 0 && `unpaid $${price}`, 'danger', 'close-circle'],
+        [paid && price > 0 && `paid $${price}`, 'success', 'card'],
+        [rewardProgramActive && 'reward', 'dark', 'star'],
+        [!!refundedAmount && `refunded $${refundedAmount}`, 'warning', 'refresh'],
+        [!!refundedPoints && `refunded ${refundedPoints}`, 'warning', 'refresh'],
+        [!!activeDiscountCode && 'discounted', 'dark', 'calculator'],
+        [status, 'dark'],
+      ],
+      press: () => this.details.selectedBooking.set(booking),
+      link: `/staffDetailBooking?id=${id}`,
+    };
+  };
+}

@@ -1,0 +1,56 @@
+import { Component, inject, signal } from '@angular/core';
+import type { CartLineRecord, OrderRecord } from '#domain/orders';
+import { live } from '../../core/live';
+import { UserDetailService } from '../../core/user-detail.service';
+import { DATABASE } from '../../platform/hosts';
+import { memberOfPage } from '../member-of-page';
+import { timeBadge } from '../relative-time';
+import { UserTabComponent, listTab } from '../user-tab.component';
+
+/** What a member has bought, the latest first, and what lies in their cart. */
+@Component({
+  selector: 'user-orders',
+  imports: [UserTabComponent],
+  template: `<app-user-tab heading="Orders" sells="store" [member]="member" [tabs]="tabs" [(tab)]="segment" />`,
+})
+export class UserOrdersPage {
+  private readonly database = inject(DATABASE);
+  private readonly details = inject(UserDetailService);
+  protected readonly member = memberOfPage();
+  protected readonly segment = signal<string | undefined>('order');
+
+  private readonly userPurchases = live(() =>
+    this.database.collection<OrderRecord>(`users/${this.member.uid}/orders`).orderBy('time', 'desc').limit(50),
+  );
+  private readonly userCart = live(() => this.database.collection<CartLineRecord>(`users/${this.member.uid}/cart`));
+
+  protected readonly tabs = [
+    listTab({
+      value: 'order',
+      label: 'Orders',
+      of: this.userPurchases,
+      row: (order: OrderRecord) => ({
+        heading: `${returnOrderItemsSummary(order).join()} - $${order.price}`.toLowerCase(),
+        badges: [
+          timeBadge(order.time),
+          [order.price === 0 && 'free', 'medium', 'water'],
+          [!order.paid && order.price > 0 && 'unpaid', 'danger', 'close-circle'],
+          [order.paid && order.price > 0 && 'paid', 'success', 'card'],
+          [!!order.refundedAmount && `refunded $${order.refundedAmount}`, 'warning', 'refresh'],
+          [order.shipped && 'shipped', 'success', 'cube'],
+          [order.status, 'dark'],
+        ],
+        press: () => this.details.selectedOrder.set(order),
+        link: '/staffDetailOrder',
+      }),
+    }),
+    listTab({
+      value: 'cart',
+      label: 'Cart',
+      of: this.userCart,
+      row: ({ product }: CartLineRecord) => ({ heading: product.title.toLowerCase() }),
+    }),
+  ];
+}
+
+const returnOrderItemsSummary = ({ cart }: OrderRecord) => cart.map(({ product }) => product.title);

@@ -1,0 +1,77 @@
+import { Component, computed, inject, resource, signal } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
+import type { StripeCharge } from '#domain/payments';
+import type { SubscriptionRecord } from '#domain/subscriptions';
+import { live } from '../../core/live';
+import { PaymentService } from '../../core/payment.service';
+import { UserDetailService } from '../../core/user-detail.service';
+import { DATABASE } from '../../platform/hosts';
+import { memberOfPage } from '../member-of-page';
+import { timeBadge } from '../relative-time';
+import { UserTabComponent, listTab } from '../user-tab.component';
+
+/** What a member has subscribed to, and what the card service has charged for it. */
+@Component({
+  selector: 'user-subscriptions',
+  imports: [UserTabComponent],
+  template: `<app-user-tab heading="Subscriptions" sells="subscription" [member]="member" [tabs]="tabs" [(tab)]="mode" />`,
+})
+export class UserSubscriptionsPage {
+  private readonly database = inject(DATABASE);
+  private readonly details = inject(UserDetailService);
+  private readonly payments = inject(PaymentService);
+  protected readonly member = memberOfPage();
+  protected readonly mode = signal<string | undefined>('subscription');
+
+  private readonly held = live(() =>
+    this.database.collection<SubscriptionRecord>(`users/${this.member.uid}/subscriptions`).orderBy('created', 'desc'),
+  );
+  /** What has ended comes last. */
+  private readonly userSubscriptions = Object.assign(
+    computed(() => this.held()?.toSorted((a, b) => Number(a.status === 'cancelled') - Number(b.status === 'cancelled'))),
+    { loading: this.held.loading, error: this.held.error },
+  );
+
+  private readonly charges = resource({
+    loader: () => firstValueFrom(this.payments.listCustomerChargesStaff(this.member.uid)),
+  });
+  private readonly userSubscriptionCharges = Object.assign(
+    computed(() => (this.charges.hasValue() ? this.charges.value().data.filter(({ invoice }) => invoice) : [])),
+    { loading: this.charges.isLoading, error: this.charges.error },
+  );
+
+  protected readonly tabs = [
+    listTab({
+      value: 'subscription',
+      label: 'Subscriptions',
+      of: this.userSubscriptions,
+      row: (subscription: SubscriptionRecord) => {
+        const { status, created, cancelledDate, subscribable, manualPause } = subscription;
+        return {
+          heading: subscribable?.title?.toLowerCase() ?? '',
+          badges: [
+            timeBadge(cancelledDate ?? created, status === 'active' ? 'dark' : 'medium'),
+            [manualPause && 'paused', 'warning', 'pause'],
+            [status, 'dark', manualPause || status === 'cancelled' ? undefined : 'play'],
+          ],
+          press: () => this.details.selectedSubscription.set(subscription),
+          link: '/staffDetailSubscription',
+        };
+      },
+    }),
+    listTab({
+      value: 'payment',
+      label: 'Payments',
+      of: this.userSubscriptionCharges,
+      row: ({ created, amount, paid, refunded, failure_code }: StripeCharge) => ({
+        heading: `Invoice: $${amount / 100}`,
+        badges: [
+          timeBadge(created * 1000),
+          [paid && 'paid', 'success', 'card'],
+          [refunded && 'refunded', 'warning', 'refresh'],
+          [!!failure_code && 'failed', 'danger', 'close-circle'],
+        ],
+      }),
+    }),
+  ];
+}

@@ -1,0 +1,127 @@
+import assert from 'node:assert/strict';
+import type { Data } from '#domain/documents';
+import { balancesPath, newRewardProgram, programsPath, rewardLogsPath } from '#domain/rewards';
+import { journey, type Start } from './browser.ts';
+import { payForPlan, sellGold } from './gold.ts';
+
+const put = (path: string, data: object) => ({ type: 'set', path, data: { ...data, id: path.split('/').at(-1) } }) as const;
+const daysAgo = (days: number) => new Date(Date.now() - days * 24 * 3600_000);
+
+async function anna({ business }: Start) {
+  const person = await business.member();
+  await business.documents.write([{ type: 'merge', path: `users/${person.uid}`, data: { firstName: 'anna', lastName: 'bell' } }]);
+  return { ...person, own: `users/${person.uid}`, page: `#/controls/users/${person.uid}` };
+}
+
+journey('two staff put the same counter right at the same moment, and both changes count', async (start) => {
+  const { business, person } = start;
+  const { documents } = business;
+  const { uid, page } = await anna(start);
+  await documents.write([
+    put(`${programsPath}/visits`, { ...newRewardProgram({ name: 'Visits' }), rewardUnit: 'visit', rewardUnitPlural: 'visits' }),
+  ]);
+  const staff = await Promise.all([person('staff', { at: `${page}/counters` }), person('staff', { at: `${page}/counters`, width: 1280 })]);
+  for (const [index, someone] of staff.entries()) {
+    await someone.see('0 visits');
+    await someone.tap('Visits');
+    await someone.fill('Amount', ['3', '-1'][index]!);
+  }
+  await Promise.all(staff.map((someone) => someone.page.locator('ion-alert').getByRole('button', { name: 'Adjust' }).click()));
+  for (const someone of staff) await someone.see('2 visits');
+  assert.equal(documents.read(balancesPath(uid))!['visits'], 2);
+
+  const [sam, pat] = staff as [(typeof staff)[0], (typeof staff)[0]];
+  for (const someone of staff) {
+    await someone.tap('Visits');
+    await someone.tap('Logs');
+    await someone.see('+3');
+    await someone.see('-1');
+    await someone.see(/By: .*member2@example\.com/);
+    await someone.see(/By: .*member3@example\.com/);
+  }
+  await sam.tap('+3');
+  await sam.fill('Note', 'Forgot her card');
+  await sam.tap('Save');
+  await pat.page.getByRole('img', { name: 'Has a note' }).waitFor();
+  await pat.tap('+3');
+  assert.equal(await pat.page.locator('ion-modal textarea').inputValue(), 'Forgot her card');
+  const logs = documents.query({ collection: rewardLogsPath(uid), where: [], order: [{ field: 'amount', direction: 'asc' }] });
+  assert.deepEqual(logs.map(({ amount, note }: Data) => [amount, note]), [[-1, undefined], [3, 'Forgot her card']]); // prettier-ignore
+});
+
+journey('staff see what a member has booked, bought and pays for, also after a reload', async (start) => {
+  const { business, person } = start;
+  const { documents } = business;
+  const { gold, record: subscribable } = await sellGold(business);
+  const member = await anna(start);
+  const { uid, own, page } = member;
+  const booking = { uid, bookable: { name: 'Yoga' }, bookableItem: { name: 'Monday', price: 20 }, status: 'confirmed', paid: false };
+  const line = (title: string) => ({ product: { title }, quantity: 1 });
+  const order = { uid, cart: [line('Mug'), line('Tea')], price: 12.5, status: 'pending', paid: true, time: daysAgo(5) };
+  const subscription = { uid, status: 'active', subscribable, subscribableId: 'gold', planId: gold };
+  await documents.write([
+    put(`${own}/bookings/next`, { ...booking, startTime: daysAgo(-3) }),
+    put(`${own}/bookings/free`, { ...booking, bookableItem: { name: 'Trial', price: 0 }, startTime: daysAgo(3), status: 'cancelled' }),
+    put(`${own}/orders/mug`, order),
+    put('orders/mug', order),
+    put(`${own}/cart/mat`, line('Mat')),
+    put(`${own}/subscriptions/old`, { ...subscription, status: 'cancelled', created: daysAgo(2), cancelledDate: daysAgo(1) }),
+    put(`${own}/subscriptions/new`, { ...subscription, created: daysAgo(60), manualPause: true }),
+  ]);
+  await payForPlan(business, member, gold);
+
+  const sam = await person('staff', { at: `${page}/bookings` });
+  const rows = () => sam.page.locator('app-list-row').filter({ visible: true }).allInnerTexts();
+  const row = async (index: number) => (await rows())[index]!.replace(/\s+/g, ' ');
+  await sam.see('yoga (monday)');
+  assert.match(await row(0), /in 3 days unpaid \$20 confirmed/);
+  assert.match(await row(1), /yoga \(trial\) .* 3 days ago free cancelled/);
+
+  await sam.open(`${page}/orders`);
+  await sam.see('mug,tea - $12.5');
+  await sam.page.reload();
+  await sam.see('Anna Bell');
+  await sam.tap('Cart');
+  await sam.see('mat');
+  await sam.tap('Orders');
+  await sam.tap('mug,tea - $12.5');
+  await sam.isAt('#/staffDetailOrder');
+
+  await sam.open(`${page}/subscriptions`);
+  await sam.see('paused');
+  assert.match(await row(0), /2 months ago paused active/);
+  assert.match(await row(1), /a day ago cancelled/);
+  await sam.tap('Payments');
+  await sam.see(/Invoice: \$\d+/);
+});
+
+journey('staff look into what a device has sent, and at how long a member read what', async (start) => {
+  const { business, person } = start;
+  const { own, page } = await anna(start);
+  const log = (days: number) => ({
+    time: daysAgo(days),
+    platforms: ['ios'],
+    logs: [{ log: `Began ${days}`, time: daysAgo(days), type: 'log' }],
+  });
+  await business.documents.write([
+    ...Array.from({ length: 16 }, (_, days) => put(`${own}/logs/${days}`, log(days))),
+    put(`${own}/contentEngagement/hello`, { title: 'Hello', time: 64, complete: true, ctaClicked: '/shop', date: daysAgo(1) }),
+  ]);
+  const sam = await person('staff', { at: `${page}/engagement`, width: 1280 });
+  const rows = sam.page.getByRole('button', { name: /- ios$/ });
+  await rows.nth(14).waitFor();
+  assert.equal(await rows.count(), 15);
+  await sam.tap('Show more');
+  await rows.nth(15).click();
+  await sam.see('Began 15');
+  await sam.tap('Close');
+  await sam.seeNoMore('Began 15');
+  assert.equal(await sam.page.getByRole('button', { name: 'Show more' }).count(), 0);
+
+  await sam.tap('Analytics');
+  await sam.see('hello (64 seconds)');
+  await sam.see(/^\s*complete\. cta clicked : \/shop\. /);
+  await sam.tap('Delete');
+  await sam.see('None');
+  assert.equal(business.documents.read(`${own}/contentEngagement/hello`), null);
+});
