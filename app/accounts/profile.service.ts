@@ -11,15 +11,11 @@ import { Overlays } from '../platform/overlays/overlays.service';
 import { PaymentService } from '../core/payment.service';
 import { ThemeService } from '../core/theme.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
-import { MediaUploadService } from '../kit/media/media-upload.service';
-import { chooseFile, readDataUrl } from '../platform/files/device-files';
 import { DATABASE } from '../platform/hosts';
 import { isNative } from '../platform/phone/device';
+import { ProfilePictureService } from './profile-picture.service';
 
 export type ProfileField = 'firstName' | 'lastName' | 'phone';
-
-/** In pixels. */
-const pictureHeight = 300;
 
 /** What members can do with their own account. What they have typed is shared by all layouts of the profile. */
 @Injectable({ providedIn: 'root' })
@@ -27,9 +23,9 @@ export class ProfileService {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
-  private readonly media = inject(MediaUploadService);
   private readonly overlays = inject(Overlays);
   private readonly payments = inject(PaymentService);
+  private readonly pictures = inject(ProfilePictureService);
   private readonly router = inject(Router);
   private readonly theme = inject(ThemeService);
 
@@ -85,25 +81,7 @@ export class ProfileService {
     }
   }
 
-  /** Has the member choose a picture of this device. */
-  async getImage(): Promise<void> {
-    const file = await chooseFile('image/png,image/gif,image/jpeg');
-    if (file) await this.saveImage(file);
-  }
-
-  private async saveImage(file: File): Promise<void> {
-    try {
-      await this.overlays.busy(async () => {
-        const path = `users/${this.auth.uid()}/${Date.now()}`;
-        const photo = await this.media.uploadPicture(await readDataUrl(file), path, pictureHeight);
-        await this.updateUser({ photo });
-      });
-      await this.feedback.presentToast('Profile picture updated.', 2000);
-    } catch (error) {
-      console.warn(error);
-      await this.feedback.presentToast('An error occurred', 2000);
-    }
-  }
+  getImage = () => this.pictures.change(this.auth.uid()!);
 
   toVerify = () => this.router.navigateByUrl('/profile/verify');
   changeLocation = () => this.router.navigateByUrl('/location');

@@ -10,10 +10,12 @@ import type { UserRecord } from '#domain/user-records';
 import { live } from '../core/live';
 import { StaffDisplayService } from '../core/staff-display.service';
 import { UserDetailService } from '../core/user-detail.service';
+import { ChoiceFieldComponent } from '../kit/choice-field.component';
 import type { Help } from '../kit/editor-help.modal';
 import { MemberListComponent, type MemberRow } from '../kit/page/member-list.component';
 import { StaffPageComponent } from '../kit/staff-page.component';
 import { DATABASE } from '../platform/hosts';
+import { staffChoice } from './staff-choice';
 
 const help: Help = {
   paragraphs: [
@@ -41,7 +43,17 @@ type Field = (typeof fields)[number]['name'];
 /** Everybody whom the business knows, the newest first, and the way to any of them. */
 @Component({
   selector: 'users-manager',
-  imports: [IonButton, IonChip, IonIcon, IonInput, IonProgressBar, IonToolbar, MemberListComponent, StaffPageComponent],
+  imports: [
+    ChoiceFieldComponent,
+    IonButton,
+    IonChip,
+    IonIcon,
+    IonInput,
+    IonProgressBar,
+    IonToolbar,
+    MemberListComponent,
+    StaffPageComponent,
+  ],
   template: `
     <app-staff-page heading="Users" badge="Manager" backTo="/controls" [help]="help">
       <ion-button actions fill="clear" aria-label="Segments" (click)="router.navigateByUrl('/segment-viewer')">
@@ -79,9 +91,32 @@ type Field = (typeof fields)[number]['name'];
           <ion-progress-bar type="indeterminate" aria-label="Searching" />
         }
       </ion-toolbar>
-      <app-member-list capitalize [of]="users" [row]="row" [shows]="all" />
+      @if (staff.teams().length) {
+        <div class="list">
+          <div>
+            <app-choice-field
+              label="Responsible Team"
+              [choices]="staff.teamChoices"
+              [value]="team()"
+              (valueChange)="onTeamMemberChange($any($event))"
+            />
+          </div>
+          @if (team()) {
+            <div><app-choice-field label="Responsible Member" [choices]="staff.peopleChoices" [(value)]="member" /></div>
+          }
+        </div>
+      }
+      <app-member-list
+        capitalize
+        [of]="users"
+        [row]="row"
+        [shows]="all"
+        [none]="team() ? undefined : 'Names, numbers and addresses have to be whole.'"
+        [limit]="team() ? limitOwned() : undefined"
+        (limitChange)="limitOwned.set($event!)"
+      />
       @if (!users.loading()) {
-        @if (totalNumber() === limitCurrent()) {
+        @if (!team() && totalNumber() === limitCurrent()) {
           <div class="paging">
             <ion-button size="small" fill="outline" [disabled]="limitCurrent() <= step" (click)="changeLimit(-step)">
               <ion-icon slot="start" name="remove" aria-hidden="true" />Show Less
@@ -112,9 +147,18 @@ export class UsersManager {
   private readonly asked = signal(this.typed());
   private waiting?: ReturnType<typeof setTimeout>;
 
+  protected readonly team = signal<string | null>(null);
+  protected readonly member = signal<unknown>(null);
+  protected readonly staff = staffChoice({ team: this.team });
+
   protected readonly limitCurrent = signal(50);
+  /** All whom somebody looks after are listed, as far as people scroll. */
+  protected readonly limitOwned = signal(100);
   protected readonly users = live(() => {
-    const users = this.database.collection<UserRecord>('users').limit(this.limitCurrent());
+    const all = this.database.collection<UserRecord>('users');
+    if (this.member()) return all.where('staffOwnerId', '==', this.member()).limit(this.limitOwned());
+    if (this.team()) return all.where('teamOwnerId', '==', this.team()).limit(this.limitOwned());
+    const users = all.limit(this.limitCurrent());
     const conditions = fields.filter(({ name }) => this.asked()[name]);
     if (!conditions.length) return users.orderBy('signedUp', 'desc');
     return conditions.reduce((query, { name }) => query.where(name, '==', this.asked()[name].toLowerCase()), users);
@@ -151,7 +195,14 @@ export class UsersManager {
 
   protected search() {
     clearTimeout(this.waiting);
+    if (this.asked() === this.typed()) return;
+    this.onTeamMemberChange(null);
     this.asked.set(this.typed());
+  }
+
+  protected onTeamMemberChange(team: string | null) {
+    this.team.set(team);
+    this.member.set(null);
   }
 
   /** An address is complete with its ending. */

@@ -159,6 +159,7 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   ChatManagerModule: () => import('../support/staff/chat-manager.page').then((m) => m.ChatManager),
   ChatResponderModule: () => import('../support/staff/chat-responder.page').then((m) => m.ChatResponder),
   UsersManagerModule: () => import('../people/users-manager.page').then((m) => m.UsersManager),
+  UserDetailPageModule: () => import('../people/tabs/user-details.page').then((m) => m.UserDetailPage),
   UserDetailModule: () => import('../people/user-detail.page').then((m) => m.UserDetail),
   UserAutomationsPageModule: () => import('../people/tabs/user-automations.page').then((m) => m.UserAutomationsPage),
   UserFormsPageModule: () => import('../people/tabs/user-forms.page').then((m) => m.UserFormsPage),

@@ -64,6 +64,7 @@ export const expected: QuerySpec[] = [
   ask('users', [], 'lastActive'),
   ask('users', [], 'lastPurchase'),
   ask('users', [], 'signedUp'),
+  ask('users', ['firstName', 'lastName']),
   ...['firstName', 'lastName', 'phone', 'email', 'staffOwnerId', 'teamOwnerId'].map((field) => ask('users', [field])),
   { ...ask('contentEngagement', ['id']), group: true },
   // Whoever deletes the account leaves them all.

@@ -137,8 +137,8 @@ export class Overlays {
   }
 
   /** A list of choices from below; each button's `handler` runs, and the role of the chosen one comes back. */
-  async choose(header: string, buttons: ActionSheetButton[]): Promise<Closed<unknown>> {
-    return this.show(header, ({ sheets }) => sheets.create({ header, buttons }));
+  async choose(header: string, buttons: ActionSheetButton[], subHeader?: string): Promise<Closed<unknown>> {
+    return this.show(header, ({ sheets }) => sheets.create({ header, subHeader, buttons }));
   }
 
   /** A dark note that goes by itself. Gives the role with which it went. */

@@ -1,0 +1,295 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, computed, inject, resource, signal } from '@angular/core';
+import { FormField, form } from '@angular/forms/signals';
+import { Router } from '@angular/router';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { NavController } from '@ionic/angular/nav-controller';
+import { firstValueFrom } from 'rxjs';
+import { dayjs } from '#domain/dates';
+import type { StripePaymentMethod } from '#domain/payments';
+import type { ShippingAddressRecord } from '#domain/shipping';
+import type { UserRecord } from '#domain/user-records';
+import { isPlainEmail, storedName } from '#domain/users';
+import { ProfilePictureService } from '../../accounts/profile-picture.service';
+import { AuthService } from '../../core/auth.service';
+import { leavePage } from '../../core/leave-page';
+import { live } from '../../core/live';
+import { LocationService } from '../../core/location.service';
+import { PaymentService } from '../../core/payment.service';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { UserDetailService } from '../../core/user-detail.service';
+import { ChoiceFieldComponent } from '../../kit/choice-field.component';
+import { draft } from '../../kit/draft';
+import { EmptyComponent } from '../../kit/empty.component';
+import { type Fact, FactsComponent } from '../../kit/facts.component';
+import { ListRowComponent } from '../../kit/list-row.component';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { openInBrowser } from '../../platform/phone/browser';
+import { memberOfPage } from '../member-of-page';
+import { staffChoice } from '../staff-choice';
+import { TaskCrudModal, taskSheet } from '../tasks/task-crud.modal';
+import { UserTabComponent } from '../user-tab.component';
+import { webAddress } from '../web-address';
+
+const names = [
+  { key: 'firstName', label: 'First Name', type: 'text' },
+  { key: 'lastName', label: 'Last Name', type: 'text' },
+] as const;
+
+const phones = [
+  { key: 'phone', label: 'Mobile Phone', type: 'tel' },
+  { key: 'phoneHome', label: 'Home Phone', type: 'tel' },
+] as const;
+
+const socials = [
+  { key: 'linkLinkedin', label: 'LinkedIn', type: 'url', icon: 'logo-linkedin', placeholder: 'https://www.linkedin.com/in/name' },
+  { key: 'linkFacebook', label: 'Facebook', type: 'url', icon: 'logo-facebook', placeholder: 'https://www.facebook.com/name' },
+  { key: 'linkInstagram', label: 'Instagram', type: 'url', icon: 'logo-instagram', placeholder: 'https://www.instagram.com/name' },
+  { key: 'linkTwitter', label: 'Twitter', type: 'url', icon: 'logo-twitter', placeholder: 'https://twitter.com/name' },
+  { key: 'linkTiktok', label: 'TikTok', type: 'url', icon: 'logo-tiktok', placeholder: 'https://www.tiktok.com/@name' },
+] as const;
+
+type Text = (typeof names | typeof phones | typeof socials)[number]['key'] | 'teamOwnerId' | 'staffOwnerId';
+type Details = Record<Text, string | null> & { passwordUnknown: boolean | null };
+
+const noCards: { data: StripePaymentMethod[] } = { data: [] };
+
+/** `users/{uid}/pushTokens/{token}` */
+interface PushTokenRecord {
+  id: string;
+  token: string;
+  platforms?: string[];
+  time?: Date;
+}
+
+/** A member's profile and account, as staff keep them, and every way to reach that person. What comes of it becomes a note. */
+@Component({
+  selector: 'user-detail-page',
+  imports: [
+    ChoiceFieldComponent,
+    EmptyComponent,
+    FactsComponent,
+    FormField,
+    IonAvatar,
+    IonButton,
+    IonIcon,
+    IonInput,
+    IonItem,
+    IonLabel,
+    IonList,
+    ListRowComponent,
+    NgTemplateOutlet,
+    UserTabComponent,
+  ],
+  templateUrl: './user-details.page.html',
+  styles: `
+    .owner {
+      display: flex;
+      align-items: center;
+    }
+    .owner app-choice-field {
+      flex: 1;
+      min-width: 0;
+    }
+    /* As the fields around it */
+    .label {
+      display: block;
+      font-size: var(--text-12);
+    }
+    .email {
+      font-size: var(--text-16);
+      overflow-wrap: anywhere;
+      user-select: text;
+    }
+  `,
+})
+export class UserDetailPage {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly details = inject(UserDetailService);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly navigation = inject(NavController);
+  private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
+  protected readonly locations = inject(LocationService);
+  protected readonly payments = inject(PaymentService);
+  protected readonly pictures = inject(ProfilePictureService);
+
+  protected readonly member = memberOfPage();
+  private readonly document = this.database.doc<UserRecord>(`users/${this.member.uid}`);
+  protected readonly draft = draft<Details>({
+    collection: 'users',
+    id: () => this.member.uid,
+    fresh: () => ({
+      ...{ firstName: null, lastName: null, phone: null, phoneHome: null, teamOwnerId: null, staffOwnerId: null, passwordUnknown: null },
+      ...{ linkLinkedin: null, linkFacebook: null, linkInstagram: null, linkTwitter: null, linkTiktok: null },
+    }),
+  });
+  protected readonly form = form(this.draft.record);
+  protected readonly isChanged = (field: keyof Details) => (this.draft.stored()?.[field] || null) !== (this.draft.record()[field] || null);
+  protected readonly newEmail = signal('');
+
+  protected readonly names = names;
+  protected readonly phones = phones;
+  protected readonly socials = socials;
+  private readonly staff = staffChoice({
+    team: () => this.draft.record().teamOwnerId,
+    chosen: () => [this.draft.record().staffOwnerId],
+  });
+  protected readonly owners = [
+    { key: 'teamOwnerId', label: 'Team Owner', choices: this.staff.teamChoices },
+    { key: 'staffOwnerId', label: 'Staff Owner', choices: this.staff.peopleChoices },
+  ] as const;
+
+  protected readonly unfolded = signal<ReadonlySet<string>>(new Set());
+  protected readonly userShippingAddresses = live(
+    () => this.database.collection<ShippingAddressRecord>(`users/${this.member.uid}/shippingAddresses`),
+    [],
+  );
+  protected readonly userPushTokens = live(() => this.database.collection<PushTokenRecord>(`users/${this.member.uid}/pushTokens`));
+  protected readonly paymentMethods = resource({
+    params: () => (this.unfolded().has('Cards') ? { customer: this.member.record()?.stripeCustomerId } : undefined),
+    loader: async () =>
+      this.payments.getMethods(this.member.uid).catch((error: unknown) => {
+        console.error(error);
+        return noCards;
+      }),
+    defaultValue: noCards,
+  });
+
+  protected readonly facts = computed((): Fact[] => {
+    const { noAuth, import: imported, source, signedUp, uid, stripeCustomerId } = this.member.record() ?? {};
+    return [
+      ['Status', noAuth ? 'Prospect' : 'User'],
+      ['Origin', imported ? `Imported by "${source || 'Unknown'}"` : 'Created by User'],
+      ['Created', signedUp && dayjs(signedUp).format('h:mm a DD/MM/YYYY')],
+      ['AppId', uid],
+      ['StripeId', stripeCustomerId],
+    ];
+  });
+
+  protected readonly addressLine = ({ streetAddress, city, state, postcode, country }: ShippingAddressRecord) =>
+    [streetAddress, city, state, postcode, country].filter(Boolean).join(' ');
+
+  protected tokenName({ platforms, time, token }: PushTokenRecord) {
+    const known = [platforms && `(${platforms.join(', ')})`, time && dayjs(time).format('D/M/YYYY HH:mm')];
+    return known.filter(Boolean).join(' ') || token.toLowerCase();
+  }
+
+  protected toggle(name: string) {
+    this.unfolded.update((names) => (names.has(name) ? new Set([...names].filter((other) => other !== name)) : new Set([...names, name])));
+  }
+
+  protected flipPassword() {
+    this.draft.record.update((record) => ({ ...record, passwordUnknown: !record.passwordUnknown }));
+  }
+
+  protected async saveDetailChanges() {
+    this.draft.record.update((record) => ({
+      ...record,
+      firstName: record.firstName && storedName(record.firstName),
+      lastName: record.lastName && storedName(record.lastName),
+    }));
+    await this.feedback.saved(this.draft.save());
+  }
+
+  protected async saveNoAuthEmailChange() {
+    if (await this.feedback.saved(this.document.update({ email: this.newEmail() }))) this.newEmail.set('');
+  }
+
+  protected async changeEmail() {
+    const { data, role } = await this.overlays.ask({
+      header: 'Change Email',
+      subHeader: "Changing email involves updating the email address associated with a user's account.",
+      inputs: [{ name: 'email', type: 'email', placeholder: '...' }],
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        {
+          text: 'Continue',
+          role: 'continue',
+          handler: ({ email }: { email: string }) => {
+            if (isPlainEmail(email)) return true;
+            void this.feedback.presentToast('Please enter a valid email address', 1000);
+            return false;
+          },
+        },
+      ],
+    });
+    if (role !== 'continue') return;
+    const done = await this.done(() => firstValueFrom(this.auth.changeEmail(this.member.uid, data!.values['email']!)));
+    await this.feedback.presentToast(done ? 'update user email' : 'an error occurred', 1000);
+  }
+
+  private async done(work: () => Promise<unknown>): Promise<boolean> {
+    try {
+      await this.overlays.busy(work);
+      return true;
+    } catch (error) {
+      console.error(error);
+      return false;
+    }
+  }
+
+  protected async launchPhone(number: string) {
+    const buttons = [
+      { text: 'Call', icon: 'call', role: 'call' },
+      { text: 'SMS', icon: 'chatbox', role: 'sms' },
+      { text: 'Cancel', icon: 'close', role: 'cancel' },
+    ];
+    const { role } = await this.overlays.choose('Use Phone?', buttons, number);
+    if (role === 'call') await this.contact(`tel:${number}`, role);
+    if (role === 'sms') await this.contact(`sms:${number}`, role);
+  }
+
+  protected async openSocial(link: string) {
+    const address = webAddress(link);
+    if (address) await this.contact(address, link);
+    else await this.feedback.presentToast('This is no address of a web page.', 2000);
+  }
+
+  /** Once staff have reached somebody, they write down what came of it. */
+  protected async contact(address: string, autoMode: string) {
+    await openInBrowser(address);
+    await this.overlays.openModal(TaskCrudModal, { mode: 'add', uid: this.member.uid, autoMode }, taskSheet);
+  }
+
+  protected async changeLocation() {
+    const { activeLocation } = this.member.record() ?? {};
+    const { data, role } = await this.overlays.ask({
+      header: 'Change Location',
+      inputs: this.locations.locations().map(({ id, name }) => ({ type: 'radio', label: name, value: id, checked: id === activeLocation })),
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'Ok', role: 'ok' },
+      ],
+    });
+    const chosen = data?.values as unknown as string | undefined;
+    if (role === 'ok' && chosen) await this.feedback.saved(this.document.update({ activeLocation: chosen }));
+  }
+
+  protected async deleteTokens(tokens: readonly PushTokenRecord[]) {
+    const batch = this.database.batch();
+    for (const { id } of tokens) batch.delete(`users/${this.member.uid}/pushTokens/${id}`);
+    await this.feedback.saved(batch.commit());
+  }
+
+  protected toCounter() {
+    return this.router.navigate(['/pos'], { queryParams: { mode: 'user', uid: this.member.uid } });
+  }
+
+  protected async deleteUser() {
+    if (!(await this.overlays.confirm('Delete User', '', 'Delete'))) return;
+    const deleted = await this.done(() => firstValueFrom(this.auth.deleteUser(this.member.uid)));
+    await this.feedback.presentToast(deleted ? 'Deleted' : 'Failed', 1000);
+    if (!deleted) return;
+    this.details.userForStaffDetail.set(null);
+    await leavePage(this.navigation, this.member.path);
+  }
+}

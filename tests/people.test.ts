@@ -1,0 +1,104 @@
+import assert from 'node:assert/strict';
+import { setTimeout as pause } from 'node:timers/promises';
+import { features } from '#domain/collections';
+import { newForm } from '#domain/forms/form';
+import { notebooksPath } from '#domain/notes';
+import { newSegment, segmentsPath } from '#domain/segments';
+import { journey } from './browser.ts';
+
+const put = (path: string, data: object) => ({ type: 'set', path, data: { ...data, id: path.split('/').at(-1) } }) as const;
+
+journey('staff find who is on the phone, see what there is of them, and note how the call went', async ({ business, person }) => {
+  const { documents } = business.business;
+  const anna = await business.member();
+  await documents.write([
+    {
+      type: 'merge',
+      path: `users/${anna.uid}`,
+      data: { firstName: 'anna', lastName: 'bell', phone: '+61412345678', teamOwnerId: 'coaches' },
+    },
+    put(`${segmentsPath}/coaches`, newSegment({ name: 'Coaches', appTeam: true })),
+    put(`${features.forms.items.path}/check`, { ...newForm(), name: 'Health check' }),
+    put(`${features.forms.items.path}/part`, { ...newForm(), name: 'Part of another', subordinate: true }),
+    put(`${features.forms.items.path}/menu`, { ...newForm(), name: 'Menu of the week', object: true, object_type: 'staff_display' }),
+    put(`${notebooksPath}/coaching`, { name: 'Coaching notes', staff: true }),
+    put('users/zoe', { uid: 'zoe', firstName: 'zoe', email: 'zoe@gmail.com', noAuth: true, signedUp: new Date() }),
+  ]);
+
+  const sam = await person('staff', { at: '#/controls/users' });
+  await sam.see('Zoe');
+  await sam.tap('Responsible Team');
+  await sam.tap('Coaches');
+  await sam.seeNoMore('Zoe');
+  await sam.see('Anna Bell');
+  // A search is for everybody, whoever looks after them
+  await sam.fill('email', 'Zoe@');
+  await sam.tap('gmail');
+  await sam.tap('com');
+  await sam.see('Zoe');
+  await sam.seeNoMore('Anna Bell');
+  await sam.fill('email', '');
+  await sam.fill('first', 'ANNA');
+  await sam.page.keyboard.press('Enter');
+  await sam.seeNoMore('Zoe');
+  await sam.tap('Anna Bell');
+
+  await sam.see('Coaching notes');
+  await sam.see('Health check');
+  for (const hidden of ['Part of another', 'Menu of the week', 'Orders', 'Pages']) {
+    assert.equal(await sam.page.getByRole('link', { name: hidden }).count(), 0, hidden);
+  }
+
+  await sam.tap('Detail');
+  await sam.tap('Use Mobile Phone');
+  await sam.tap('Call');
+  await sam.tap('NoAnswer');
+  await sam.tap('Add');
+  await sam.see('Details');
+  for (let notes; !notes?.length; await pause(50)) {
+    notes = documents.query({ collection: `users/${anna.uid}/staffNotes`, where: [], order: [] });
+    if (notes.length) assert.equal(notes[0]!['content'], 'Called on phone. No answer.');
+  }
+});
+
+journey('two of the staff correct the same member, and neither takes away what the other types', async ({ business, person }) => {
+  const { documents } = business.business;
+  const anna = await business.member();
+  const record = () => documents.read(`users/${anna.uid}`)!;
+  await documents.write([{ type: 'merge', path: `users/${anna.uid}`, data: { firstName: 'ana', lastName: 'bell', phone: '1' } }]);
+  const until = async (holds: () => boolean) => {
+    for (const end = Date.now() + 10_000; !holds(); await pause(50)) assert.ok(Date.now() < end, JSON.stringify(record()));
+  };
+
+  const at = `#/controls/users/${anna.uid}/detail`;
+  const [sam, pat] = [await person('staff', { at }), await person('staff', { at })];
+  await pat.fill('Home Phone', '22');
+  await sam.fill('First Name', ' Anna ');
+  await sam.tap('Save First Name');
+  await until(() => record()['firstName'] === 'anna');
+  await sam.fill('Mobile Phone', '333');
+  await sam.tap('Save Mobile Phone');
+  await until(() => record()['phone'] === '333');
+  await pat.tap('Save Home Phone');
+  await until(() => record()['phoneHome'] === '22');
+  assert.partialDeepStrictEqual(record(), { firstName: 'anna', lastName: 'bell', phone: '333', email: anna.email });
+
+  await sam.tap('Socials');
+  await sam.fill('Instagram', 'javascript:alert(1)');
+  await sam.tap('Open Instagram');
+  await sam.see('This is no address of a web page.');
+
+  await sam.tap('Change Email');
+  const newEmail = sam.page.getByRole('alertdialog').getByRole('textbox');
+  await newEmail.fill('anna@home');
+  await sam.tap('Continue');
+  await sam.see('Please enter a valid email address');
+  await newEmail.fill('anna@home.example');
+  await sam.tap('Continue');
+  await until(() => record()['email'] === 'anna@home.example');
+
+  await sam.tap('Delete User');
+  await sam.tap('Delete');
+  await sam.see('Nobody');
+  assert.equal(documents.read(`users/${anna.uid}`), null);
+});
