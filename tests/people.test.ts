@@ -8,6 +8,10 @@ import { journey } from './browser.ts';
 
 const put = (path: string, data: object) => ({ type: 'set', path, data: { ...data, id: path.split('/').at(-1) } }) as const;
 
+async function until(holds: () => boolean) {
+  for (const end = Date.now() + 10_000; !holds(); await pause(50)) assert.ok(Date.now() < end, 'It was not stored.');
+}
+
 journey('staff find who is on the phone, see what there is of them, and note how the call went', async ({ business, person }) => {
   const { documents } = business.business;
   const anna = await business.member();
@@ -55,10 +59,9 @@ journey('staff find who is on the phone, see what there is of them, and note how
   await sam.tap('NoAnswer');
   await sam.tap('Add');
   await sam.see('Details');
-  for (let notes; !notes?.length; await pause(50)) {
-    notes = documents.query({ collection: `users/${anna.uid}/staffNotes`, where: [], order: [] });
-    if (notes.length) assert.equal(notes[0]!['content'], 'Called on phone. No answer.');
-  }
+  const notes = () => documents.query({ collection: `users/${anna.uid}/staffNotes`, where: [], order: [] });
+  await until(() => notes().length > 0);
+  assert.equal(notes()[0]!['content'], 'Called on phone. No answer.');
 });
 
 journey('two of the staff correct the same member, and neither takes away what the other types', async ({ business, person }) => {
@@ -66,9 +69,6 @@ journey('two of the staff correct the same member, and neither takes away what t
   const anna = await business.member();
   const record = () => documents.read(`users/${anna.uid}`)!;
   await documents.write([{ type: 'merge', path: `users/${anna.uid}`, data: { firstName: 'ana', lastName: 'bell', phone: '1' } }]);
-  const until = async (holds: () => boolean) => {
-    for (const end = Date.now() + 10_000; !holds(); await pause(50)) assert.ok(Date.now() < end, JSON.stringify(record()));
-  };
 
   const at = `#/controls/users/${anna.uid}/detail`;
   const [sam, pat] = [await person('staff', { at }), await person('staff', { at })];
