@@ -1,16 +1,18 @@
 import assert from 'node:assert/strict';
 import type { Data } from '#domain/documents';
+import { newNote, notesPath } from '#domain/notes';
 import { newRewardProgram, newRule, programsPath } from '#domain/rewards';
 import { newSegment, segmentsPath } from '#domain/segments';
-import { type SequenceInterval, newInterval, newSequence } from '#domain/sequences';
+import { type SequenceInterval, type SequenceRecord, newInterval, newSequence } from '#domain/sequences';
 import { journey } from './browser.ts';
 import { type OpenBusiness, Person } from './person.ts';
 
 const interval = (name: string, length: number, more: Partial<SequenceInterval> = {}) => ({ ...newInterval(name), name, length, ...more });
 
 /** A sequence by which people join the runners, and get two visits. */
-async function offer({ business }: OpenBusiness, intervals: SequenceInterval[]) {
-  const sequence = { ...newSequence(), id: 'run', name: 'Morning run', intervals, completionMessage: 'Well done!', addToGroup: 'runners' };
+async function offer({ business }: OpenBusiness, intervals: SequenceInterval[], more: Partial<SequenceRecord> = {}) {
+  const texts = { name: 'Morning run', completionMessage: 'Well done!' };
+  const sequence = { ...newSequence(), id: 'run', ...texts, intervals, addToGroup: 'runners', ...more };
   const rule = { ...newRule('earner'), earnerAssetType: 'sequence', selectedAssetId: 'run', earns: 2 };
   const records: Record<string, Data> = {
     'sequences/run': sequence,
@@ -142,6 +144,44 @@ journey('a run that ends without a connection waits for it, and for whoever it b
   await anna.see('Visits (2)');
   const { runs, isRunner } = kept(business, 'member2@example.com');
   assert.deepEqual([runs.length, isRunner], [1, true]);
+});
+
+journey('a member logs a run by hand, corrects it and takes it away', async ({ business, person }) => {
+  await offer(business, [interval('Walk', 3), interval('Run', 3)], { displayManualAdd: true, associateCompletionWithNote: true });
+  const anna = await person('member', { at: '#/sequences/run' });
+  const email = 'member1@example.com';
+  const { uid } = business.accounts.find(email)!;
+  await business.business.documents.write([
+    { type: 'set', path: `${notesPath(uid)}/knee`, data: newNote({ id: 'knee', title: 'My knee' }) },
+  ]);
+  const minutes = () => {
+    const { start, end, sequence } = kept(business, email).runs[0]!;
+    return [...sequence.intervals.map(({ completeTime }: Data) => completeTime), end].map(
+      (time) => (time.getTime() - start.getTime()) / 60_000,
+    );
+  };
+  await anna.tap('Add');
+  await anna.fill('Duration (mins)', '30');
+  await anna.tap('Associate a note');
+  await anna.tap('My knee');
+  await anna.tap('Confirm');
+  await anna.see('Note : My knee');
+  await anna.tap('Add');
+  await anna.seeNoMore('Add Completion');
+  assert.deepEqual(minutes(), [15, 30, 30]);
+
+  await anna.open('#/mysequencecompletions/note/knee');
+  await anna.tap('Morning run (My knee)');
+  await anna.tap('Edit');
+  await anna.fill('Duration (mins)', '45');
+  await anna.tap('Save');
+  await anna.seeNoMore('Edit Completion');
+  assert.deepEqual(minutes(), [22.5, 45, 45]);
+  await anna.tap('Edit');
+  await anna.tap('Delete');
+  await anna.isAt('#/mysequencecompletions/note/knee');
+  await anna.see('None');
+  assert.deepEqual([kept(business, email).runs, kept(business, email).visits], [[], 0]);
 });
 
 /** The connection of somebody's device to the business's documents, which can be cut. */

@@ -30,7 +30,7 @@ export interface HomeRouteResult {
 }
 
 /** Where many people fill in forms on one device, whoever signs up late doesn't get everybody's. */
-const isOfThisWeek = (time: Date) => Date.now() - time.getTime() < 7 * 24 * 3600_000;
+const isOfThisWeek = ({ submissionTime }: Data) => Date.now() - submissionTime < 7 * 24 * 3600_000;
 
 /** Who is using the app. Everything that depends on the person derives from here. */
 @Injectable({ providedIn: 'root' })
@@ -87,10 +87,10 @@ export class AuthService {
 
   /** The address to open after the next sign-in: one that a guard refused, or one that a page asks for. */
   readonly signupRoute = signal<string | null>(null);
-  /** What a guest did before having an account. It waits here for the sign-up, also through a reload. */
-  readonly unauthFormSubmissions = keptList(deviceStore('guests-forms'), ({ submissionTime }) => isOfThisWeek(submissionTime));
-  /** Members' finished runs wait here, too, until they are stored. Those have the `uid` of whoever they belong to. */
-  readonly unauthSequenceCompletions = keptList(deviceStore('finished-runs'), (run) => !!run['uid'] || isOfThisWeek(run['end']));
+  /** What a guest did before having an account. It waits here for the sign-up, forms also through a reload. */
+  readonly unauthFormSubmissions = keptList(deviceStore('guests-forms'), isOfThisWeek);
+  /** Members' runs wait here, too, until they are stored. Those have the `uid` of whoever they belong to, and outlive a reload. */
+  readonly unauthSequenceCompletions = keptList(deviceStore('finished-runs'), ({ uid }) => !!uid);
 
   constructor() {
     this.accounts.follow((account) => {
