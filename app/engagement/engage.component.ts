@@ -11,10 +11,10 @@ import { type EngagementRecord, type EngagerRecord, engagementsPath, newEngageme
 import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
 import { UiFeedbackService } from '../core/ui-feedback.service';
+import { MessageFieldComponent } from '../kit/chat/message-field.component';
 import { ModalHeaderComponent } from '../kit/modal-header.component';
 import { MemberListComponent, type MemberRow } from '../kit/page/member-list.component';
 import { DATABASE } from '../platform/hosts';
-import { MessageFieldComponent } from '../kit/chat/message-field.component';
 
 type Engagement = EngagementRecord & { id: string };
 

@@ -1,0 +1,55 @@
+import { Component, computed, inject } from '@angular/core';
+import { type InteractorStatusRecord, peopleOfRoom, roomAddress } from '#domain/rooms';
+import { capitalise } from '#domain/users';
+import { AuthService } from '../../core/auth.service';
+import { live } from '../../core/live';
+import { PeopleService } from '../../core/people.service';
+import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { DATABASE } from '../../platform/hosts';
+import { SignInComponent } from '../sign-in.component';
+
+type Room = InteractorStatusRecord & { id: string };
+
+/** The rooms in which a member takes part. */
+@Component({
+  selector: 'app-interaction-index',
+  imports: [MemberListComponent, MemberPageComponent, SignInComponent],
+  template: `
+    <app-member-page [named]="{ name: 'Participating', icon: 'time' }">
+      @if (auth.uid()) {
+        <app-member-list [of]="interactorStatus" [row]="row()" />
+      } @else {
+        <app-sign-in />
+      }
+    </app-member-page>
+  `,
+})
+export class InteractionIndexPage {
+  protected readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly people = inject(PeopleService);
+
+  protected readonly interactorStatus = live(() => {
+    const uid = this.auth.uid();
+    return uid ? this.database.collection<Room>('interactorStatus').where('participants', 'array-contains', uid) : null;
+  }, []);
+
+  protected readonly row = computed(() => {
+    const places = new Map(this.interactorStatus().map(({ id }, index) => [id, index + 1]));
+    return (room: Room): MemberRow => ({
+      heading: room.name || `${places.get(room.id)}`,
+      icon: 'chatbubbles',
+      image: null,
+      ...this.partner(room),
+      link: `${roomAddress(room.id, room.interactorConfig)}&forceBack=true`,
+    });
+  });
+
+  /** All rooms of two have the same name, so they show whom one talks to. */
+  private partner({ id }: Room): Partial<MemberRow> {
+    const others = (peopleOfRoom(id) ?? []).filter((uid) => uid !== this.auth.uid());
+    const [person] = this.people.byId(others);
+    return person ? { line: capitalise(`${person.firstName ?? ''} ${person.lastName ?? ''}`), image: person.photo } : {};
+  }
+}

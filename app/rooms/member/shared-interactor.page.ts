@@ -1,0 +1,73 @@
+import { Component, computed, inject } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute } from '@angular/router';
+import type { EngagerRecord } from '#domain/engagements';
+import type { InteractionRecord, InteractorConfigRecord } from '#domain/rooms';
+import { AuthService } from '../../core/auth.service';
+import { live } from '../../core/live';
+import { EmptyComponent } from '../../kit/empty.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { DATABASE } from '../../platform/hosts';
+import { SignInComponent } from '../sign-in.component';
+import { FacebookChatMessageComponent } from '../widgets/facebook-chat-message.component';
+import { FacebookFeedEngagerComponent } from '../widgets/facebook-feed-engager.component';
+import { FacebookFeedMessageComponent } from '../widgets/facebook-feed-message.component';
+
+/** One message of a room on its own, with what others say to it. */
+@Component({
+  selector: 'app-shared-interactor',
+  imports: [
+    EmptyComponent,
+    FacebookChatMessageComponent,
+    FacebookFeedEngagerComponent,
+    FacebookFeedMessageComponent,
+    MemberPageComponent,
+    SignInComponent,
+  ],
+  template: `
+    @let its = message();
+    <app-member-page width="form" [named]="named()">
+      @if (!auth.uid()) {
+        <app-sign-in />
+      } @else if (!its || !config()) {
+        <app-empty [of]="waiting" icon="chatbubbles-outline" heading="This message isn't there any more" />
+      } @else {
+        <article class="card">
+          @if (config()!.displayItem === 'chat-facebook') {
+            <app-facebook-chat-message [message]="its" />
+          } @else if (config()!.displayItem === 'feed-facebook') {
+            <app-facebook-feed-message [message]="its" />
+          }
+          @if (engager(); as engager) {
+            <app-facebook-feed-engager [message]="its" [engager]="engager" />
+          }
+        </article>
+      }
+    </app-member-page>
+  `,
+})
+export class SharedInteractorPage {
+  protected readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly route = inject(ActivatedRoute);
+  private readonly params = toSignal(this.route.paramMap, { initialValue: this.route.snapshot.paramMap });
+  private readonly query = toSignal(this.route.queryParamMap, { initialValue: this.route.snapshot.queryParamMap });
+
+  private follow = <T>(collection: string, id: string | null | undefined) =>
+    id && this.auth.uid() ? this.database.doc<T>(`${collection}/${id}`) : null;
+  protected readonly message = live(() => this.follow<InteractionRecord>('interactions', this.params().get('itnid')), null);
+  protected readonly config = live(
+    () => this.follow<InteractorConfigRecord>('interactorConfigs', this.query().get('interactor-config')),
+    null,
+  );
+  protected readonly engager = live(() => this.follow<EngagerRecord>('engagers', this.config()?.engagerId), null);
+
+  protected readonly waiting = {
+    loading: () => this.message.loading() || this.config.loading(),
+    error: () => this.message.error() ?? this.config.error(),
+  };
+  protected readonly named = computed(() => {
+    const its = this.config();
+    return its && { name: its.displayInput === 'fab-modal' ? 'Post' : 'Chat', icon: 'list' };
+  });
+}

@@ -1,0 +1,57 @@
+import { Component, inject, input, output } from '@angular/core';
+import type { PersonRecord } from '#domain/user-records';
+import { AuthService } from '../core/auth.service';
+
+/** Those who take part in a room, beside each other. */
+@Component({
+  selector: 'app-participant-strip',
+  template: `
+    @for (person of people(); track person.uid) {
+      <button type="button" (click)="opened.emit(person.uid)">
+        <img [src]="person.photo || 'assets/person.svg'" alt="" loading="lazy" />
+        <span>{{ person.uid === uid() ? 'You' : (person.firstName ?? '') + ' ' + (person.lastName ?? '') }}</span>
+      </button>
+    }
+  `,
+  styles: `
+    :host {
+      position: sticky;
+      z-index: 2;
+      top: 0;
+      display: flex;
+      overflow-x: auto;
+      padding: var(--space-8) var(--space-12);
+      border-bottom: 1px solid var(--ion-border-color);
+      background: var(--surface);
+      color: var(--ion-text-color);
+    }
+    button {
+      flex: none;
+      width: 72px;
+      padding: 0 var(--space-4);
+      background: none;
+      color: inherit;
+      font-size: var(--text-12);
+    }
+    img {
+      display: block;
+      width: 44px;
+      height: 44px;
+      margin: 0 auto var(--space-4);
+      border-radius: 50%;
+      object-fit: cover;
+    }
+    span {
+      display: block;
+      overflow: hidden;
+      text-overflow: ellipsis;
+      text-transform: capitalize;
+      white-space: nowrap;
+    }
+  `,
+})
+export class ParticipantStripComponent {
+  protected readonly uid = inject(AuthService).uid;
+  readonly people = input.required<readonly PersonRecord[]>();
+  readonly opened = output<string>();
+}

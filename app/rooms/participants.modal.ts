@@ -1,0 +1,86 @@
+import { Component, inject, input, linkedSignal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { AuthService } from '../core/auth.service';
+import { ListRowComponent } from '../kit/list-row.component';
+import { ModalHeaderComponent } from '../kit/modal-header.component';
+import { Overlays } from '../platform/overlays/overlays.service';
+import type { RoomState } from './room-state';
+
+/** What a room is called and who takes part. Closes with the one whom this person wants to talk to, under the role "dm". */
+@Component({
+  selector: 'app-participants',
+  imports: [IonButton, IonContent, IonFooter, IonIcon, IonInput, IonItem, IonList, IonToolbar, ListRowComponent, ModalHeaderComponent],
+  template: `
+    <app-modal-header heading="Participants" />
+    <ion-content>
+      <div class="page form">
+        <h2 class="section">Details</h2>
+        <ion-list>
+          <ion-item>
+            <ion-input
+              class="ion-text-right"
+              label="Name"
+              placeholder="..."
+              [value]="name()"
+              (ionInput)="name.set($event.detail.value ?? '')"
+            />
+            <ion-button slot="end" fill="clear" aria-label="Save the name" (click)="state().saveName(name())">
+              <ion-icon slot="icon-only" name="save" aria-hidden="true" />
+            </ion-button>
+          </ion-item>
+        </ion-list>
+        <h2 class="section">Participants</h2>
+        <ion-list>
+          @for (person of state().participants(); track person.uid) {
+            <app-list-row
+              opens
+              class="capitalize"
+              [detail]="person.uid !== uid()"
+              [heading]="(person.firstName ?? '') + ' ' + (person.lastName ?? '')"
+              (press)="overlays.closeModal(person.uid, 'dm')"
+            >
+              <img slot="start" [src]="person.photo || 'assets/person.svg'" alt="" loading="lazy" />
+            </app-list-row>
+          }
+        </ion-list>
+      </div>
+    </ion-content>
+    <ion-footer>
+      <ion-toolbar>
+        <div class="foot">
+          @if (state().joinGroup()) {
+            <ion-button expand="block" (click)="state().joinGroupChat()">
+              <ion-icon slot="start" name="star" aria-hidden="true" />Join
+            </ion-button>
+          } @else {
+            <ion-button expand="block" fill="outline" (click)="state().exitGroupChat()">
+              <ion-icon slot="start" name="exit" aria-hidden="true" />Leave
+            </ion-button>
+          }
+        </div>
+      </ion-toolbar>
+    </ion-footer>
+  `,
+  styles: `
+    img {
+      width: 44px;
+      height: 44px;
+      border-radius: 50%;
+      object-fit: cover;
+    }
+  `,
+})
+export class ParticipantsModal {
+  protected readonly overlays = inject(Overlays);
+  protected readonly uid = inject(AuthService).uid;
+  readonly state = input.required<RoomState>();
+
+  protected readonly name = linkedSignal(() => this.state().statusObject()?.name ?? '');
+}

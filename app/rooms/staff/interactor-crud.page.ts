@@ -1,0 +1,153 @@
+import { Component, computed, inject } from '@angular/core';
+import { form } from '@angular/forms/signals';
+import { ActivatedRoute } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { type InteractorConfigRecord, newInteractorConfig, roomAddress } from '#domain/rooms';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { draft } from '../../kit/draft';
+import type { Help } from '../../kit/editor-help.modal';
+import { EditorPageComponent } from '../../kit/editor-page.component';
+import { type EditorTab, rulesOf } from '../../kit/field-rows';
+import { ListRowComponent } from '../../kit/list-row.component';
+import { recordChoices } from '../../kit/record-choices';
+
+const help: Help = {
+  paragraphs: [
+    'Welcome to the Interactor editor.',
+    'This page allows you to create and customize the interactors in your app.',
+    'If you have any questions, click below to watch extensive video lessons on the Interactor Editor.',
+  ],
+  lessons: 'interactor',
+};
+
+/** How rooms of one kind look, and what members can send there. */
+@Component({
+  selector: 'app-interactor-crud',
+  imports: [EditorPageComponent, IonButton, IonIcon, ListRowComponent],
+  template: `
+    <app-editor-page
+      heading="Interactor"
+      listRoute="/interactor/manager"
+      [draft]="draft"
+      [form]="form"
+      [help]="help"
+      [history]="false"
+      [texts]="{ added: 'Added interactor.', saved: 'Saved interactor' }"
+      [tabs]="tabs"
+    >
+      @if (address(); as address) {
+        <h2 class="section">Where members find it</h2>
+        <div class="list">
+          <app-list-row icon="link" heading="Address of a room" [line]="address">
+            <ion-button actions fill="clear" aria-label="Copy the address" (click)="copy(address)">
+              <ion-icon slot="icon-only" name="copy" aria-hidden="true" />
+            </ion-button>
+          </app-list-row>
+        </div>
+        <p>Put it into a menu or on a page. With another word after "interactor/" it leads to another room that looks the same.</p>
+      }
+    </app-editor-page>
+  `,
+  styles: `
+    p {
+      margin: var(--space-8) var(--space-16) 0;
+      color: var(--muted);
+      font-size: var(--text-14);
+    }
+  `,
+})
+export class InteractorCrudPage {
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly id = inject(ActivatedRoute).snapshot.paramMap.get('iid');
+  protected readonly help = help;
+
+  private readonly engagers = recordChoices({ path: 'engagers', name: 'name' });
+  protected readonly draft = draft<InteractorConfigRecord>({
+    collection: 'interactorConfigs',
+    id: () => this.id,
+    fresh: newInteractorConfig,
+  });
+
+  protected readonly tabs: readonly EditorTab<InteractorConfigRecord>[] = [
+    {
+      value: 'details',
+      label: 'Details',
+      rows: [
+        { label: 'Name', key: 'name', control: 'text', placeholder: '...', required: true },
+        { label: 'Fab Icon', key: 'fabIcon', control: 'icon' },
+        {
+          label: 'Display Input',
+          key: 'displayInput',
+          control: 'choice',
+          placeholder: '...',
+          choices: [
+            { value: 'footer-toolbar', label: 'footer toolbar' },
+            { value: 'fab-modal', label: 'fab modal' },
+          ],
+        },
+        {
+          label: 'Display Order',
+          key: 'displayOrder',
+          control: 'choice',
+          placeholder: '...',
+          choices: [
+            { value: 'chat', label: 'chat' },
+            { value: 'feed', label: 'feed' },
+          ],
+        },
+        {
+          label: 'Display Participants',
+          key: 'displayParticipants',
+          control: 'choice',
+          placeholder: '...',
+          choices: [
+            { value: 'modal', label: 'modal' },
+            { value: 'header-toolbar', label: 'header toolbar' },
+            { value: null, label: 'none' },
+          ],
+        },
+        {
+          label: 'Display Item',
+          key: 'displayItem',
+          control: 'choice',
+          placeholder: '...',
+          choices: [
+            { value: 'chat-facebook', label: 'chat facebook' },
+            { value: 'feed-facebook', label: 'feed facebook' },
+          ],
+        },
+        { label: 'Show Title', key: 'showTitle', control: 'toggle' },
+        { label: 'Show Text', key: 'showText', control: 'toggle' },
+        { label: 'Show Image', key: 'showImage', control: 'toggle' },
+        { label: 'Show Video', key: 'showVideo', control: 'toggle' },
+        { label: 'Show Audio', key: 'showAudio', control: 'toggle' },
+        { label: 'Show Mic', key: 'showMic', control: 'toggle' },
+        { label: 'Show Dm Participants', key: 'showDmParticipants', control: 'toggle' },
+        {
+          label: 'Engager',
+          key: 'engagerId',
+          control: 'choice',
+          placeholder: '...',
+          choices: () => [...(this.engagers() ?? []), { value: null, label: 'Null' }],
+        },
+      ],
+    },
+  ];
+  protected readonly form = form(this.draft.record, rulesOf(this.tabs));
+
+  protected readonly address = computed(() => {
+    const id = this.draft.id();
+    return id && roomAddress(id, id);
+  });
+
+  protected async copy(address: string) {
+    try {
+      await navigator.clipboard.writeText(address);
+      await this.feedback.presentToast('Copied', 1000);
+    } catch (error) {
+      console.warn(error);
+      await this.feedback.presentAlert('Address', null, address);
+    }
+  }
+}

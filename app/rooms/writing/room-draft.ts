@@ -1,0 +1,128 @@
+import { DestroyRef, computed, effect, inject, signal } from '@angular/core';
+import type { InteractionRecord, InteractorConfigRecord } from '#domain/rooms';
+import { AuthService } from '../../core/auth.service';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { SendingService } from '../../kit/chat/sending.service';
+import { MemberMediaService, namedNow } from '../../kit/media/member-media.service';
+import { chooseFile } from '../../platform/files/device-files';
+import { type Recording, record } from '../../platform/phone/microphone';
+import { type MediaKind, chatOf, mediaKinds } from '../message';
+
+interface Attached {
+  /** Where it can be seen on this device until it is stored. */
+  preview: string;
+  /** Null while it is being uploaded. */
+  url: string | null;
+}
+
+export type RoomDraft = ReturnType<typeof roomDraft>;
+
+/** What somebody is about to say in a room: words, pictures, films and sounds. */
+export function roomDraft(room: () => string, config: () => InteractorConfigRecord | null | undefined) {
+  const auth = inject(AuthService);
+  const feedback = inject(UiFeedbackService);
+  const library = inject(MemberMediaService);
+  const sending = inject(SendingService);
+
+  const title = signal('');
+  const text = signal('');
+  const media = signal<Partial<Record<MediaKind, Attached>>>({});
+  const recording = signal<Recording | null>(null);
+  const attached = computed(() => mediaKinds.filter((kind) => media()[kind]));
+  const uploading = computed(() => attached().some((kind) => !media()[kind]!.url));
+  const offered = computed(() => ({
+    text: !!config()?.showText,
+    image: !!config()?.showImage,
+    video: !!config()?.showVideo,
+    audio: !!config()?.showAudio,
+    mic: !!config()?.showMic,
+  }));
+
+  const remove = (kind: MediaKind) => media.update(({ [kind]: _, ...others }) => others);
+  const clear = () => {
+    title.set('');
+    text.set('');
+    media.set({});
+  };
+
+  effect(() => {
+    // What couldn't be sent is there again
+    for (const back of sending.takeBack<InteractionRecord>(chatOf(room()))) {
+      title.update((now) => now || (back.title ?? ''));
+      text.update((now) => [back.text, now].filter(Boolean).join('\n'));
+      for (const kind of mediaKinds) {
+        const url = back[kind];
+        if (url) media.update((now) => ({ [kind]: { preview: url, url }, ...now }));
+      }
+    }
+  });
+  inject(DestroyRef).onDestroy(() => void recording()?.stop());
+
+  async function attach(kind: MediaKind, file: File) {
+    if (!(await library.fits(file))) return;
+    const chosen: Attached = { preview: URL.createObjectURL(file), url: null };
+    media.update((all) => ({ ...all, [kind]: chosen }));
+    const url = await library.store(file, { type: kind, name: namedNow(config()?.name ?? ''), inBackground: true });
+    // Another one may stand there by now, or none
+    if (media()[kind] !== chosen) return;
+    if (url) media.update((all) => ({ ...all, [kind]: { ...chosen, url } }));
+    else remove(kind);
+  }
+
+  return {
+    title,
+    text,
+    media: media.asReadonly(),
+    attached,
+    uploading,
+    /** What can be sent in this room. */
+    offered,
+    isRecording: computed(() => !!recording()),
+    ready: computed(() => !!text() || attached().length > 0),
+    clear,
+    remove,
+
+    async choose(kind: MediaKind) {
+      const file = await chooseFile(`${kind}/*`);
+      if (file) await attach(kind, file);
+    },
+
+    async startRecording() {
+      try {
+        recording.set(await record());
+      } catch (error) {
+        console.warn(error);
+        await feedback.presentToast('The microphone can’t be used. Please allow it in the settings of this device.', 3000);
+      }
+    },
+
+    async stopRecording() {
+      const under = recording();
+      recording.set(null);
+      if (under) await attach('audio', await under.stop());
+    },
+
+    /** Tells whether it has arrived. Until then it stands among the messages. */
+    send(): Promise<boolean> {
+      const member = auth.userObject();
+      if (!member || uploading()) return Promise.resolve(false);
+      const urlOf = (kind: MediaKind) => media()[kind]?.url ?? null;
+      const message: InteractionRecord = {
+        id: null,
+        interactorId: room(),
+        interactorConfigId: config()!.id!,
+        time: new Date(),
+        senderUid: member.uid,
+        senderName: `${member.firstName ?? ''} ${member.lastName ?? ''}`,
+        senderProfileImage: member.photo ?? null,
+        title: title() || null,
+        text: text() || null,
+        image: urlOf('image'),
+        video: urlOf('video'),
+        audio: urlOf('audio'),
+      };
+      clear();
+      return sending.send(chatOf(room()), 'interactions', message);
+    },
+  };
+}

@@ -1,0 +1,188 @@
+import assert from 'node:assert/strict';
+import { setTimeout as pause } from 'node:timers/promises';
+import { roomOfTwo } from '#domain/rooms';
+import { journey } from './browser.ts';
+import type { OpenBusiness, Person } from './person.ts';
+
+const put = (path: string, data: object) => ({ type: 'set', path, data: { ...data, id: path.split('/').at(-1) } }) as const;
+
+const all = { showText: true, showImage: true, engagerId: 'cheers', displayParticipants: 'header-toolbar' };
+const reactions = [
+  { id: 'like', name: 'Like', emoji: '\u{1F44D}' },
+  { id: 'haha', name: 'Haha', emoji: '\u{1F601}' },
+];
+
+const furnish = ({ documents }: OpenBusiness) =>
+  documents.write([
+    put('engagers/cheers', { name: 'Cheers', reactions, comments: true, ratings: false, share: true }),
+    put('interactorConfigs/chat', {
+      ...all,
+      ...{ name: 'Yoga friends', displayInput: 'footer-toolbar', displayOrder: 'chat', displayItem: 'chat-facebook' },
+    }),
+    put('interactorConfigs/feed', {
+      ...all,
+      ...{ name: 'Studio news', displayInput: 'fab-modal', displayOrder: 'feed', displayItem: 'feed-facebook' },
+    }),
+  ]);
+
+/** Gives the first person who came, or a later one, a name. */
+async function call({ accounts, documents }: OpenBusiness, place: number, firstName: string): Promise<string> {
+  const { uid } = accounts.find(`member${place}@example.com`)!;
+  await documents.write([{ type: 'merge', path: `users/${uid}`, data: { firstName, lastName: 'bell' } }]);
+  return uid;
+}
+
+/** Keeps a finger on a message. */
+async function hold({ page }: Person, message: string) {
+  const { x, y } = (await page.getByText(message, { exact: true }).boundingBox())!;
+  await page.mouse.move(x + 5, y + 5);
+  await page.mouse.down();
+  await page.getByRole('heading', { name: 'Cheers' }).or(page.getByText('Cheers')).first().waitFor();
+  await page.mouse.up();
+}
+
+journey('members meet in a room, react and comment, and two of them talk where nobody else hears it', async ({ business, person }) => {
+  const { documents } = business.business;
+  await furnish(business);
+  const room = '#/interactor/r1?interactor-config=chat';
+  const anna = await person('member', { at: room });
+  const her = await call(business, 1, 'anna');
+  await anna.see('You');
+  assert.deepEqual(documents.read('interactorStatus/r1')!['participants'], [her]);
+
+  const ben = await person('member', { at: room, width: 1280 });
+  const his = await call(business, 2, 'ben');
+  await ben.tap('Join');
+  await ben.see('Leave');
+  await (await anna.field('Message')).focus();
+  await ben.page.getByAltText('typing profile').waitFor();
+  await anna.fill('Message', 'hi');
+  await anna.tap('Send');
+  await ben.see('hi');
+  await ben.page.getByText('hi', { exact: true }).hover();
+
+  await ben.tap('React');
+  await ben.tap('Emoji');
+  await ben.tap('Like, 0');
+  await hold(anna, 'hi');
+  await anna.tap('Emoji');
+  for (const who of [anna, ben]) await who.page.getByRole('button', { name: 'Like, 1' }).waitFor();
+  const said = () => documents.query({ collection: 'engagements', where: [], order: [] });
+  assert.equal(said().length, 1);
+  await ben.tap('Like, 1');
+  for (const who of [anna, ben]) await who.page.getByRole('button', { name: 'Like, 0' }).waitFor();
+  assert.equal(said().length, 0);
+
+  await ben.tap('Comments');
+  await ben.tap('0 Comments');
+  await ben.fill('...', 'hello!');
+  await ben.tap('Send');
+  await anna.tap('Comments');
+  await anna.see('1 Comments');
+  await anna.tap('Close');
+  await ben.tap('Close');
+
+  const closed = roomOfTwo(her, his);
+  const address = `#/interactor/${closed}?interactor-config=chat`;
+  await ben.fill('Message', 'not yet');
+  await ben.tap('Anna Bell');
+  await ben.isAt(`${address}&forceBack=true`);
+  await ben.fill('Message', 'just for you');
+  await ben.tap('Send');
+  await anna.open('#/interaction-index');
+  await anna.tap('Ben Bell');
+  await anna.see('just for you');
+  await ben.tap('Back');
+  await ben.see('hi');
+  assert.equal(await (await ben.field('Message')).inputValue(), 'not yet');
+  await ben.open('#/interaction-index');
+  await ben.see('Anna Bell');
+
+  const cleo = await person('member', { at: address });
+  await cleo.see('What is said here is for them alone.');
+  assert.equal(await cleo.page.getByText('just for you').count(), 0);
+  assert.equal(await cleo.page.getByLabel('Message', { exact: true }).count(), 0);
+  const guest = await person('guest', { at: room });
+  await guest.see('Sign in to read and write here.');
+});
+
+journey('who reads old messages keeps their place, and who is at the end sees the newest', async ({ business, person }) => {
+  const { documents } = business.business;
+  await furnish(business);
+  const message = (n: number) =>
+    put(`interactions/m${n}`, {
+      ...{ interactorId: 'r1', interactorConfigId: 'chat', senderUid: 'ben', senderName: 'ben bell' },
+      ...{ time: new Date(Date.UTC(2026, 0, 1) + n * 3600_000), text: `Message ${n}.` },
+    });
+  await documents.write(Array.from({ length: 200 }, (_, n) => message(n)));
+  const anna = await person('member', { at: '#/interactor/r1?interactor-config=chat' });
+  const top = (text: string) => anna.page.getByText(text, { exact: true }).evaluate((found) => found.getBoundingClientRect().top);
+  const isInSight = (text: string) =>
+    anna.page.waitForFunction((text) => {
+      const found = [...document.querySelectorAll('app-bubble .text')].find(({ textContent }) => textContent === text);
+      const [above, below] = [document.querySelector('app-participant-strip'), document.querySelector('app-composer')];
+      if (!found || !above || !below) return false;
+      const { top, bottom } = found.getBoundingClientRect();
+      return above.getBoundingClientRect().bottom <= top && bottom <= below.getBoundingClientRect().top;
+    }, text);
+  await isInSight('Message 199.');
+  assert.equal(await anna.page.locator('app-bubble').count(), 20);
+
+  // As long as it takes to get to last month
+  await anna.page.mouse.move(180, 400);
+  for (const end = Date.now() + 60_000; !(await anna.page.getByText('Message 50.', { exact: true }).count()); await pause(20)) {
+    assert.ok(Date.now() < end, 'Older messages come while scrolling.');
+    await anna.page.mouse.wheel(0, -600);
+  }
+  await anna.page.getByText('Message 50.', { exact: true }).scrollIntoViewIfNeeded();
+  await pause(300);
+  const before = await top('Message 50.');
+  for (let n = 200; n < 210; n++) await documents.write([message(n)]);
+  await anna.page.getByText('Message 209.', { exact: true }).waitFor({ state: 'attached' });
+  await pause(300);
+  assert.equal(Math.round(await top('Message 50.')), Math.round(before));
+
+  await anna.fill('Message', 'Back again');
+  await anna.tap('Send');
+  await isInSight('Back again');
+});
+
+journey('a post goes out with its picture, once, however bad the line is', async ({ business, person }) => {
+  const { documents } = business.business;
+  await furnish(business);
+  const anna = await person('member', { at: '#/profile' });
+  const lines = new Set<{ close(): Promise<void> }>();
+  let deaf = false;
+  await anna.page.routeWebSocket(/documents$/, (app) => {
+    const backend = app.connectToServer();
+    lines.add(app);
+    backend.onMessage((answer) => (deaf ? undefined : app.send(answer)));
+  });
+  await anna.page.reload();
+  await anna.open('#/interactor/news?interactor-config=feed');
+  await anna.see('none');
+  await anna.tap('Post');
+  const chooser = anna.page.waitForEvent('filechooser');
+  await anna.tap('Add image');
+  const picture = await anna.page.screenshot();
+  await (await chooser).setFiles({ name: 'image.png', mimeType: 'image/png', buffer: picture });
+  await anna.fill('Content', 'New <b>mats</b><svg onload="document.title=1"></svg>');
+  await anna.page.getByText('Uploading').waitFor({ state: 'detached' });
+
+  // It arrives, and the answer is lost
+  const posts = () => documents.query({ collection: 'interactions', where: [], order: [] });
+  deaf = true;
+  await anna.page.locator('ion-modal').getByRole('button', { name: 'Post', exact: true }).click();
+  for (const end = Date.now() + 10_000; !posts().length && Date.now() < end;) await pause(20);
+  deaf = false;
+  for (const line of lines) await line.close();
+  await anna.see('mats');
+  await anna.page.getByAltText('image', { exact: true }).waitFor();
+  await anna.page.locator('article').getByText('0 Comments').waitFor();
+  assert.equal(await anna.page.locator('article').count(), 1);
+  assert.deepEqual(
+    posts().map(({ text, video }) => [text.slice(0, 3), video]),
+    [['New', null]],
+  );
+  assert.notEqual(await anna.page.title(), '1');
+});
