@@ -67,6 +67,9 @@ import type { Report } from './report';
     </app-staff-page>
   `,
   styles: `
+    :host {
+      display: contents;
+    }
     .head {
       display: flex;
       align-items: center;
