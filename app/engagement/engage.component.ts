@@ -45,7 +45,9 @@ const atOnce = 20;
               ><ion-icon name="chatbubbles" aria-hidden="true"
             /></ion-segment-button>
             @for (reaction of engager.reactions; track reaction.id) {
-              <ion-segment-button [value]="reaction.id" [attr.aria-label]="reaction.name">{{ reaction.emoji }}</ion-segment-button>
+              <ion-segment-button [value]="reaction.id" [attr.aria-label]="reaction.name">{{
+                reaction.emoji || reaction.name
+              }}</ion-segment-button>
             }
           </ion-segment>
         </ion-toolbar>
@@ -142,7 +144,9 @@ export class EngageComponent {
         ...(said.uid === uid && said.comment !== null
           ? [{ icon: edited?.id === said.id ? 'close' : 'pencil', label: 'Edit', press: () => this.toggleEditComment(said) }]
           : []),
-        ...(said.uid === uid || staff ? [{ icon: 'trash', label: 'Delete', press: () => this.deleteEngagement(said) }] : []),
+        ...(said.uid === uid || staff
+          ? [{ icon: 'trash', label: 'Delete', color: 'danger', press: () => this.deleteEngagement(said) }]
+          : []),
       ],
     });
   });

@@ -43,6 +43,7 @@ test('what two people say to each other is theirs, and everything else is open t
     await say(asBen, ben, message, `like-${message}`, { reactionId: 'like', share: false });
     await say(asBen, ben, message, `comment-${message}`, { comment: 'Yes' });
   }
+  await documents.settled();
 
   /** What somebody gets of a room, in every way of asking for it. */
   const seenBy = async (database: typeof asCleo, room: string, message: string) => {
@@ -141,12 +142,14 @@ test('counts are what is stored, whatever was counted before', async () => {
   await post(asAnna, anna, 'everybody', 'm');
   await post(asAnna, anna, 'everybody', 'other');
   await say(asAnna, anna, 'm', 'a', { reactionId: 'like' });
+  await documents.settled();
   await documents.write([{ type: 'set', path: 'engagementSummary/m', data: { reactionNumbers: { like: 40 }, comments: 40 } }]);
   await say(asBen, ben, 'm', 'b', { reactionId: 'like' });
   await say(asBen, ben, 'm', 'b2', { reactionId: 'like' });
   await say(asBen, ben, 'm', 'c', { reactionId: '__proto__' });
   await say(asBen, ben, 'm', 'd', { comment: 'Yes' });
   await say(asBen, ben, 'other', 'e', { reactionId: 'like' });
+  await documents.settled();
   const { reactionUids, reactionNumbers, comments } = count('m')!;
   assert.deepEqual(Object.entries(reactionUids), [
     ['like', [anna.uid, ben.uid]],
@@ -156,6 +159,7 @@ test('counts are what is stored, whatever was counted before', async () => {
 
   await asBen.batch().delete('engagements/b').delete('engagements/b2').delete('engagements/c').delete('engagements/d').commit();
   await asAnna.doc('engagements/a').delete();
+  await documents.settled();
   assert.deepEqual(count('m'), { id: 'm', reactionUids: {}, reactionNumbers: {}, comments: 0 });
   assert.deepEqual(count('other')!['reactionNumbers'], { like: 1 });
 });

@@ -1,8 +1,9 @@
+import { setImmediate } from 'node:timers/promises';
 import { type Data, type QuerySpec, arrayRemove } from '#domain/documents';
 import type { EngagementSummaryRecord } from '#domain/engagements';
 import { peopleOfRoom } from '#domain/rooms';
 import { encode, isMap } from '#domain/values';
-import type { Business, Documents } from '../business.ts';
+import type { Business, Change, Documents } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import { handWritten } from '../hand-written.ts';
 
@@ -32,20 +33,25 @@ export async function addInteractors({ clock, documents }: Business) {
     correct({ senderName: name, senderProfileImage: photo, time: timeOf(time) });
   });
 
-  documents.guard('engagements/{id}', ({ before, after, time, caller, correct, write }) => {
-    if (caller?.uid && after) {
-      expectShort(after['comment']);
-      if (before) correct(fieldsOf(before, settled.answer));
-      else {
-        expectFew(caller.uid);
-        const { name, photo } = personBehind(documents, caller.uid);
-        correct({ displayName: name, profileImage: photo, createdAt: timeOf(time) });
-      }
-    }
-    for (const subject of new Set([before?.['subjectId'], after?.['subjectId']])) {
-      if (!subject || !documents.read(`interactions/${subject}`)) continue;
-      write({ type: 'set', path: `engagementSummary/${subject}`, data: summaryOf(documents.query(saidTo(subject))) });
-    }
+  documents.guard('engagements/{id}', ({ before, after, time, caller, correct }) => {
+    if (!after || !caller?.uid) return;
+    expectShort(after['comment']);
+    if (before) return correct(fieldsOf(before, settled.answer));
+    expectFew(caller.uid);
+    const { name, photo } = personBehind(documents, caller.uid);
+    correct({ displayName: name, profileImage: photo, createdAt: timeOf(time) });
+  });
+
+  /** Of those who react to a message at the same moment, the last one's change has all of them counted. */
+  const latest = new Map<string, Change>();
+  documents.react('engagement-count', 'engagements/{id}', async (change) => {
+    const subject: string = (change.after ?? change.before)!['subjectId'];
+    latest.set(subject, change);
+    await setImmediate();
+    if (latest.get(subject) !== change) return;
+    latest.delete(subject);
+    if (!documents.read(`interactions/${subject}`)) return;
+    await documents.write([{ type: 'set', path: `engagementSummary/${subject}`, data: summaryOf(documents.query(saidTo(subject))) }]);
   });
 
   const stopTyping = async (path: string, uid: string) => {

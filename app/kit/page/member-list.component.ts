@@ -50,7 +50,7 @@ export interface MemberRow extends Press {
   look?: 'struck' | 'faded' | 'chosen' | null;
   disabled?: boolean;
   /** Found by swiping the row; whoever has a mouse sees them. */
-  actions?: (Press & { icon: string; label: string; side?: 'start' })[];
+  actions?: (Press & { icon: string; label: string; color?: string; side?: 'start' })[];
 }
 
 type List<T> = Waiting & (() => readonly T[] | null | undefined);
