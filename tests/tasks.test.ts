@@ -1,11 +1,40 @@
 import assert from 'node:assert/strict';
+import { setTimeout as pause } from 'node:timers/promises';
 import { dayjs } from '#domain/dates';
 import { newSegment, segmentsPath } from '#domain/segments';
 import { newStaffTask } from '#domain/staff-tasks';
 import { journey } from './browser.ts';
 
 const put = (path: string, data: object) => ({ type: 'set', path, data: { ...data, id: path.split('/').at(-1) } }) as const;
-const anna = put('users/anna', { uid: 'anna', firstName: 'anna', lastName: 'bell', email: 'anna@example.com', photo: null });
+const anna = put('users/anna', { uid: 'anna', firstName: 'anna', lastName: 'bell', email: 'anna@example.com', phone: '+61412345678' });
+
+journey('staff call a member back, and a colleague sees on an open board that it is to be tried again', async ({ business, person }) => {
+  const { documents } = business.business;
+  await documents.write([anna]);
+  const pat = await person('staff', { at: '#/controls/crm', width: 1280 });
+  await pat.tap('Unassigned');
+  await pat.see('None');
+
+  const sam = await person('staff', { at: '#/controls/users/anna/detail' });
+  await sam.tap('Use Mobile Phone');
+  await sam.tap('Call');
+  await sam.tap('NoAnswer');
+  await sam.tap('Add Task?');
+  await sam.seeDisabled('Add');
+  await sam.fill('Due Date', dayjs().add(1, 'day').format('YYYY-MM-DD'));
+  await sam.tap('Add');
+  await pat.see('Followup');
+  await pat.see('tomorrow');
+  await pat.see('Anna Bell');
+
+  const [note] = documents.query({ collection: 'users/anna/staffNotes', where: [], order: [] });
+  const [task] = documents.query({ collection: 'users/anna/staffTasks', where: [], order: [] });
+  assert.partialDeepStrictEqual(note, { content: 'Called on phone. No answer.', source: null });
+  assert.partialDeepStrictEqual(task, {
+    ...{ name: 'Followup', description: 'Called on phone. No answer.', userName: 'anna bell' },
+    ...{ complete: false, archived: false, priority: 4, assignedToUid: null, teamId: null },
+  });
+});
 
 journey('two people work on one task, and neither undoes what the other has done', async ({ business, person }) => {
   const { documents } = business.business;
@@ -81,11 +110,21 @@ journey('a task goes to a team, then to one of its people, and comes off the boa
   await sam.see('Show her around');
 
   const pat = await person('staff', { at: '#/controls/crm', width: 1280 });
+  // What is found of a team counts only as long as it is the chosen one
+  let late = Promise.resolve();
+  await pat.page.route('**/users/get', async (call) => {
+    if (call.request().postData()?.includes('coaches')) await (late = pause(1500));
+    await call.continue();
+  });
   await pat.tap('Teams');
+  await pat.tap('coaches');
   await pat.tap('front desk');
   await pat.see('No unassigned "front desk" team tasks');
   await pat.see('Kim Lee');
   await pat.see('Show her around');
+  await late;
+  await pause(500);
+  await pat.see('Kim Lee');
   await pat.tap('coaches');
   await pat.see('No staff on this team');
   await pat.tap('All');

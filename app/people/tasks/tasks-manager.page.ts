@@ -5,7 +5,6 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItemOption } from '@ionic/angular/ion-item-option';
 import { IonItemOptions } from '@ionic/angular/ion-item-options';
 import { IonItemSliding } from '@ionic/angular/ion-item-sliding';
-import { IonList } from '@ionic/angular/ion-list';
 import type { StaffTaskRecord } from '#domain/staff-tasks';
 import { CarouselComponent, sideBySide } from '../../content/carousel.component';
 import { AuthService } from '../../core/auth.service';
@@ -48,7 +47,6 @@ const help: Help = {
     IonItemOption,
     IonItemOptions,
     IonItemSliding,
-    IonList,
     ListRowComponent,
     StaffPageComponent,
     TaskRowComponent,
@@ -109,7 +107,7 @@ const help: Help = {
       } @else {
         @for (day of days(); track day.heading) {
           <h2 class="section">{{ day.heading }}</h2>
-          <ion-list>
+          <div class="list">
             @for (task of day.tasks; track task.path) {
               <ion-item-sliding>
                 <app-task-row [task]="task" (press)="toUser(task)">
@@ -124,7 +122,7 @@ const help: Help = {
                 </ion-item-options>
               </ion-item-sliding>
             }
-          </ion-list>
+          </div>
         } @empty {
           <app-empty icon="checkbox-outline" [of]="open" />
         }
