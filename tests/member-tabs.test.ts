@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { setTimeout as pause } from 'node:timers/promises';
 import { autoprocessorsPath, newAutoprocessor, newProcessTemplate } from '#domain/automations';
 import { features } from '#domain/collections';
 import type { Data } from '#domain/documents';
@@ -8,6 +9,7 @@ import { newReminder, remindersPath } from '#domain/reminders';
 import { newSegment, segmentsPath } from '#domain/segments';
 import { refuse } from '../server/documents/guards.ts';
 import { journey, type Start } from './browser.ts';
+import type { Person } from './person.ts';
 
 /** Anna, whom nobody sits in front of, with what the business has by then. */
 async function anna({ business }: Start, stored: (path: string, uid: string) => Record<string, Data>) {
@@ -27,15 +29,22 @@ journey('a manager puts a member into a segment and among the staff, who can loo
   const groups = (): Record<string, Data> =>
     Object.fromEntries(documents.query({ collection: `users/${uid}/groups`, where: [], order: [] }).map((one) => [one['id'], one]));
 
+  /** While one is stored, presses on the others don't count. */
+  const toggle = async (person: Person, name: string, id: string) => {
+    const was = id in groups();
+    await person.tap(name);
+    while (id in groups() === was) await pause(20);
+  };
+
   const max = await start.person('manager', { at: tab('segment') });
   await max.tap('Full House');
   await max.see('Nobody else fits in.');
   await max.tap('OK');
   await max.expectProblem(/Nobody else fits in/);
   assert.equal(await max.page.getByRole('switch', { name: 'Full House' }).isChecked(), false);
-  await max.tap('Early Birds');
+  await toggle(max, 'Early Birds', 'early');
   await max.tap('Admin');
-  await max.tap('Staff');
+  await toggle(max, 'Staff', 'staff');
   await max.tap('Studio');
   await max.see('Location staff notifications on');
   const { early, staff, ...others } = groups();
@@ -52,7 +61,7 @@ journey('a manager puts a member into a segment and among the staff, who can loo
   );
 
   const sam = await start.person('staff', { at: tab('segment') });
-  await sam.tap('Early Birds');
+  await toggle(sam, 'Early Birds', 'early');
   await sam.tap('Admin');
   const role = sam.page.getByRole('switch', { name: 'Staff', exact: true });
   assert.deepEqual([await role.isChecked(), await role.isDisabled()], [true, true]);

@@ -44,7 +44,7 @@ export const listTab = <T extends Listed>(tab: Tab & List<T>) => tab as unknown 
  *
  * Where each tab has a list, it is a `listTab({ value, label, of, row })`. An `<ng-template let-record>` adds to a row's text. What
  * else is in it stands below the list, with `top` above it, in sight, with `actions` beside the heading, and with `slot="fixed"` in its
- * corner. An `@if` directly in it counts as such a template, so there `[hidden]` hides.
+ * corner. An `@if` directly in it counts as such a template, so it needs an element around it.
  */
 @Component({
   selector: 'app-user-tab',
@@ -99,7 +99,7 @@ export class UserTabComponent<T extends Listed> {
 
   protected readonly addRoute = computed(() => this.add() ?? (this.sells() ? `/pos?mode=${this.sells()}&uid=${this.member().uid}` : null));
 
-  protected readonly text = contentChild(TemplateRef);
+  protected readonly text = contentChild(TemplateRef, { descendants: false });
   protected readonly list = computed((): List<Listed> | null => {
     const tab = this.tabs().find(({ value }) => value === this.tab());
     if (tab && 'of' in tab) return tab;

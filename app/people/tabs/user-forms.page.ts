@@ -10,29 +10,38 @@ import { dataExport } from '../../core/data-export';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
+import { EmptyComponent } from '../../kit/empty.component';
 import { DATABASE } from '../../platform/hosts';
 import { memberOfPage } from '../member-of-page';
 import { timeBadge } from '../relative-time';
 import { type UserRow, UserTabComponent } from '../user-tab.component';
 
 const page = 50;
-const isPrivate = { message: 'Only the member sees what is kept here. You can still add to it.' };
 
 /** What a member has sent with a form or, of an entity form, the records that it keeps of them. */
 @Component({
   selector: 'app-user-forms',
-  imports: [IonFab, IonFabButton, IonIcon, TitleCasePipe, UserTabComponent],
+  imports: [EmptyComponent, IonFab, IonFabButton, IonIcon, TitleCasePipe, UserTabComponent],
   template: `
     <app-user-tab
       [heading]="form()?.name || 'Forms' | titlecase"
       [member]="member"
       [add]="isSent() || !formId() ? null : '/objects/' + formId() + '/add?uid=' + member.uid"
       [sells]="isSent() && formId() ? 'form' : null"
-      [of]="listed"
+      [of]="isPrivate() ? undefined : listed"
       [row]="rowOf"
       [capitalize]="!isSent()"
       [(limit)]="limit"
     >
+      <div>
+        @if (isPrivate()) {
+          <app-empty
+            icon="lock-closed-outline"
+            heading="Theirs alone"
+            line="Only the member sees what is kept here. You can still add to it."
+          />
+        }
+      </div>
       <ion-fab slot="fixed" vertical="bottom" horizontal="end" [hidden]="!isSent() || !formId()">
         <ion-fab-button color="light" aria-label="Export" (click)="analyseData()">
           <ion-icon name="cloud-download" aria-hidden="true" />
@@ -51,6 +60,8 @@ export class UserFormsPage {
   protected readonly isSent = computed(() => this.member.query.get('type') === 'form');
 
   protected readonly form = live(() => (this.formId() ? this.database.doc<FormRecord>(`${formsPath}/${this.formId()}`) : null));
+  protected readonly isPrivate = computed(() => !this.isSent() && this.form()?.object_type === 'user');
+
   private readonly sent = () => {
     const sent = this.database.collection<FormSubmissionRecord>(`users/${this.member.uid}/forms`).orderBy('submissionTime', 'desc');
     return this.formId() ? sent.where('formId', '==', this.formId()) : sent;
@@ -72,7 +83,7 @@ export class UserFormsPage {
     }),
     {
       loading: () => this.form.loading() || this.found().loading(),
-      error: () => this.form.error() ?? this.found().error() ?? (this.form()?.object_type === 'user' && !this.isSent() ? isPrivate : null),
+      error: () => this.form.error() ?? this.found().error(),
     },
   );
   protected readonly rowOf = (row: UserRow & { id: string | null }) => row;
