@@ -179,10 +179,16 @@ export class TimerService {
       !!infoMarkdown && {
         side: 'start',
         icon: 'information-circle',
+        htmlAttributes: { 'aria-label': 'Detail' },
         handler: () => void this.feedback.presentAlert('Detail', null, infoMarkdown),
       },
       type === 'triggered' && !hideNavbarTrigger && { side: 'end', text: triggerMessage, handler: () => this.triggerNext.set(true) },
-      forceClose && { side: 'start', role: 'cancel', icon: position === 'top' ? 'caret-up' : 'caret-down' },
+      forceClose && {
+        side: 'start',
+        role: 'cancel',
+        icon: position === 'top' ? 'caret-up' : 'caret-down',
+        htmlAttributes: { 'aria-label': 'Close' },
+      },
     ];
     return buttons.filter((button) => !!button);
   }
