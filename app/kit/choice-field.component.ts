@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, model, output } from '@angular/core';
+import { Component, booleanAttribute, computed, inject, input, model, output } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { listOf } from './choice-list.component';
@@ -11,7 +11,14 @@ import type { Choices } from './field-rows';
   selector: 'app-choice-field',
   imports: [ChosenLineComponent],
   template: `
-    <app-chosen-line [label]="label()" [chosen]="chosen()" [placeholder]="placeholder()" [disabled]="disabled()" (press)="open()" />
+    <app-chosen-line
+      [label]="label()"
+      [chosen]="chosen()"
+      [placeholder]="placeholder()"
+      [disabled]="disabled()"
+      [stacked]="stacked()"
+      (press)="open()"
+    />
   `,
 })
 export class ChoiceFieldComponent implements FormValueControl<unknown> {
@@ -27,6 +34,7 @@ export class ChoiceFieldComponent implements FormValueControl<unknown> {
   readonly several = input(false);
   readonly search = input(false);
   readonly placeholder = input<string | undefined>('...');
+  readonly stacked = input(false, { transform: booleanAttribute });
 
   protected readonly chosen = computed(() => {
     const choices = valuesOf(this.choices());

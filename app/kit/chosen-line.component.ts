@@ -1,4 +1,4 @@
-import { Component, input, output } from '@angular/core';
+import { Component, booleanAttribute, input, output } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 
@@ -8,7 +8,7 @@ import { IonItem } from '@ionic/angular/ion-item';
   imports: [IonIcon, IonItem],
   template: `
     <ion-item lines="none" button [detail]="false" [disabled]="disabled()" aria-haspopup="dialog" (click)="press.emit()">
-      <div>
+      <div [class.stacked]="stacked()">
         <span>{{ label() }}</span>
         <span [class.muted]="!chosen()">{{ chosen() || placeholder() }}</span>
       </div>
@@ -31,6 +31,16 @@ import { IonItem } from '@ionic/angular/ion-item';
       margin-inline-start: auto;
       text-align: end;
     }
+    .stacked {
+      flex-direction: column;
+    }
+    .stacked > span {
+      margin: 0;
+      text-align: start;
+    }
+    .stacked > :first-child {
+      font-size: var(--text-12);
+    }
     ion-icon {
       margin-inline-start: var(--space-8);
       font-size: var(--text-20);
@@ -43,5 +53,7 @@ export class ChosenLineComponent {
   readonly chosen = input<string | null>();
   readonly placeholder = input<string>();
   readonly disabled = input(false);
+  /** What is chosen stands below the label, as in fields. */
+  readonly stacked = input(false, { transform: booleanAttribute });
   readonly press = output();
 }

@@ -14,6 +14,7 @@ type Loader = () => Promise<Type<unknown>>;
 export const pages: Partial<Record<PageModule, Loader>> = {
   SigninPageModule: async () => SigninPage,
   ProfileModule: () => import('../accounts/profile/profile.page').then((m) => m.Profile),
+  UserImporterModule: () => import('../people/import/user-importer.page').then((m) => m.UserImporter),
   UserVerificationModule: () => import('../accounts/user-verification.page').then((m) => m.UserVerification),
   BlankPageModule: () => import('./blank.page').then((m) => m.BlankPage),
   BookableCollectionManagerModule: () =>

@@ -9,9 +9,9 @@ const textIn = (value: unknown) => (typeof value === 'string' && value.trim()) |
 /** Staff add people who haven't found the app by themselves yet. */
 export function addPeople({ accounts, documents, functions }: Business) {
   const recordOf = (user: Data, source: unknown): Data => {
-    const photo = textIn(user['photoUrl']);
+    const [firstName, lastName, photo] = [user['firstName'], user['lastName'], user['photoUrl']].map(textIn);
     return {
-      ...splitName(textIn(user['displayName'])),
+      ...(firstName || lastName ? { firstName, lastName } : splitName(textIn(user['displayName']))),
       phone: textIn(user['phoneNumber']),
       ...(photo && { photo }),
       activeLocation: locationOf(documents, {}),

@@ -1,0 +1,31 @@
+/** Stands in every cell that holds nothing, and counts as nothing when the file says so itself. */
+export const emptyCell = '-';
+
+/** The rows of a file of comma-separated values. All of them have a cell for each column of the first one. */
+export function parseCSV(text: string): string[][] {
+  const rows: string[][] = [];
+  let row: string[] = [];
+  let field: string | null = null;
+  let quoted = false;
+  for (let at = 0; at < text.length; at++) {
+    const character = text[at]!;
+    field ??= '';
+    if (character === '"') {
+      if (quoted && text[at + 1] === '"') field += text[++at];
+      else quoted = !quoted;
+    } else if (quoted) field += character;
+    else if (character === ',') {
+      row.push(field);
+      field = null;
+    } else if (character === '\n' || character === '\r') {
+      if (character === '\r' && text[at + 1] === '\n') at++;
+      rows.push([...row, field]);
+      row = [];
+      field = null;
+    } else field += character;
+  }
+  if (field !== null) row.push(field);
+  if (row.length) rows.push(row);
+  const columns = rows[0]?.length ?? 0;
+  return rows.map((cells) => Array.from({ length: Math.max(columns, cells.length) }, (_, i) => cells[i] || emptyCell));
+}

@@ -1,0 +1,262 @@
+import { TitleCasePipe } from '@angular/common';
+import { Component, computed, inject, signal } from '@angular/core';
+import { form } from '@angular/forms/signals';
+import { Router } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import type { CatalogueGroup } from '#domain/groups';
+import { newSegment, segmentsPath } from '#domain/segments';
+import { AuthService } from '../../core/auth.service';
+import { GroupsService } from '../../core/groups.service';
+import { PaymentService } from '../../core/payment.service';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { ChoiceFieldComponent } from '../../kit/choice-field.component';
+import { EmptyComponent } from '../../kit/empty.component';
+import { type FieldRow, rulesOf } from '../../kit/field-rows';
+import { FieldRowsComponent } from '../../kit/field-rows.component';
+import { StaffPageComponent } from '../../kit/staff-page.component';
+import { chooseFile } from '../../platform/files/device-files';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { devicePlatforms } from '../../platform/phone/device';
+import { type NewUser, accountFor, newImportUser } from '../account-for';
+import { parseCSV } from './csv';
+import { peopleImport } from './people-import';
+import {
+  type ColumnKey,
+  type PeopleTable,
+  columnKeys,
+  groupKey,
+  keyOf,
+  patternOf,
+  personIn,
+  withRepairedPhones,
+  withSplitNames,
+} from './people-table';
+
+/** What became of a row. */
+const outcomes = {
+  imported: { icon: 'checkmark-circle', color: 'success', label: 'Imported' },
+  existing: { icon: 'person', color: 'medium', label: 'Was here already' },
+  failed: { icon: 'close-circle', color: 'danger', label: 'Failed' },
+  empty: { icon: 'remove-circle-outline', color: 'medium', label: 'Empty' },
+};
+
+interface Outcome {
+  is: keyof typeof outcomes;
+  reason?: string;
+  offline?: boolean;
+}
+
+const newOptions = () => ({
+  addAllToGroup: null as string | null,
+  newGroupAllName: '',
+  updateExisting: true,
+  firstNameSplittingTemplate: '',
+  lastNameSplittingTemplate: '',
+});
+
+type Options = ReturnType<typeof newOptions>;
+
+/** Staff add people who haven't come by themselves: one, or the list that the business brings from elsewhere. */
+@Component({
+  selector: 'user-importer',
+  imports: [
+    ChoiceFieldComponent,
+    EmptyComponent,
+    FieldRowsComponent,
+    IonButton,
+    IonFooter,
+    IonIcon,
+    IonProgressBar,
+    IonSpinner,
+    IonToolbar,
+    StaffPageComponent,
+  ],
+  host: { '[class.grid]': "segment() === 'multiple'" },
+  templateUrl: './user-importer.page.html',
+  styleUrl: './user-importer.page.css',
+})
+export class UserImporter {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly groups = inject(GroupsService);
+  private readonly overlays = inject(Overlays);
+  private readonly payments = inject(PaymentService);
+  private readonly router = inject(Router);
+  private readonly addUser = peopleImport();
+
+  protected readonly outcomes = outcomes;
+  protected readonly help = { heading: 'Import Users', paragraphs: [], lessons: 'users' };
+  protected readonly tabs = devicePlatforms().includes('desktop')
+    ? [
+        { value: 'single', label: 'Single' },
+        { value: 'multiple', label: 'Multiple' },
+      ]
+    : [];
+  protected readonly segment = signal<string | undefined>('single');
+  protected readonly loading = signal(false);
+
+  protected readonly singleRows: readonly FieldRow<NewUser>[] = [
+    { label: 'Email', key: 'email', control: 'email', required: true },
+    { label: 'Display Name', key: 'displayName', control: 'text' },
+    { label: 'Phone Number', key: 'phoneNumber', control: 'tel' },
+    { label: 'Password', key: 'password', control: 'password' },
+  ];
+  protected readonly subjectUserImport = signal(newImportUser());
+  protected readonly single = form(this.subjectUserImport, rulesOf(this.singleRows));
+
+  protected readonly table = signal<PeopleTable | null>(null);
+  protected readonly has = (key: ColumnKey) => !!this.table()?.headingKeys.includes(key);
+
+  private readonly groupMade = signal<CatalogueGroup | null>(null);
+  /** Roles are for those who may give them. */
+  private readonly allgroups = computed(() => {
+    const { allgroups, reserveddefaults } = this.groups;
+    const groups = allgroups();
+    // One that was made for this list takes a moment to arrive
+    const made = groups.some(({ id }) => id === this.groupMade()?.id) ? null : this.groupMade();
+    const all = made ? [made, ...groups] : groups;
+    return this.auth.manager() || this.auth.director() ? all : all.filter((group) => !reserveddefaults.includes(group));
+  });
+  private readonly groupChoices = () =>
+    this.groups.loading()
+      ? null
+      : this.allgroups().map(({ id, name }) => ({ value: id, label: new TitleCasePipe().transform(name) || id }));
+  protected readonly keyChoices = computed(() => [
+    ...columnKeys,
+    ...(this.groupChoices() ?? []).map(({ value, label }) => ({ value: groupKey(value), label: `"${label}" Grouper`, short: label })),
+    { value: null, label: 'None', short: '' },
+  ]);
+
+  protected readonly showAllGroup = signal(false);
+  protected readonly options = signal(newOptions());
+  private readonly splitsNames = () => this.has('fullName') && !this.has('firstName');
+  protected readonly optionRows: readonly FieldRow<Options>[] = [
+    {
+      label: 'Group All',
+      key: 'addAllToGroup',
+      control: 'choice',
+      search: true,
+      placeholder: 'select',
+      choices: () => {
+        const choices = this.groupChoices();
+        return choices && [...choices, { value: null, label: 'None', short: '' }];
+      },
+      locked: ({ newGroupAllName }) => !!newGroupAllName,
+    },
+    { label: 'New Group All', key: 'newGroupAllName', control: 'text', placeholder: '...', locked: ({ addAllToGroup }) => !!addAllToGroup },
+    { label: 'Update Existing', key: 'updateExisting', control: 'toggle' },
+    { label: 'First Name Regex', key: 'firstNameSplittingTemplate', control: 'text', placeholder: '/xxx/g', when: this.splitsNames },
+    { label: 'Last Name Regex', key: 'lastNameSplittingTemplate', control: 'text', placeholder: '/xxx/g', when: this.splitsNames },
+  ];
+  protected readonly optionsForm = form(this.options, rulesOf(this.optionRows));
+  protected readonly patterns = computed(() => {
+    const { firstNameSplittingTemplate, lastNameSplittingTemplate } = this.options();
+    const [first, last] = [patternOf(firstNameSplittingTemplate), patternOf(lastNameSplittingTemplate)];
+    return this.has('fullName') && first && last ? { first, last } : null;
+  });
+
+  /** By the row's place in the list. */
+  protected readonly results = signal<ReadonlyMap<number, Outcome>>(new Map());
+  protected readonly importIndex = signal(0);
+
+  protected async importSingle() {
+    this.single().markAsTouched();
+    if (this.single().invalid()) return;
+    try {
+      const { uid, isNew } = await this.overlays.busy(() => accountFor(this.payments, this.subjectUserImport(), 'import'));
+      this.single().reset(newImportUser());
+      if (!isNew) await this.router.navigateByUrl(`/controls/users/${uid}`);
+    } catch (error) {
+      console.error(error);
+      await this.feedback.presentToast('An error occurred', 1000);
+    }
+  }
+
+  protected async getCsv() {
+    const file = await chooseFile('.csv');
+    if (file) await this.fileEvent(file);
+  }
+
+  private async fileEvent(file: File) {
+    this.loading.set(true);
+    try {
+      const [headings, ...dataArrays] = parseCSV(await file.text());
+      if (headings) this.table.set({ headings, headingKeys: headings.map(keyOf), dataArrays });
+    } finally {
+      this.loading.set(false);
+    }
+  }
+
+  protected setKey(column: number, key: unknown) {
+    this.table.update((table) => table && { ...table, headingKeys: table.headingKeys.with(column, key as ColumnKey | null) });
+  }
+
+  protected splitNameColumn() {
+    const patterns = this.patterns();
+    if (patterns) this.table.update((table) => table && withSplitNames(table, patterns.first, patterns.last));
+  }
+
+  protected attemptPhoneValidation() {
+    this.table.update((table) => table && withRepairedPhones(table));
+  }
+
+  protected async import() {
+    const table = this.table()!;
+    const newGroupAllName = this.options().newGroupAllName.trim();
+    this.showAllGroup.set(false);
+    if (newGroupAllName && !(await this.feedback.saved(this.makeGroupAll(newGroupAllName)))) return;
+    // Shown together at the end: a long table takes a while to be drawn again
+    const results = new Map<number, Outcome>();
+    this.results.set(new Map());
+    const { length: total } = table.dataArrays;
+    const offline = await this.overlays.busy(async (say) => {
+      for (const [at, cells] of table.dataArrays.entries()) {
+        const outcome = await this.importRow(table, cells);
+        results.set(at, outcome);
+        this.importIndex.set(at + 1);
+        say(`${at + 1}/${total}`);
+        // All others would only wait for the same
+        if (outcome.offline) return true;
+      }
+      return false;
+    }, `0/${total}`);
+    this.importIndex.set(0);
+    this.results.set(results);
+    if (offline) {
+      return this.feedback.presentAlert('Import Stopped', null, 'There is no connection. Import the list again when it is back.');
+    }
+    const failed = [...results.values()].filter((outcome) => outcome.is === 'failed').length;
+    await this.feedback.presentAlert('Import Complete', null, failed ? `${failed} of ${total} rows failed. Each of them says why.` : '');
+  }
+
+  /** The next import of the same list goes on with this segment. */
+  private async makeGroupAll(name: string) {
+    const id = this.database.newId();
+    const description = 'Automatically created by user import';
+    const segment = newSegment({ id, name, description, index: 99, publiclyVisible: false });
+    await this.database.doc(`${segmentsPath}/${id}`).set(segment);
+    this.groupMade.set({ ...segment, id, name });
+    this.options.update((options) => ({ ...options, addAllToGroup: id, newGroupAllName: '' }));
+  }
+
+  private async importRow(table: PeopleTable, cells: readonly string[]): Promise<Outcome> {
+    const person = personIn(table, cells);
+    if (!person) return { is: 'empty' };
+    const { addAllToGroup, updateExisting } = this.options();
+    const groups = this.allgroups().filter(({ id }) => id === addAllToGroup || person.groups.includes(id));
+    try {
+      return { is: await this.addUser(person, { updateExisting, groups }) };
+    } catch (failure) {
+      console.error(failure);
+      const { message, status, code } = failure as { message: string; status?: number; code?: string };
+      return { is: 'failed', reason: message, offline: status === 0 || code === 'offline' };
+    }
+  }
+}

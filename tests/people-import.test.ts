@@ -1,0 +1,112 @@
+import assert from 'node:assert/strict';
+import { newSegment, segmentsPath } from '#domain/segments';
+import { journey } from './browser.ts';
+import type { OpenBusiness } from './person.ts';
+
+const list = `firstName,lastName,email,phone,Regular
+Mary Ann,Van Dyke,Mary@Example.com,0412 345 678,TRUE
+,Solo,solo@example.com,(02) 9000 1111,true
+Ben,Lee,,0413 000 111,TRUE
+Benjamin,Lee,ben@example.com,+61413000111,
+Mary,Other,mary@example.com,,
+
+New,Name,member1@example.com,0414 000 222,TRUE
+Bad,Address,no address,,`;
+
+const people = ({ business: { documents } }: OpenBusiness) => documents.query({ collection: 'users', where: [], order: [] });
+
+journey('staff bring in the list of their last system, twice', async ({ business, person }) => {
+  const { documents, accounts } = business.business;
+  const { uid } = await business.member();
+  await documents.write([
+    { type: 'set', path: `${segmentsPath}/reg`, data: newSegment({ id: 'reg', name: 'regulars' }) },
+    { type: 'merge', path: `users/${uid}`, data: { firstName: 'anna', lastName: 'bell' } },
+  ]);
+  const sam = await person('staff', { at: '#/controls/users/import', width: 1280 });
+  const before = people(business).length;
+  const marks = async (...expected: string[]) => {
+    const cells = sam.page.locator('tbody tr td:first-child');
+    assert.deepEqual(
+      await cells.locator('ion-icon').evaluateAll((icons) => icons.map((icon) => icon.getAttribute('aria-label'))),
+      expected,
+    );
+  };
+
+  await sam.tap('Multiple');
+  const chooser = sam.page.waitForEvent('filechooser');
+  await sam.tap('Select CSV');
+  await (await chooser).setFiles({ name: 'people.csv', mimeType: 'text/csv', buffer: Buffer.from(list) });
+  await sam.tap('Regular');
+  await sam.see('"Regulars" Grouper');
+  assert.equal(await sam.page.getByText('"Manager" Grouper').count(), 0, 'who gives no roles is offered none');
+  await sam.tap('"Regulars" Grouper');
+  await sam.tap('Options');
+  await sam.tap('Repair the phone numbers');
+  await sam.see('+61412345678');
+  await sam.fill('New Group All', 'From the old system');
+  await sam.tap('Import');
+  await sam.see('1 of 8 rows failed. Each of them says why.');
+  await sam.expectProblem(/400/);
+  await sam.expectProblem(/look like an e-mail address/);
+  await sam.tap('OK');
+  await sam.see("That doesn't look like an e-mail address.");
+  await marks('Imported', 'Imported', 'Imported', 'Was here already', 'Was here already', 'Empty', 'Was here already', 'Failed');
+
+  const [all] = documents.query({
+    collection: segmentsPath,
+    where: [{ field: 'name', op: '==', value: 'From the old system' }],
+    order: [],
+  });
+  const found = (email: string) => documents.read(`users/${accounts.find(email)!.uid}`)!;
+  const groupsOf = ({ id }: { id?: string }) =>
+    documents.query({ collection: `users/${id}/groups`, where: [], order: [] }).map(({ name }) => name);
+  const [mary, solo, anna] = [found('mary@example.com'), found('solo@example.com'), documents.read(`users/${uid}`)!];
+  const [ben] = documents.query({ collection: 'users', where: [{ field: 'phone', op: '==', value: '+61413000111' }], order: [] });
+  assert.partialDeepStrictEqual(mary, {
+    firstName: 'mary ann',
+    lastName: 'van dyke',
+    phone: '+61412345678',
+    passwordUnknown: true,
+    source: 'csv',
+  });
+  assert.partialDeepStrictEqual(solo, { firstName: null, lastName: 'solo', phone: '+61290001111' });
+  assert.partialDeepStrictEqual(ben, { firstName: 'ben', lastName: 'lee', email: null, noAuth: true, source: 'import' });
+  assert.partialDeepStrictEqual(anna, { firstName: 'anna', lastName: 'bell', phone: '+61414000222' });
+  for (const one of [mary, ben!, anna]) assert.deepEqual(groupsOf(one).sort(), ['From the old system', 'regulars']);
+  assert.deepEqual(groupsOf(solo), ['From the old system']);
+  assert.ok(all);
+  assert.equal(people(business).length, before + 3);
+
+  await sam.tap('Import');
+  await sam.see('1 of 8 rows failed. Each of them says why.');
+  await sam.expectProblem(/400/);
+  await sam.expectProblem(/look like an e-mail address/);
+  await sam.tap('OK');
+  const known = 'Was here already';
+  await marks(known, known, known, known, known, 'Empty', known, 'Failed');
+  assert.equal(people(business).length, before + 3);
+  assert.equal(documents.query({ collection: segmentsPath, where: [], order: [] }).filter(({ name }) => name === all!['name']).length, 1);
+});
+
+journey('staff add one person, and find the one who was there already', async ({ business, person }) => {
+  const sam = await person('staff', { at: '#/controls/users/import' });
+  await sam.fill('Email', 'Eve@Example.com');
+  await sam.fill('Display Name', 'Eve Van Dyke');
+  await sam.fill('Phone Number', '0412 345 678');
+  await sam.fill('Password', 'short');
+  await sam.tap('Add');
+  await sam.see('An error occurred');
+  await sam.expectProblem(/400/);
+  await sam.expectProblem(/at least 6 characters/);
+  await sam.fill('Password', 'long enough');
+  await sam.tap('Add');
+  await sam.page.waitForFunction(() => !document.querySelector<HTMLInputElement>('input[type=email]')!.value);
+  const { uid } = await business.signIn({ email: 'eve@example.com', password: 'long enough' });
+  assert.partialDeepStrictEqual(business.documents.read(`users/${uid}`), {
+    ...{ firstName: 'eve', lastName: 'van dyke', phone: '0412 345 678', passwordUnknown: false, source: 'import' },
+  });
+
+  await sam.fill('Email', 'eve@example.com');
+  await sam.tap('Add');
+  await sam.isAt(`#/controls/users/${uid}`);
+});
