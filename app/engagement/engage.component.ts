@@ -106,6 +106,14 @@ const atOnce = 20;
       gap: var(--space-8);
       margin-top: var(--space-4);
     }
+    .edit ion-button {
+      flex: none;
+      width: 44px;
+      height: 44px;
+      margin: 0;
+      --padding-start: 0;
+      --padding-end: 0;
+    }
   `,
 })
 export class EngageComponent {
