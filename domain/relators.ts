@@ -1,37 +1,70 @@
 import type { Data } from './documents.ts';
+import { answerKey } from './forms/answers.ts';
+import type { FormRecord } from './forms/form.ts';
 
 /** A level at which people share a record. Its lists name forms, or "members" or "assignments". */
-export interface RelatorPermission {
-  id: string;
-  name: string | null;
-  readForms: string[];
-  createForms: string[];
-  updateForms: string[];
-  deleteForms: string[];
-  autoAssign: boolean;
-}
+export const newPermission = (id: string) => ({
+  id,
+  name: null as string | null,
+  readForms: [] as string[],
+  createForms: [] as string[],
+  updateForms: [] as string[],
+  deleteForms: [] as string[],
+  autoAssign: false,
+});
 
-export interface RelatorAssignment {
-  id: string;
-  name: string | null;
-  noManualManagement: boolean;
-  icon: string | null;
-}
+export type RelatorPermission = ReturnType<typeof newPermission>;
+
+/** A way in which people have to do with an object. */
+export const newAssignment = (id: string) => ({
+  id,
+  name: null as string | null,
+  requiresReview: false,
+  onReviewSetUserAsAssignment: null as string | null,
+  noManualManagement: false,
+  icon: null as string | null,
+});
+
+export type RelatorAssignment = ReturnType<typeof newAssignment>;
 
 /** `relators/{rid}`: a kind of shared record that staff define. */
-export interface RelatorRecord {
-  id: string;
-  baseFormId: string | null;
+export const newRelator = () => ({
+  id: null as string | null,
+  name: null as string | null,
+  description: null as string | null,
+  icon: null as string | null,
+  image: null as string | null,
+  index: 0,
+  baseFormId: null as string | null,
+  baseFormNameFieldId: null as string | null,
+  whoCanCreate: null as 'anyone' | 'staff' | 'segment' | null,
+  whoCanCreatreSegment: null as string | null,
+  canCreateNoneMessage: null as string | null,
+  cannotCreateNoneMessage: null as string | null,
+  customPageId: null as string | null,
   /** Lowest power first. */
-  permissions: RelatorPermission[];
-  assignments: RelatorAssignment[];
-}
+  permissions: [] as RelatorPermission[],
+  assignments: [] as RelatorAssignment[],
+});
+
+export type RelatorRecord = ReturnType<typeof newRelator>;
 
 /** `relators/{rid}/implementations/{riid}`: one shared record. Each level's id names the list of those who hold it. */
-export type RelatorImplementationRecord = Data & { id: string };
+export type RelatorImplementationRecord = Data & {
+  id: string;
+  name: string;
+  /** The shared record of another kind under which it was made, which the backend remembers with its kind and form. */
+  parent: string | null;
+  parentRelator?: string;
+  parentForm?: string;
+};
+
+export const implementationsPath = (rid: string) => `relators/${rid}/implementations`;
 
 const letters = { c: 'createForms', r: 'readForms', u: 'updateForms', d: 'deleteForms' } as const;
 export type PermissionLetter = keyof typeof letters;
+
+type Levels = Pick<RelatorRecord, 'permissions'>;
 
 /** What is assigned to an object under a type stands in this field. */
 export const assigneesField = ({ id }: Pick<RelatorAssignment, 'id'>) => `${id}Uids`;
@@ -42,14 +75,107 @@ export const returnPermissionAppropriate = (entry: string, letter: PermissionLet
   level[letters[letter]]?.includes(entry) ?? false;
 
 /** The id of the highest level that somebody holds. */
-export const returnPeakPermission = (
-  uid: string,
-  { permissions }: Pick<RelatorRecord, 'permissions'>,
-  shared: RelatorImplementationRecord,
-): string | undefined => permissions.findLast(({ id }) => peopleIn(shared[id]).includes(uid))?.id;
+export const returnPeakPermission = (uid: string, { permissions }: Levels, shared: Data): string | undefined =>
+  permissions.findLast(({ id }) => peopleIn(shared[id]).includes(uid))?.id;
 
 /** A level brings those beneath it along, but one that everybody gets by itself comes alone. */
-export function returnUsersPermissions(peak: string | undefined, { permissions }: Pick<RelatorRecord, 'permissions'>): RelatorPermission[] {
+export function returnUsersPermissions(peak: string | undefined, { permissions }: Levels): RelatorPermission[] {
   const place = permissions.findIndex(({ id }) => id === peak);
   return place < 0 ? permissions.filter(({ autoAssign }) => autoAssign).slice(0, 1) : permissions.slice(0, place + 1);
+}
+
+/** Whose rights are asked for. Guests have none. */
+export interface Sharer {
+  uid: string | null;
+  staff: boolean;
+}
+
+/** What somebody may do in one shared record. */
+export interface SharedRights {
+  peak: RelatorPermission | null;
+  levels: RelatorPermission[];
+  isPermissionAvailable(entry: string | null | undefined, letter: PermissionLetter): boolean;
+}
+
+export function rightsIn(relator: Levels, shared: Data, { uid, staff }: Sharer): SharedRights {
+  const peak = uid ? returnPeakPermission(uid, relator, shared) : undefined;
+  const levels = uid ? returnUsersPermissions(peak, relator) : [];
+  return {
+    peak: relator.permissions.find(({ id }) => id === peak) ?? null,
+    levels,
+    isPermissionAvailable: (entry, letter) =>
+      staff || (!!entry && levels.some((level) => returnPermissionAppropriate(entry, letter, level))),
+  };
+}
+
+/** Who gives a level has it, and all beneath it. */
+export function mayGive(relator: Levels, rights: SharedRights, levelId: string, { staff }: Sharer): boolean {
+  const place = relator.permissions.findIndex(({ id }) => id === levelId);
+  if (place < 0 || !rights.isPermissionAvailable('members', 'c')) return false;
+  return staff || relator.permissions.slice(0, place + 1).every((level) => rights.levels.includes(level));
+}
+
+/** The lists that change when somebody gets a level: it brings those beneath it along. */
+export function withMember({ permissions }: Levels, shared: Data, levelId: string, uid: string): Record<string, string[]> {
+  const place = Math.max(
+    permissions.findIndex(({ id }) => id === levelId),
+    permissions.findLastIndex(({ id }) => peopleIn(shared[id]).includes(uid)),
+  );
+  const lacking = permissions.slice(0, place + 1).filter(({ id }) => !peopleIn(shared[id]).includes(uid));
+  return Object.fromEntries(lacking.map(({ id }) => [id, [...peopleIn(shared[id]), uid]]));
+}
+
+export function mayCreate(
+  relator: Pick<RelatorRecord, 'whoCanCreate' | 'whoCanCreatreSegment'>,
+  who: Sharer,
+  isIn: (group: string) => boolean,
+) {
+  const { whoCanCreate, whoCanCreatreSegment: segment } = relator;
+  if (!who.uid) return false;
+  if (whoCanCreate === 'staff') return who.staff;
+  return whoCanCreate === 'anyone' || (whoCanCreate === 'segment' && !!segment && (segment === 'all' || isIn(segment)));
+}
+
+type BaseForm = Pick<
+  FormRecord,
+  'items' | 'object_property' | 'object_heading_property' | 'object_subheading_property' | 'object_image_property'
+>;
+
+/** What a shared record holds besides answers. No question may bear one of these names. */
+export const reservedKeys = ['id', 'index', 'name', 'parent', 'parentRelator', 'parentForm'];
+
+/** The fields of a record that answer a form. */
+export const answerKeys = (form: Pick<FormRecord, 'items' | 'object_property'> | null | undefined, { permissions }: Levels): string[] => {
+  const taken = [...reservedKeys, ...permissions.map(({ id }) => id)];
+  return (form?.items ?? []).map((field) => answerKey(field, form!.object_property)).filter((key) => key && !taken.includes(key));
+};
+
+/**
+ * What of a shared record somebody gets to see; null for nothing. Whoever may see the records that were made under another one finds
+ * them, too: `isFound` says so.
+ */
+export function visiblePart(relator: RelatorRecord, base: BaseForm | null, shared: Data, who: Sharer, isFound: () => boolean): Data | null {
+  if (who.staff) return shared;
+  const { levels, isPermissionAvailable } = rightsIn(relator, shared, who);
+  if (!who.uid || (!levels.length && !isFound())) return null;
+  const summary = [base?.object_heading_property, base?.object_subheading_property, base?.object_image_property];
+  const keys = [...reservedKeys, ...(isPermissionAvailable(relator.baseFormId, 'r') ? answerKeys(base, relator) : summary)];
+  const part: Data = {};
+  for (const key of keys) if (key && Object.hasOwn(shared, key)) part[key] = shared[key];
+  const all = isPermissionAvailable('members', 'r') || isPermissionAvailable('assignments', 'r');
+  for (const { id } of relator.permissions) {
+    if (shared[id]) part[id] = all ? shared[id] : peopleIn(shared[id]).filter((uid) => uid === who.uid);
+  }
+  return part;
+}
+
+/** What of an object somebody gets to see who may see it at all. */
+export function visibleObject({ assignments }: Pick<RelatorRecord, 'assignments'>, object: Data, who: Sharer, rights: SharedRights): Data {
+  if (rights.isPermissionAvailable('assignments', 'r')) return object;
+  const part = { ...object };
+  for (const type of assignments ?? []) {
+    const field = assigneesField(type);
+    if (part[field]) part[field] = peopleIn(part[field]).filter((uid) => uid === who.uid);
+  }
+  return part;
 }

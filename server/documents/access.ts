@@ -1,5 +1,6 @@
 import { newCheckoutSettings } from '#domain/checkout';
-import { addressee, answers, everyone, founder, hearsAnswer, hearsMessage, hearsSubject, inRoom, joins, leaves, member } from './rights.ts';
+import { objectSharer, sharer } from '../relators/rights.ts';
+import { addressee, answers, everyone, hearsAnswer, hearsMessage, hearsSubject, inRoom, joins, leaves, member } from './rights.ts';
 import { manager, nobody, only, owner, posts, self, selfAsMember, selfUnlessStaffs, sender, staff, type Row } from './rights.ts';
 
 /**
@@ -90,8 +91,8 @@ export const businessRows: Row[] = [
   ['engagementSummary/{subject}',                         [hearsSubject, staff],    nobody,           nobody,           nobody],
 
   // A guard asks for the level that each change needs.
-  ['relators/{rid}/implementations/{riid}',               member,                   [founder, staff], member,           member],
-  ['relators/{rid}/implementations/{riid}/{form}/{id}',   member,                   member,           member,           member],
+  ['relators/{rid}/implementations/{riid}',               [staff, sharer],          member,           member,           member],
+  ['relators/{rid}/implementations/{riid}/{form}/{id}',   [staff, objectSharer],    member,           member,           member],
 ];
 
 /** The maker's documents, as this business may use them. */

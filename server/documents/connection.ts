@@ -113,6 +113,14 @@ export class Connection {
     for (const [n, followed] of this.followed) this.show(n, followed);
   }
 
+  /** Looks again at what is followed below this collection, where rights depend on other records. */
+  reshow(collection: string) {
+    for (const [n, followed] of this.followed) {
+      const { what } = followed;
+      if ((typeof what === 'string' ? what : what.collection).startsWith(collection)) this.show(n, followed);
+    }
+  }
+
   private limit(caller: Caller | null) {
     this.caller = caller;
     this.limits = limitsOf(caller);

@@ -1,7 +1,7 @@
 import { DocumentError, type Data, type FieldPath, type QuerySpec, type Write } from '#domain/documents';
 import type { Followable } from '#domain/messages';
 import { lastSegment } from '#domain/paths';
-import { keysOf, type Entry } from '#domain/queries';
+import { keysOf, queryRules, type Entry } from '#domain/queries';
 import { secretIsSet } from '#domain/secrets';
 import { encode } from '#domain/values';
 import type { Caller, Documents } from '../business.ts';
@@ -114,6 +114,7 @@ export class Gate {
     const right = rights.find(holds(stored ? [stored] : []));
     if (!right) throw refusal(caller, 'read', path, rights);
     if (right.fields) return this.partly(path, right.fields);
+    if (right.part) return this.inParts(caller, path, found!.params, right);
     if (!right.byRecord) return { key: '', what: path, ...show };
     const byRecord = rights.filter((other) => other.byRecord);
     return { key: caller?.uid ?? 'guest', what: path, allows: ({ data }) => byRecord.some(holds([data])), ...show };
@@ -127,6 +128,7 @@ export class Gate {
     const right = rights.find(
       (other) => other.holds(situation) && (!other.fields || asked.every((field) => other.fields?.includes(field))),
     );
+    if (right?.part) return this.inParts(caller, spec, found.params, right);
     if (right) return right.fields ? this.partly(spec, right.fields) : { key: '', what: spec };
     const picking = rights.find(({ picks }) => picks);
     if (picking) {
@@ -144,7 +146,7 @@ export class Gate {
       const found = this.row(path.split('/'));
       if (!found) return false;
       return found.row.read.some((right) => {
-        if (right.fields) return false;
+        if (right.fields || right.part) return false;
         return right.holds(this.situation(caller, found.params, right.byRecord ? [data] : []));
       });
     };
@@ -159,7 +161,7 @@ export class Gate {
     const open = caller || named.length === 0 ? rows.filter(({ segments }) => segments.at(-2)?.startsWith('{')) : [];
     const possible = [...named, ...open].flatMap(({ read, segments }) => {
       const params = segments.includes('{uid}') ? { uid: caller?.uid } : {};
-      return read.filter(({ fields }) => !fields).map((right) => ({ right, situation: this.situation(caller, params, []) }));
+      return read.filter(({ fields, part }) => !fields && !part).map((right) => ({ right, situation: this.situation(caller, params, []) }));
     });
     if (!possible.some(({ right, situation }) => right.holds(situation))) {
       throw refusal(
@@ -176,6 +178,21 @@ export class Gate {
       key: `only ${fields.join()}`,
       what,
       show: ({ path, data }) => encode(Object.fromEntries(Object.entries(this.masked(path, data)).filter(([key]) => fields.includes(key)))),
+    };
+  }
+
+  /** Nobody learns by searching what isn't in their part. */
+  private inParts(caller: Caller | null, what: Followable, params: Situation['params'], right: Right): Seen {
+    const rules = typeof what === 'string' ? null : queryRules(what);
+    const partOf = (data: Data) => right.part!(this.situation(caller, params, [data]));
+    return {
+      key: `${caller?.uid} ${right.asOf?.(this.situation(caller, params, []))}`,
+      what,
+      allows: (entry) => {
+        const data = partOf(entry.data);
+        return !!data && (!rules || rules.matches({ path: entry.path, id: entry.id, data }));
+      },
+      show: ({ path, data }) => encode(this.masked(path, partOf(data) ?? {})),
     };
   }
 

@@ -26,6 +26,10 @@ export interface Right {
   picks?: boolean;
   /** Gives these fields only. */
   fields?: readonly string[];
+  /** What somebody may see of the one record, where that isn't the same of all; null for nothing. They find what this part of it matches. */
+  part?(situation: Situation): Data | null;
+  /** Another text once that has changed by more than the record itself. */
+  asOf?(situation: Situation): string;
 }
 
 export type Row = [path: string, read: Right | Right[], create: Right | Right[], change: Right | Right[], remove: Right | Right[]];
@@ -132,15 +136,5 @@ export const addressee: Right = {
       const groups = own && group && read(`${own}/groups/${group}`) ? [group] : [];
       return isShownTo(record as NotificationRecord, { activeLocation, groups });
     });
-  },
-};
-
-/** Who may begin a shared record is set in its relator. */
-export const founder: Right = {
-  says: 'those whom its settings name',
-  holds({ caller, params, read }) {
-    const { whoCanCreate, whoCanCreatreSegment: group } = read(`relators/${params['rid']}`) ?? {};
-    if (!caller) return false;
-    return whoCanCreate === 'anyone' || (whoCanCreate === 'segment' && (group === 'all' || !!read(`users/${caller.uid}/groups/${group}`)));
   },
 };

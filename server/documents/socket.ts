@@ -5,6 +5,7 @@ import { roleIds, worksHere } from '#domain/roles';
 import { addressRange, Limits } from '../accounts/limits.ts';
 import { CallError, type Business, type Documents } from '../business.ts';
 import { inPortions } from '../portions.ts';
+import { rightsChangedPath } from '../relators/rights.ts';
 import { businessRows, makerRows, secretFields } from './access.ts';
 import { Connection, type Databases } from './connection.ts';
 import type { Store } from './documents.ts';
@@ -53,6 +54,9 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
   databases.business.store.onCommit((changes) =>
     recheck(new Set(changes.filter(changesRights).map(({ path }) => path.split('/')[1] ?? ''))),
   );
+  databases.business.store.onCommit((changes) => {
+    if (changes.some(({ path }) => path === rightsChangedPath)) for (const connection of connections) connection.reshow('relators/');
+  });
   accounts.onSessionEnd((uid) => recheck(new Set([uid])));
   const look = (connection: Connection) => {
     connection.ping();

@@ -1,74 +1,224 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import type { Data, Write } from '#domain/documents';
+import { newPermission, newRelator } from '#domain/relators';
 import { testBusiness } from '../../tests/business.ts';
 
-const level = (id: string, lists: object, autoAssign = false) => ({
-  ...{ id, name: id, readForms: [], createForms: [], updateForms: [], deleteForms: [], autoAssign },
-  ...lists,
+const form = (id: string, names: string[], more: object = {}) => ({
+  ...{ id, object: true, object_type: 'relator', object_property: 'replace_name', object_heading_property: 'title' },
+  ...{ items: names.map((name) => ({ id: name, name, type: 'input' })) },
+  ...more,
 });
 
-test('each change of a shared record needs a level whose settings allow it', async () => {
-  await using business = await testBusiness();
+/** Families, with the levels "sees" and "keeps"; and clubs, which everybody may look at. */
+async function studio() {
+  const business = await testBusiness();
   const { documents } = business;
-  const [lead, helper, visitor, stranger] = await Promise.all([1, 2, 3, 4].map(() => business.member()));
-  const staff = await business.member('staff');
-  const shared = 'relators/team/implementations/a';
-  const write = (path: string, data: object) => documents.write([{ type: 'set', path, data }]);
-  await write('relators/team', {
-    baseFormId: 'base',
-    permissions: [
-      level('rests', {}),
-      level('visits', { createForms: ['notes'] }),
-      level('helps', { updateForms: ['notes'], createForms: ['assignments'] }),
-      level('everybody', { createForms: ['ideas'] }, true),
-      level('leads', { updateForms: ['base'], deleteForms: ['base', 'notes', 'members', 'assignments'], createForms: ['members'] }),
-    ],
-    assignments: [
-      { id: 'does', name: 'Does it', noManualManagement: false },
-      { id: 'owns', name: 'Owns it', noManualManagement: true },
-    ],
-  });
-  const [l, h, v] = [lead.uid, helper.uid, visitor.uid];
-  const start = () => write(shared, { name: '', title: 'Garden', visits: [l, h, v], helps: [l, h], everybody: [l], leads: [l] });
-  const note = `${shared}/notes/n`;
-  const startNote = () => write(note, { text: 'Water', index: 1, doesUids: [v], ownsUids: [l] });
-
-  type Attempt = (documents: ReturnType<typeof business.connect>['business']) => Promise<unknown>;
-  //                                                                                     lead  helper visitor stranger
-  const table: [what: string, attempt: Attempt, ...allowed: boolean[]][] = [
-    ['change a value', (d) => d.doc(shared).update({ title: 'Park' }), true, false, false, false],
-    ['add a member', (d) => d.doc(shared).update({ visits: [l, h, v, 'x'] }), true, false, false, false],
-    ['raise oneself', (d) => d.doc(shared).update({ leads: [l, h, v, stranger.uid] }), true, false, false, false],
-    ['fill an empty list', (d) => d.doc(shared).update({ rests: { text: 'x' } }), true, false, false, false],
-    ['remove a member', (d) => d.doc(shared).update({ visits: [l, h] }), true, false, false, false],
-    ['store it unchanged', async (d) => d.doc(shared).set((await d.doc(shared).get())!), true, true, true, true],
-    ['delete it', (d) => d.doc(shared).delete(), true, false, false, false],
-    ['add a note', (d) => d.doc(`${shared}/notes/new`).set({ text: 'Dig' }), true, true, true, false],
-    ['add an idea', (d) => d.doc(`${shared}/ideas/new`).set({ text: 'Fly' }), true, false, false, true],
-    ['change a note', (d) => d.doc(note).update({ text: 'Sow' }), true, true, false, false],
-    ['delete a note', (d) => d.doc(note).delete(), true, false, false, false],
-    ['assign somebody', (d) => d.doc(note).update({ doesUids: [v, h] }), true, true, false, false],
-    ['unassign somebody', (d) => d.doc(note).update({ doesUids: [] }), true, false, false, false],
-    ['assign by hand what goes by itself', (d) => d.doc(note).update({ ownsUids: [h] }), false, false, false, false],
-    ['add a note with people', (d) => d.doc(`${shared}/notes/new`).set({ doesUids: [h] }), true, true, false, false],
+  const [sees, keeps, stranger, staff] = [
+    await business.member(),
+    await business.member(),
+    await business.member(),
+    await business.member('staff'),
   ];
-  const people = [lead, helper, visitor, stranger, staff].map((person) => business.connect(person).business);
-  for (const [what, attempt, ...allowed] of table) {
-    const outcomes: boolean[] = [];
-    for (const person of people) {
-      await documents.write([
-        { type: 'delete', path: `${shared}/notes/new` },
-        { type: 'delete', path: `${shared}/ideas/new` },
-      ]);
+  const levels = [
+    { ...newPermission('sees'), readForms: ['base', 'task', 'members', 'assignments'], createForms: ['task'] },
+    {
+      ...newPermission('keeps'),
+      ...{
+        createForms: ['members', 'assignments'],
+        updateForms: ['base', 'task'],
+        deleteForms: ['base', 'task', 'members', 'assignments'],
+      },
+    },
+  ];
+  const assignments = [
+    { id: 'does', name: 'Does it', noManualManagement: false },
+    { id: 'owns', name: 'Owns it', noManualManagement: true },
+  ];
+  const kind = (id: string, permissions: object[], more: object = {}) => ({
+    ...{ ...newRelator(), id, name: id, baseFormId: 'base', whoCanCreate: 'anyone', permissions, assignments },
+    ...more,
+  });
+  const set = (path: string, data: object): Write => ({ type: 'set', path, data });
+  await documents.write([
+    set('forms/forms/forms/base', form('base', ['title', 'secret'])),
+    set('forms/forms/forms/task', form('task', ['text'])),
+    set('relators/family', kind('family', levels)),
+    set('relators/club', kind('club', [{ ...newPermission('all'), autoAssign: true, createForms: ['task'] }, ...levels])),
+  ]);
+  const start = () => {
+    const record = { name: '', title: 'Garden', secret: 'Gold', parent: null, sees: [sees.uid, keeps.uid], keeps: [keeps.uid] };
+    const writes = ['family', 'club'].flatMap((rid) => [
+      set(`relators/${rid}/implementations/a`, { ...record, id: 'a', ...(rid === 'club' && { all: [] }) }),
+      set(`relators/${rid}/implementations/a/task/t`, { text: 'Water', index: 1, doesUids: [sees.uid], ownsUids: [keeps.uid] }),
+      { type: 'delete' as const, path: `relators/${rid}/implementations/a/task/new` },
+      { type: 'delete' as const, path: 'relatorRights/gone-a' },
+    ]);
+    return documents.write(writes);
+  };
+  return { ...business, business, sees, keeps, stranger, staff, start };
+}
+
+type Client = ReturnType<Awaited<ReturnType<typeof testBusiness>>['connect']>['business'];
+
+test('everybody sees and changes of a shared record what their level allows', async () => {
+  const its = await studio();
+  await using _ = its.business;
+  const { sees, keeps, stranger, staff, start, connect } = its;
+  const [s, k] = [sees.uid, keeps.uid];
+  const holds = (answer: unknown, what: string) => assert.ok(JSON.stringify(answer ?? null).includes(what), 'hidden');
+  const one = (d: Client, rid: string) => d.doc(`relators/${rid}/implementations/a`);
+  const all = (d: Client, rid: string) => d.collection(`relators/${rid}/implementations`);
+  const task = (d: Client, rid: string) => one(d, rid).collection('task').doc('t');
+
+  type Attempt = (d: Client, rid: string) => Promise<unknown>;
+  const table: [what: string, attempt: Attempt, whoMay: string][] = [
+    ['find it', async (d, r) => holds(await one(d, r).get(), 'Garden'), 'auto sees keeps staff'],
+    ['find it in a list', async (d, r) => holds(await all(d, r).get(), 'Garden'), 'auto sees keeps staff'],
+    ['read its answers', async (d, r) => holds(await one(d, r).get(), 'Gold'), 'sees keeps staff'],
+    ['search by an answer', async (d, r) => holds(await all(d, r).where('secret', '==', 'Gold').get(), 'Garden'), 'sees keeps staff'],
+    ['order by an answer', async (d, r) => holds(await all(d, r).orderBy('secret').get(), 'Garden'), 'sees keeps staff'],
+    ['see who shares it', async (d, r) => holds(await one(d, r).get(), k), 'sees keeps staff'],
+    ['search by who shares it', async (d, r) => holds(await all(d, r).where('keeps', 'array-contains', k).get(), 'a'), 'sees keeps staff'],
+    ['change an answer', (d, r) => one(d, r).update({ title: 'Park' }), 'keeps staff'],
+    ['change where it belongs', (d, r) => one(d, r).update({ parent: 'b' }), 'staff'],
+    ['write a longer list', (d, r) => one(d, r).update({ keeps: [s, k] }), 'staff'],
+    ['write it along with an answer', (d, r) => one(d, r).update({ title: 'Park', keeps: [s, k] }), 'staff'],
+    ['take somebody off', (d, r) => one(d, r).update({ sees: [k] }), 'keeps staff'],
+    ['delete it', (d, r) => one(d, r).delete(), 'keeps staff'],
+    ['read tasks', async (d, r) => holds(await one(d, r).collection('task').get(), 'Water'), 'sees keeps staff'],
+    ['read tasks anywhere', async (d) => holds(await d.collectionGroup('task').get(), 'Water'), 'staff'],
+    ['add a task', (d, r) => one(d, r).collection('task').doc('new').set({ text: 'Dig', index: 2 }), 'auto sees keeps staff'],
+    ['add one of another form', (d, r) => one(d, r).collection('idea').doc('new').set({ text: 'Fly' }), 'staff'],
+    ['change a task', (d, r) => task(d, r).update({ text: 'Sow' }), 'keeps staff'],
+    ['delete a task', (d, r) => task(d, r).delete(), 'keeps staff'],
+    ['assign somebody', (d, r) => task(d, r).update({ doesUids: [s, k] }), 'keeps staff'],
+    ['unassign somebody', (d, r) => task(d, r).update({ doesUids: [] }), 'keeps staff'],
+    ['assign a stranger', (d, r) => task(d, r).update({ doesUids: [s, stranger.uid] }), ''],
+    ['assign by hand what goes by itself', (d, r) => task(d, r).update({ ownsUids: [s] }), ''],
+  ];
+  const people: Record<string, [Client, string]> = {
+    guest: [connect().business, 'club'],
+    stranger: [connect(stranger).business, 'family'],
+    auto: [connect(stranger).business, 'club'],
+    sees: [connect(sees).business, 'family'],
+    keeps: [connect(keeps).business, 'family'],
+    staff: [connect(staff).business, 'family'],
+  };
+  for (const [what, attempt, whoMay] of table) {
+    const may: string[] = [];
+    for (const [who, [client, rid]] of Object.entries(people)) {
       await start();
-      await startNote();
-      outcomes.push(
-        await attempt(person).then(
-          () => true,
-          (error) => (assert.equal(error.code, 'denied', what), false),
-        ),
+      await attempt(client, rid).then(
+        () => may.push(who),
+        (error) => assert.ok(error.code === 'denied' || error.message === 'hidden', `${who}: ${what}: ${error}`),
       );
     }
-    assert.deepEqual(outcomes, [...allowed, true], what);
+    assert.equal(may.join(' '), whoMay, what);
   }
+});
+
+test('people come by their address, on a level that whoever adds them has', async () => {
+  const its = await studio();
+  await using _ = its.business;
+  const { sees, keeps, stranger, staff, start, documents, call, accounts } = its;
+  const emailOf = ({ uid }: typeof sees) => accounts.byId(uid)!.email;
+  const add = async (by: typeof sees, level: string, email: string) => {
+    const { status, body } = await call('relators/members/add', { rid: 'family', riid: 'a', level, email }, by);
+    return status === 200 ? body.message : status;
+  };
+  const lists = () => ['sees', 'keeps'].map((level) => documents.read('relators/family/implementations/a')![level]);
+  await start();
+  assert.equal(await add(sees, 'sees', emailOf(stranger)), 403);
+  assert.equal(await add(stranger, 'keeps', emailOf(stranger)), 403);
+  assert.equal(await add(keeps, 'keeps', 'nobody@example.com'), 'User not found');
+  assert.equal(await add(keeps, 'keeps', emailOf(keeps)), 'User already in group');
+  assert.equal(await add(keeps, 'keeps', ` ${emailOf(stranger).toUpperCase()} `), 'Added user');
+  assert.deepEqual(lists(), [
+    [sees.uid, keeps.uid, stranger.uid],
+    [keeps.uid, stranger.uid],
+  ]);
+  assert.equal(await add(staff, 'keeps', emailOf(sees)), 'Added user');
+  for (let i = 0; i < 20; i++) await add(keeps, 'keeps', `guess${i}@example.com`);
+  assert.equal(await add(keeps, 'keeps', 'nobody@example.com'), 429);
+});
+
+test('who loses a level sees nothing more, on open pages too', async () => {
+  const its = await studio();
+  await using _ = its.business;
+  const { sees, keeps, start, connect, documents } = its;
+  await start();
+  const seen: Record<string, unknown> = {};
+  const client = connect(sees).business;
+  const path = 'relators/family/implementations';
+  const asked = { one: client.doc(`${path}/a`), all: client.collection(path), tasks: client.collection(`${path}/a/task`) };
+  for (const [name, what] of Object.entries(asked)) {
+    what.follow(
+      (answer: unknown) => (seen[name] = answer),
+      () => (seen[name] = 'denied'),
+    );
+  }
+  const until = async (test: () => boolean) => {
+    for (let i = 0; i < 200 && !test(); i++) await new Promise((resolve) => setTimeout(resolve, 10));
+    assert.ok(test(), JSON.stringify(seen));
+  };
+  await until(() => JSON.stringify(seen).split('Gold').length === 3 && JSON.stringify(seen['tasks']).includes('Water'));
+  await connect(keeps)
+    .business.doc(`${path}/a`)
+    .update({ sees: [keeps.uid] });
+  await until(() => !/Gold|Garden|Water/.test(JSON.stringify(seen)));
+  await documents.write([{ type: 'update', path: `${path}/a`, changes: [['sees', [sees.uid, keeps.uid]]] }]);
+  await until(() => JSON.stringify(seen['one']).includes('Gold'));
+});
+
+test('whoever makes a shared record holds it alone, where its settings and the one above allow it', async () => {
+  const its = await studio();
+  await using _ = its.business;
+  const { sees, keeps, stranger, staff, start, connect, documents } = its;
+  await start();
+  await documents.write([
+    {
+      type: 'set',
+      path: 'forms/forms/forms/link',
+      data: form('link', [], { object_relevant_relator_id: 'club', object_parent_relator_id: 'family' }),
+    },
+    { type: 'update', path: 'relators/family', changes: [['permissions', levelsWith(documents.read('relators/family')!, 'link')]] },
+  ]);
+  const make = (by: typeof sees, id: string, data: Data) =>
+    connect(by)
+      .business.doc(`relators/club/implementations/${id}`)
+      .set({ name: '', parent: null, ...data });
+  await make(stranger, 'b', { sees: [stranger.uid, sees.uid], keeps: [sees.uid], all: [] });
+  const made = documents.read('relators/club/implementations/b')!;
+  assert.deepEqual([made['all'], made['sees'], made['keeps']], [[stranger.uid], [stranger.uid], [stranger.uid]]);
+  await assert.rejects(make(stranger, 'c', { parent: 'a' }), { code: 'denied' });
+  await make(keeps, 'c', { parent: 'a' });
+  assert.match(
+    JSON.stringify(await connect(sees).business.collection('relators/club/implementations').where('parent', '==', 'a').get()),
+    /"c"/,
+  );
+
+  await documents.write([{ type: 'update', path: 'relators/club', changes: [['whoCanCreate', null]] }]);
+  for (const person of [stranger, staff]) await assert.rejects(make(person, 'd', {}), { code: 'denied' });
+
+  // What somebody left is nobody's who takes the same id
+  await documents.write([{ type: 'update', path: 'relators/family', changes: [['whoCanCreate', 'anyone']] }]);
+  await connect(keeps).business.doc('relators/family/implementations/a').delete();
+  const again = connect(stranger).business.doc('relators/family/implementations/a');
+  await assert.rejects(again.set({ name: '' }), { code: 'denied' });
+  await assert.rejects(again.collection('task').get(), { code: 'denied' });
+});
+
+const levelsWith = ({ permissions }: Data, entry: string) =>
+  (permissions as { readForms: string[] }[]).map((level) => ({ ...level, readForms: [...level.readForms, entry] }));
+
+test('a new level beneath others has everybody who holds those', async () => {
+  const its = await studio();
+  await using _ = its.business;
+  const { sees, keeps, start, documents } = its;
+  await start();
+  const permissions = [newPermission('first'), ...documents.read('relators/family')!['permissions']];
+  await documents.write([{ type: 'update', path: 'relators/family', changes: [['permissions', permissions]] }]);
+  await documents.settled();
+  assert.deepEqual(new Set(documents.read('relators/family/implementations/a')!['first']), new Set([sees.uid, keeps.uid]));
 });

@@ -1,74 +1,174 @@
-import type { Data } from '#domain/documents';
-import { compareValues } from '#domain/queries';
+import { type Data, arrayUnion, increment } from '#domain/documents';
+import { type FormRecord, formsPath } from '#domain/forms/form';
 import {
-  assigneesField,
   type PermissionLetter,
-  peopleIn,
-  type RelatorImplementationRecord,
   type RelatorRecord,
-  returnPeakPermission,
-  returnPermissionAppropriate,
-  returnUsersPermissions,
+  type SharedRights,
+  answerKeys,
+  assigneesField,
+  implementationsPath,
+  mayCreate,
+  mayGive,
+  peopleIn,
+  rightsIn,
+  withMember,
 } from '#domain/relators';
-import type { Business, Guarded } from '../business.ts';
+import { compareValues } from '#domain/queries';
+import { textOf } from '#domain/values';
+import { Limits } from '../accounts/limits.ts';
+import { type Business, CallError, type Guarded } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
-
-type Allows = (entry: string, letter: PermissionLetter) => boolean;
+import { inPortions } from '../portions.ts';
+import { rightsAt, rightsChangedPath, sharerOf } from './rights.ts';
 
 const verbs = { c: 'add', r: 'see', u: 'change', d: 'remove' };
+const goneMessage = 'This has been deleted meanwhile.';
+/** Whose addresses somebody tries out. Those who are found don't count. */
+const guesses = { most: 20, minutes: 60 };
 
 /** Members change a shared record as far as the levels allow that they hold in it. */
-export function addRelators({ documents }: Business) {
-  const open = ({ params, caller }: Guarded, shared: Data | null) => {
-    const relator = documents.read(`relators/${params['rid']}`) as RelatorRecord | null;
-    const peak = relator && shared && returnPeakPermission(caller?.uid ?? '', relator, shared as RelatorImplementationRecord);
-    const levels = relator && shared ? returnUsersPermissions(peak ?? undefined, relator) : [];
-    const allows: Allows = (entry, letter) => levels.some((level) => returnPermissionAppropriate(entry, letter, level));
-    return { relator, allows };
-  };
+export function addRelators(business: Business) {
+  const { documents, functions, accounts, clock } = business;
+  const read = (path: string) => documents.read(path);
+  const gonePath = (riid: string | undefined) => `relatorRights/gone-${riid}`;
+  const formOf = (id: string | null | undefined) => (id ? (documents.read(`${formsPath}/${id}`) as FormRecord | null) : null);
+  const tellOfRights = ({ write }: Guarded) => write({ type: 'merge', path: rightsChangedPath, data: { count: increment(1) } });
 
-  documents.guard('relators/{rid}/implementations/{riid}', (write) => {
-    const { before, after, trusted } = write;
-    // Whoever begins one holds every level of it.
-    if (trusted || !before) return;
-    const { relator, allows } = open(write, before);
-    const base = relator?.baseFormId ?? '';
-    if (!after) return need(allows, 'd', base, 'this');
-    const holders = relator?.permissions.map(({ id }) => id) ?? [];
-    for (const field of changedFields(before, after)) {
-      if (holders.includes(field)) needForPeople(allows, before[field], after[field], 'members');
-      else need(allows, 'u', base, 'this');
+  documents.guard('relators/{rid}', (change) => {
+    const rules = (relator: Data | null) => textOf([relator?.['permissions'], relator?.['assignments'], relator?.['baseFormId']]);
+    if (rules(change.before) !== rules(change.after)) tellOfRights(change);
+  });
+
+  documents.guard(`${implementationsPath('{rid}')}/{riid}`, (change) => {
+    const { params, before, after, caller } = change;
+    const relator = documents.read(`relators/${params['rid']}`) as RelatorRecord | null;
+    const levels = relator?.permissions.map(({ id }) => id) ?? [];
+    if (!before && caller) return begin(change, relator);
+    if (caller && !sharerOf(caller).staff) {
+      if (!relator) refuse(goneMessage);
+      const rights = rightsIn(relator, before!, sharerOf(caller));
+      if (!after) need(rights, relator.baseFormId, 'd', 'this');
+      const answers = answerKeys(formOf(relator.baseFormId), relator);
+      for (const field of after ? changedFields(before!, after) : []) {
+        if (levels.includes(field)) onlyFewer(rights, before![field], after![field]);
+        else if (answers.includes(field)) need(rights, relator.baseFormId, 'u', 'this');
+        else refuse(`Nobody may change "${field}" here.`);
+      }
+    }
+    if (!before) return;
+    if (!after) change.write({ type: 'set', path: gonePath(params['riid']), data: {} });
+    if (!after || changedFields(before, after).some((field) => field === 'parent' || levels.includes(field))) tellOfRights(change);
+  });
+
+  /** Whoever makes a shared record holds every level of it, alone. */
+  function begin({ params, after, caller, correct }: Guarded, relator: RelatorRecord | null) {
+    const who = sharerOf(caller);
+    const isIn = (group: string) => !!documents.read(`users/${who.uid}/groups/${group}`);
+    if (!relator || !mayCreate(relator, who, isIn)) refuse('You may not make one of these.');
+    if (documents.read(gonePath(params['riid']))) refuse(goneMessage);
+    const lists = Object.fromEntries(relator.permissions.map(({ id }) => [id, [who.uid]]));
+    const parent = (after!['parent'] as string | null) || null;
+    correct({ ...lists, parent, ...(parent && above(params['rid']!, parent, caller)) });
+  }
+
+  /** The kind of the record above, and the form that leads from there to here. */
+  function above(rid: string, parent: string, caller: Guarded['caller']) {
+    const links = documents.query({
+      collection: formsPath,
+      where: [{ field: 'object_relevant_relator_id', op: '==', value: rid }],
+      order: [],
+    });
+    for (const { id, object_parent_relator_id: parentRelator } of links) {
+      const its = parentRelator && rightsAt(read, parentRelator, parent, sharerOf(caller));
+      if (its && its.rights.isPermissionAvailable(id, 'r')) return { parentRelator, parentForm: id };
+    }
+    return refuse('You may not make one of these there.');
+  }
+
+  documents.guard(`${implementationsPath('{rid}')}/{riid}/{form}/{id}`, (change) => {
+    const { params, before, after, caller } = change;
+    if (!caller) return;
+    const who = sharerOf(caller);
+    const its = rightsAt(read, params['rid'], params['riid'], who);
+    // What is left of a deleted record is for staff alone
+    if (!its) return who.staff ? undefined : refuse(goneMessage);
+    const { relator, shared, rights } = its;
+    const form = params['form']!;
+    if (!before) need(rights, form, 'c', 'this');
+    if (!after) return ['u', 'd'].forEach((letter) => need(rights, form, letter as PermissionLetter, 'this'));
+    const types = new Map(relator.assignments?.map((type) => [assigneesField(type), type]));
+    const answers = ['index', ...answerKeys(formOf(form), relator)];
+    for (const field of changedFields(before ?? {}, after)) {
+      const type = types.get(field);
+      if (type) {
+        if (type.noManualManagement) refuse(`Nobody is assigned as "${type.name}" by hand.`);
+        const [old, now] = [peopleIn(before?.[field]), peopleIn(after[field])];
+        const added = now.filter((uid) => !old.includes(uid));
+        if (added.length) need(rights, 'assignments', 'c', 'assignments');
+        if (old.some((uid) => !now.includes(uid))) need(rights, 'assignments', 'd', 'assignments');
+        if (added.some((uid) => !relator.permissions.some(({ id }) => peopleIn(shared[id]).includes(uid)))) {
+          refuse('Only people who share this can be assigned.');
+        }
+      } else if (who.staff) continue;
+      else if (!answers.includes(field)) refuse(`Nobody may change "${field}" here.`);
+      else if (before) need(rights, form, 'u', 'this');
     }
   });
 
-  documents.guard('relators/{rid}/implementations/{riid}/{form}/{id}', (write) => {
-    const { params, before, after, trusted } = write;
-    if (trusted) return;
-    const { relator, allows } = open(write, documents.read(`relators/${params['rid']}/implementations/${params['riid']}`));
-    const form = params['form'] ?? '';
-    if (!before) need(allows, 'c', form, 'this');
-    if (!after) return ['u', 'd'].forEach((letter) => need(allows, letter as PermissionLetter, form, 'this'));
-    const types = new Map(relator?.assignments.map((type) => [assigneesField(type), type]));
-    for (const field of changedFields(before ?? {}, after)) {
-      const type = types.get(field);
-      if (type?.noManualManagement) refuse(`Nobody is assigned as "${type.name}" by hand.`);
-      if (type) needForPeople(allows, before?.[field], after[field], 'assignments');
-      else if (before) need(allows, 'u', form, 'this');
-    }
+  // Who holds a higher level is on the lists beneath it, whatever staff make of the levels.
+  documents.react('levels of shared records', 'relators/{rid}', async ({ before, after, params }) => {
+    const order = (relator: Data | null) => ((relator?.['permissions'] ?? []) as { id: string }[]).map(({ id }) => id);
+    if (!before || !after || textOf(order(before)) === textOf(order(after))) return;
+    const levels = order(after);
+    const paths = await documents.seek({ collection: implementationsPath(params['rid']!), where: [], order: [] });
+    await inPortions(paths, async (path) => {
+      const shared = documents.read(path);
+      const above = new Set<string>();
+      const changes: [string[], unknown][] = [];
+      for (const id of levels.toReversed()) {
+        const held = peopleIn(shared?.[id]);
+        const lacking = [...above].filter((uid) => !held.includes(uid));
+        if (lacking.length) changes.push([[id], arrayUnion(...lacking)]);
+        for (const uid of held) above.add(uid);
+      }
+      if (shared && changes.length) await documents.write([{ type: 'update', path, changes }]);
+    });
+  });
+
+  const tries = new Limits(clock);
+  functions.add({
+    path: 'relators/members/add',
+    who: 'member',
+    async run({ caller, body }) {
+      const [rid, riid, level, email] = ['rid', 'riid', 'level', 'email'].map((name) => String(body[name] ?? ''));
+      const who = sharerOf(caller);
+      const its = rightsAt(read, rid, riid, who);
+      if (!its || !mayGive(its.relator, its.rights, level!, who)) throw new CallError(403, 'You may not add anybody here.');
+      if (!tries.take(who.uid!, guesses)) throw new CallError(429, 'These were many addresses. Please try again in an hour.');
+      const account = accounts.find(email!);
+      if (!account) return { added: false, message: 'User not found' };
+      tries.giveBack(who.uid!);
+      if (peopleIn(its.shared[level!]).includes(account.uid)) return { added: false, message: 'User already in group' };
+      const lists = Object.keys(withMember(its.relator, its.shared, level!, account.uid));
+      const changes = lists.map((id): [string[], unknown] => [[id], arrayUnion(account.uid)]);
+      await documents.write([{ type: 'update', path: `${implementationsPath(rid!)}/${riid}`, changes }]);
+      return { added: true, message: 'Added user' };
+    },
   });
 }
 
 const changedFields = (before: Data, after: Data) =>
-  [...new Set([...Object.keys(before), ...Object.keys(after)])].filter((field) => compareValues(before[field], after[field]) !== 0);
+  [...new Set([...Object.keys(before), ...Object.keys(after)])].filter(
+    (field) => field !== 'id' && compareValues(before[field], after[field]) !== 0,
+  );
 
-function need(allows: Allows, letter: PermissionLetter, entry: string, what: string) {
-  if (!allows(entry, letter)) refuse(`You may not ${verbs[letter]} ${what} here.`);
+function need({ isPermissionAvailable }: SharedRights, entry: string | null, letter: PermissionLetter, what: string) {
+  if (!isPermissionAvailable(entry, letter)) refuse(`You may not ${verbs[letter]} ${what} here.`);
 }
 
-function needForPeople(allows: Allows, before: unknown, after: unknown, what: 'members' | 'assignments') {
+/** People come by their address alone, which the backend looks up. */
+function onlyFewer(rights: SharedRights, before: unknown, after: unknown) {
   const [old, now] = [peopleIn(before), peopleIn(after)];
-  // Whoever may add nobody can't fill the list with anything else either.
-  const isList = after == null || (Array.isArray(after) && new Set(after).size === after.length);
-  if (!isList || now.some((uid) => !old.includes(uid))) need(allows, 'c', what, what);
-  if (old.some((uid) => !now.includes(uid))) need(allows, 'd', what, what);
+  if (now.some((uid) => !old.includes(uid)) || (after != null && !Array.isArray(after))) refuse('You may not add members here.');
+  if (old.some((uid) => !now.includes(uid))) need(rights, 'members', 'd', 'members');
 }
