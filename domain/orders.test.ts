@@ -29,16 +29,17 @@ const shippedFor = (...prices: number[]) =>
 
 test('a line costs its quantity less its code or its reward', () => {
   const fixed = newDiscountCode({ type: 'fixed', fixedDiscount: 15 });
-  const cases: [CartLineRecord, discountOnClaim: number | null, { price: number; discount: number }][] = [
-    [line(0.1, { quantity: 3 }), null, { price: 0.3, discount: 0 }],
-    [line(9.99, { quantity: 1.5 }), null, { price: 14.985, discount: 0 }],
-    [line(10, { discountActive: fixed }), null, { price: 0, discount: 10 }],
-    [line(10, { quantity: 2, discountActive: fixed }), null, { price: 5, discount: 15 }],
-    [line(10, { quantity: 3, rewardActive: 'visits' }, { rewardPercentageDiscount: 100 }), 50, { price: 20, discount: 10 }],
-    [line(10, { quantity: 3, rewardActive: 'visits' }, { rewardPercentageDiscount: 0 }), 50, { price: 25, discount: 5 }],
-    [line(10, { quantity: 0.5, rewardActive: 'visits' }), 50, { price: 2.5, discount: 2.5 }],
+  const [all, half] = [{ rewardPercentageDiscount: 100 }, { rewardPercentageDiscount: 50 }];
+  const cases: [CartLineRecord, claimed: number | undefined, { price: number; discount: number }][] = [
+    [line(0.1, { quantity: 3 }), undefined, { price: 0.3, discount: 0 }],
+    [line(9.99, { quantity: 1.5 }), undefined, { price: 14.985, discount: 0 }],
+    [line(10, { discountActive: fixed }), undefined, { price: 0, discount: 10 }],
+    [line(10, { quantity: 2, discountActive: fixed }), undefined, { price: 5, discount: 15 }],
+    [line(10, { quantity: 3, rewardActive: 'visits' }, all), undefined, { price: 20, discount: 10 }],
+    [line(10, { quantity: 3, rewardActive: 'visits' }, half), 3, { price: 15, discount: 15 }],
+    [line(10, { quantity: 0.5, rewardActive: 'visits' }, half), undefined, { price: 2.5, discount: 2.5 }],
   ];
-  for (const [one, discountOnClaim, price] of cases) assert.deepEqual(linePrice(one, discountOnClaim), price);
+  for (const [one, claimed, price] of cases) assert.deepEqual(linePrice(one, claimed), price);
   assert.equal(lineTax(line(55), 10), 5);
   assert.equal(lineTax(line(55, {}, { gst: 'notApplicable' }), 10), 0);
 });

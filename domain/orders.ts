@@ -76,14 +76,14 @@ export interface OrderRecord extends Data {
 
 type Priced = Pick<CartLineRecord, 'product' | 'quantity' | 'discountActive' | 'rewardActive'>;
 
-/** What a line costs, and what its code or its reward takes off. A reward pays for one of them, `discountOnClaim` is its program's. */
-export function linePrice(line: Priced, discountOnClaim?: number | null): Pick<CartLineRecord, 'price' | 'discount'> {
+/** What a line costs, and what its code or its reward takes off. A reward pays for one of them, or for as many as are `claimed`. */
+export function linePrice(line: Priced, claimed = 1): Pick<CartLineRecord, 'price' | 'discount'> {
   const { product, quantity, discountActive, rewardActive } = line;
   const full = exact(product.price * quantity);
   let discount = 0;
   if (discountActive) discount = discountOn(full, discountActive);
   else if (rewardActive)
-    discount = Math.min(full, percentOf(product.price * Math.min(quantity, 1), product.rewardPercentageDiscount || discountOnClaim));
+    discount = Math.min(full, percentOf(product.price * Math.min(quantity, claimed), product.rewardPercentageDiscount));
   return { price: exact(full - discount), discount };
 }
 

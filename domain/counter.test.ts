@@ -1,0 +1,49 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { newBookable, newClassItem } from './bookables.ts';
+import { newCheckoutSettings } from './checkout.ts';
+import { bookingLine, feeShares, priced, productLine, totalOf, withClaim, withCode, withoutClaim, withoutCustomer } from './counter.ts';
+import { newDiscountCode } from './discounts.ts';
+import { newProduct, newProductOption } from './products.ts';
+import { newRule } from './rewards.ts';
+
+const options = [
+  { ...newProductOption(), id: 'large', price: 2, active: true },
+  { ...newProductOption(), id: 'lid', price: 3, active: true },
+  { ...newProductOption(), id: 'gold', price: 50 },
+];
+const product = (basePrice: number) => ({ ...newProduct(), id: 'mug', basePrice, price: 99, options });
+const mugs = (basePrice: number, quantity = 1) => productLine({ ...product(basePrice), options: [] }, quantity, 10);
+const tonight = (price: number) => bookingLine({ ...newBookable(), type: 'recurring' }, { ...newClassItem('tonight'), price }, null);
+
+test('a line costs what was chosen, less a code or a claim, in whole cents, and its tax is a part of that', () => {
+  const line = productLine(product(10), 2, 10);
+  assert.deepEqual([line.price, line.tax, line.product['options'].length], [30, 2.73, 3]);
+
+  const coded = withCode(mugs(19.99), newDiscountCode({ percentage: 15 }));
+  assert.deepEqual([coded.price, coded.discount, coded.tax], [16.99, 3, 1.54]);
+  assert.equal(withCode(tonight(20), newDiscountCode({ type: 'fixed', fixedDiscount: 30 })).discount, 20);
+
+  const rule = { ...newRule('claimer'), claimCost: 2, claimDiscount: 50.7 };
+  for (const whole of [mugs(10, 3), tonight(30)]) {
+    const claimed = withClaim(priced({ ...whole, rewardEligible: 'stamps', rewardEligibleClaimer: rule }));
+    assert.deepEqual([claimed.price, claimed.discount, claimed.rewardActive], [15, 15, 'stamps']);
+    assert.deepEqual([withoutClaim(claimed).price, withoutCustomer(claimed).price], [30, 30]);
+  }
+});
+
+test('with a customer goes what came with them, and a code that staff picked stays', () => {
+  const code = newDiscountCode({ percentage: 50 });
+  assert.equal(withoutCustomer(withCode(tonight(20), code, true)).price, 20);
+  assert.equal(withoutCustomer(withCode(tonight(20), code)).price, 10);
+});
+
+test('fees for paying by card are shared out to the cent', () => {
+  const settings = { ...newCheckoutSettings(), percentage: 2.9, surchage: 0.3 };
+  const basket = { cart: [mugs(10.37)], bookingCart: [tonight(20)], shippingMethod: null };
+  assert.deepEqual(totalOf(basket, settings), { price: 31.55, inappFee: 1.18 });
+  assert.deepEqual(totalOf(basket, null), { price: 30.37, inappFee: 0 });
+  assert.equal(totalOf({ ...basket, cart: [], bookingCart: [tonight(0)] }, settings).price, 0);
+  assert.deepEqual(feeShares(1.18, 2), [0.59, 0.59]);
+  assert.deepEqual(feeShares(1, 3), [0.33, 0.34, 0.33]);
+});
