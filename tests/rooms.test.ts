@@ -75,7 +75,8 @@ journey('members meet in a room, react and comment, and two of them talk where n
 
   await ben.tap('Comments');
   await ben.tap('0 Comments');
-  await ben.fill('...', 'hello!');
+  await ben.page.locator('ion-modal.show-modal app-engage').waitFor();
+  await ben.fill('Message', 'hello!');
   await ben.tap('Send');
   await anna.tap('Comments');
   await anna.see('1 Comments');
@@ -185,4 +186,32 @@ journey('a post goes out with its picture, once, however bad the line is', async
     [['New', null]],
   );
   assert.notEqual(await anna.page.title(), '1');
+});
+
+journey('a voice message is heard, and the microphone is free again', async ({ business, person }) => {
+  const { documents } = business.business;
+  await furnish(business);
+  await documents.write([{ type: 'update', path: 'interactorConfigs/chat', changes: [['showMic', true]] }]);
+  const anna = await person('member', { at: '#/interactor/r1?interactor-config=chat' });
+  await anna.field('Message');
+  const microphone = await anna.page.evaluateHandle(() => {
+    const sound = new AudioContext();
+    const heard = sound.createMediaStreamDestination();
+    const tone = sound.createOscillator();
+    tone.connect(heard);
+    tone.start();
+    const { stream } = heard;
+    navigator.mediaDevices.getUserMedia = async () => stream;
+    return stream;
+  });
+  await anna.tap('Record a message');
+  await anna.see('Recording ...');
+  await pause(500);
+  await anna.tap('Stop recording');
+  const send = anna.page.locator('ion-modal').getByRole('button', { name: 'Send', exact: true });
+  await send.and(anna.page.locator(':enabled')).click();
+  await anna.page.locator('app-bubble audio').waitFor();
+  assert.deepEqual(await microphone.evaluate((stream) => stream.getTracks().map(({ readyState }) => readyState)), ['ended']);
+  const [{ audio }] = documents.query({ collection: 'interactions', where: [], order: [] }) as [{ audio: string }];
+  assert.match((await fetch(audio)).headers.get('content-type')!, /^(audio|video)\/(mp4|webm)/);
 });

@@ -1,31 +1,25 @@
-import { DestroyRef, Directive, ElementRef, inject, input, output } from '@angular/core';
-import { GestureController } from '@ionic/angular/gesture-controller';
+import { DestroyRef, Directive, inject, input, output } from '@angular/core';
 
-/** Tells when somebody keeps a finger on an element, whether it moves or not. */
-@Directive({ selector: '[appLongPress]' })
+/** Tells when somebody keeps a finger on an element, whether it moves or not. Who scrolls the page with it doesn't. */
+@Directive({ selector: '[appLongPress]', host: { '(pointerdown)': 'longPressAction()' } })
 export class LongPressDirective {
   /** How long a press is held, in milliseconds. */
   readonly delay = input(1500);
   readonly press = output();
-  private timer?: ReturnType<typeof setTimeout>;
+  private held = new AbortController();
 
   constructor() {
-    const gesture = inject(GestureController).create({
-      el: inject<ElementRef<HTMLElement>>(ElementRef).nativeElement,
-      gestureName: 'long-press',
-      threshold: 0,
-      onStart: () => this.longPressAction(),
-      onEnd: () => clearTimeout(this.timer),
-    });
-    gesture.enable();
-    inject(DestroyRef).onDestroy(() => {
-      clearTimeout(this.timer);
-      gesture.destroy();
-    });
+    inject(DestroyRef).onDestroy(() => this.held.abort());
   }
 
-  private longPressAction(): void {
-    clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.press.emit(), this.delay());
+  protected longPressAction(): void {
+    this.held.abort();
+    const held = (this.held = new AbortController());
+    const timer = setTimeout(() => {
+      held.abort();
+      this.press.emit();
+    }, this.delay());
+    held.signal.addEventListener('abort', () => clearTimeout(timer));
+    for (const end of ['pointerup', 'pointercancel']) addEventListener(end, () => held.abort(), { signal: held.signal });
   }
 }

@@ -1,12 +1,14 @@
-import { Component, inject, input, output } from '@angular/core';
+import { Component, ElementRef, inject, input, output, signal } from '@angular/core';
 import type { PersonRecord } from '#domain/user-records';
 import { AuthService } from '../core/auth.service';
 
-/** Those who take part in a room, beside each other. */
+const atOnce = 40;
+
+/** Those who take part in a room, beside each other. Of many, the others come while scrolling. */
 @Component({
   selector: 'app-participant-strip',
   template: `
-    @for (person of people(); track person.uid) {
+    @for (person of people().slice(0, limit()); track person.uid) {
       <button type="button" (click)="opened.emit(person.uid)">
         <img [src]="person.photo || 'assets/person.svg'" alt="" loading="lazy" />
         <span>{{ person.uid === uid() ? 'You' : (person.firstName ?? '') + ' ' + (person.lastName ?? '') }}</span>
@@ -49,9 +51,17 @@ import { AuthService } from '../core/auth.service';
       white-space: nowrap;
     }
   `,
+  host: { '(scroll)': 'goOn()' },
 })
 export class ParticipantStripComponent {
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   protected readonly uid = inject(AuthService).uid;
   readonly people = input.required<readonly PersonRecord[]>();
   readonly opened = output<string>();
+  protected readonly limit = signal(atOnce);
+
+  protected goOn() {
+    const { scrollLeft, clientWidth, scrollWidth } = this.host;
+    if (scrollLeft + 2 * clientWidth > scrollWidth && this.limit() < this.people().length) this.limit.update((limit) => limit + atOnce);
+  }
 }

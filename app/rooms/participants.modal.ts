@@ -1,4 +1,4 @@
-import { Component, inject, input, linkedSignal } from '@angular/core';
+import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -7,16 +7,17 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import type { PersonRecord } from '#domain/user-records';
 import { AuthService } from '../core/auth.service';
-import { ListRowComponent } from '../kit/list-row.component';
 import { ModalHeaderComponent } from '../kit/modal-header.component';
+import { MemberListComponent, type MemberRow } from '../kit/page/member-list.component';
 import { Overlays } from '../platform/overlays/overlays.service';
 import type { RoomState } from './room-state';
 
 /** What a room is called and who takes part. Closes with the one whom this person wants to talk to, under the role "dm". */
 @Component({
   selector: 'app-participants',
-  imports: [IonButton, IonContent, IonFooter, IonIcon, IonInput, IonItem, IonList, IonToolbar, ListRowComponent, ModalHeaderComponent],
+  imports: [IonButton, IonContent, IonFooter, IonIcon, IonInput, IonItem, IonList, IonToolbar, MemberListComponent, ModalHeaderComponent],
   template: `
     <app-modal-header heading="Participants" />
     <ion-content>
@@ -37,19 +38,7 @@ import type { RoomState } from './room-state';
           </ion-item>
         </ion-list>
         <h2 class="section">Participants</h2>
-        <ion-list>
-          @for (person of state().participants(); track person.uid) {
-            <app-list-row
-              opens
-              class="capitalize"
-              [detail]="person.uid !== uid()"
-              [heading]="(person.firstName ?? '') + ' ' + (person.lastName ?? '')"
-              (press)="overlays.closeModal(person.uid, 'dm')"
-            >
-              <img slot="start" [src]="person.photo || 'assets/person.svg'" alt="" loading="lazy" />
-            </app-list-row>
-          }
-        </ion-list>
+        <app-member-list capitalize [of]="people" [row]="row" [(limit)]="limit" />
       </div>
     </ion-content>
     <ion-footer>
@@ -69,18 +58,30 @@ import type { RoomState } from './room-state';
     </ion-footer>
   `,
   styles: `
-    img {
-      width: 44px;
-      height: 44px;
-      border-radius: 50%;
-      object-fit: cover;
+    app-member-list {
+      --picture-radius: 50%;
     }
   `,
 })
 export class ParticipantsModal {
   protected readonly overlays = inject(Overlays);
-  protected readonly uid = inject(AuthService).uid;
+  private readonly uid = inject(AuthService).uid;
   readonly state = input.required<RoomState>();
 
   protected readonly name = linkedSignal(() => this.state().statusObject()?.name ?? '');
+
+  protected readonly limit = signal<number | undefined>(40);
+  protected readonly people = Object.assign(
+    computed(() => {
+      const shown = this.state().participants().slice(0, this.limit());
+      return shown.map((person) => ({ ...person, id: person.uid }));
+    }),
+    { loading: () => false },
+  );
+  protected readonly row = ({ uid, firstName, lastName, photo }: PersonRecord & { id: string }): MemberRow => ({
+    heading: `${firstName ?? ''} ${lastName ?? ''}`,
+    image: photo || 'assets/person.svg',
+    arrow: uid !== this.uid(),
+    press: () => this.overlays.closeModal(uid, 'dm'),
+  });
 }

@@ -99,7 +99,8 @@ export function roomDraft(room: () => string, config: () => InteractorConfigReco
     async stopRecording() {
       const under = recording();
       recording.set(null);
-      if (under) await attach('audio', await under.stop());
+      const heard = await under?.stop();
+      if (heard?.size) await attach('audio', heard);
     },
 
     /** Tells whether it has arrived. Until then it stands among the messages. */
