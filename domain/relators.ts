@@ -141,13 +141,19 @@ type BaseForm = Pick<
   'items' | 'object_property' | 'object_heading_property' | 'object_subheading_property' | 'object_image_property'
 >;
 
-/** What a shared record holds besides answers. No question may bear one of these names. */
-export const reservedKeys = ['id', 'index', 'name', 'parent', 'parentRelator', 'parentForm'];
+/** What a shared record holds besides answers. No question of a base form may bear one of these names. */
+export const reservedKeys = ['id', 'index', 'parent', 'parentRelator', 'parentForm'];
 
-/** The fields of a record that answer a form. */
-export const answerKeys = (form: Pick<FormRecord, 'items' | 'object_property'> | null | undefined, { permissions }: Levels): string[] => {
+type Answered = Pick<FormRecord, 'items' | 'object_property'> | null | undefined;
+
+/** The fields of an object that its form answers. */
+export const objectKeys = (form: Answered): string[] =>
+  (form?.items ?? []).map((field) => answerKey(field, form!.object_property)).filter((key) => key && key !== 'id');
+
+/** The fields of a shared record that answer its base form. */
+export const answerKeys = (form: Answered, { permissions }: Levels): string[] => {
   const taken = [...reservedKeys, ...permissions.map(({ id }) => id)];
-  return (form?.items ?? []).map((field) => answerKey(field, form!.object_property)).filter((key) => key && !taken.includes(key));
+  return objectKeys(form).filter((key) => !taken.includes(key));
 };
 
 /**

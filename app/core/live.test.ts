@@ -10,8 +10,9 @@ import {
   type EnvironmentInjector,
 } from '@angular/core';
 import assert from 'node:assert/strict';
-import { test } from 'node:test';
+import { after, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
+import { DocumentError } from '#domain/documents';
 import { testBusiness } from '../../tests/business.ts';
 import type { Query } from '../platform/documents/database.ts';
 import { live } from './live.ts';
@@ -60,5 +61,24 @@ test('a list goes on while it is the same, and never shows what belongs to anoth
     assert.deepEqual(await answered(), await after.get(), change);
     assert.equal(starts, meanwhile === 'goes on' ? 1 : 2, change);
   }
-  app.destroy();
 });
+
+test('what may not be seen any more is gone from the screen, and a lost connection hides nothing', async () => {
+  for (const [code, left] of [
+    ['denied', []],
+    ['offline', ['mat']],
+  ] as const) {
+    const source = {
+      follow(next: (rows: string[]) => void, failed?: (error: Error) => void) {
+        next(['mat']);
+        failed!(new DocumentError(code, ''));
+        return () => undefined;
+      },
+    };
+    const rows = runInInjectionContext(app, () => live(() => source, []));
+    while (!rows.error()) await pause(1);
+    assert.deepEqual(rows(), left, code);
+  }
+});
+
+after(() => app.destroy());

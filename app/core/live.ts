@@ -1,4 +1,5 @@
 import { DestroyRef, ElementRef, type Signal, afterNextRender, computed, effect, inject, signal, untracked } from '@angular/core';
+import { DocumentError } from '#domain/documents';
 import type { Followable } from '../platform/documents/database';
 
 export interface Live<T> extends Signal<T> {
@@ -10,7 +11,7 @@ export interface Live<T> extends Signal<T> {
 /**
  * Follows what `query` gives for as long as its owner lives. When a signal that it reads changes, it goes on with the new
  * query, if that asks for anything else. What it has found stays until the newest query has answered, but never what
- * belongs to another person, record or collection.
+ * belongs to another person, record or collection, nor what may not be seen any more.
  * In a page it rests while the page is not on screen. Null follows nothing.
  *
  *     readonly orders = live(() => this.database.collection<Order>('orders').where('uid', '==', this.auth.uid()), []);
@@ -37,7 +38,12 @@ export function live<T>(query: () => Followable<T> | null, start?: T): Live<T | 
     const stop = untracked(() =>
       of.follow(
         (value) => followed && state.set({ of, value, loading: false, error: null }),
-        (error) => followed && state.set({ ...untracked(known), of, loading: false, error }),
+        (error) => {
+          if (!followed) return;
+          const { value } = untracked(known);
+          const isHidden = error instanceof DocumentError && error.code === 'denied';
+          state.set({ of, value: isHidden ? start : value, loading: false, error });
+        },
       ),
     );
     onCleanup(() => {

@@ -41,13 +41,13 @@ async function studio() {
   });
   const set = (path: string, data: object): Write => ({ type: 'set', path, data });
   await documents.write([
-    set('forms/forms/forms/base', form('base', ['title', 'secret'])),
-    set('forms/forms/forms/task', form('task', ['text'])),
+    set('forms/forms/forms/base', form('base', ['title', 'secret', 'Name'])),
+    set('forms/forms/forms/task', form('task', ['text', 'Parent'])),
     set('relators/family', kind('family', levels)),
     set('relators/club', kind('club', [{ ...newPermission('all'), autoAssign: true, createForms: ['task'] }, ...levels])),
   ]);
   const start = () => {
-    const record = { name: '', title: 'Garden', secret: 'Gold', parent: null, sees: [sees.uid, keeps.uid], keeps: [keeps.uid] };
+    const record = { name: 'Silver', title: 'Garden', secret: 'Gold', parent: null, sees: [sees.uid, keeps.uid], keeps: [keeps.uid] };
     const writes = ['family', 'club'].flatMap((rid) => [
       set(`relators/${rid}/implementations/a`, { ...record, id: 'a', ...(rid === 'club' && { all: [] }) }),
       set(`relators/${rid}/implementations/a/task/t`, { text: 'Water', index: 1, doesUids: [sees.uid], ownsUids: [keeps.uid] }),
@@ -76,11 +76,13 @@ test('everybody sees and changes of a shared record what their level allows', as
     ['find it', async (d, r) => holds(await one(d, r).get(), 'Garden'), 'auto sees keeps staff'],
     ['find it in a list', async (d, r) => holds(await all(d, r).get(), 'Garden'), 'auto sees keeps staff'],
     ['read its answers', async (d, r) => holds(await one(d, r).get(), 'Gold'), 'sees keeps staff'],
+    ['read what it is called', async (d, r) => holds(await one(d, r).get(), 'Silver'), 'sees keeps staff'],
     ['search by an answer', async (d, r) => holds(await all(d, r).where('secret', '==', 'Gold').get(), 'Garden'), 'sees keeps staff'],
     ['order by an answer', async (d, r) => holds(await all(d, r).orderBy('secret').get(), 'Garden'), 'sees keeps staff'],
     ['see who shares it', async (d, r) => holds(await one(d, r).get(), k), 'sees keeps staff'],
     ['search by who shares it', async (d, r) => holds(await all(d, r).where('keeps', 'array-contains', k).get(), 'a'), 'sees keeps staff'],
     ['change an answer', (d, r) => one(d, r).update({ title: 'Park' }), 'keeps staff'],
+    ['change what it is called', (d, r) => one(d, r).update({ name: 'Green' }), 'keeps staff'],
     ['change where it belongs', (d, r) => one(d, r).update({ parent: 'b' }), 'staff'],
     ['write a longer list', (d, r) => one(d, r).update({ keeps: [s, k] }), 'staff'],
     ['write it along with an answer', (d, r) => one(d, r).update({ title: 'Park', keeps: [s, k] }), 'staff'],
@@ -88,7 +90,11 @@ test('everybody sees and changes of a shared record what their level allows', as
     ['delete it', (d, r) => one(d, r).delete(), 'keeps staff'],
     ['read tasks', async (d, r) => holds(await one(d, r).collection('task').get(), 'Water'), 'sees keeps staff'],
     ['read tasks anywhere', async (d) => holds(await d.collectionGroup('task').get(), 'Water'), 'staff'],
-    ['add a task', (d, r) => one(d, r).collection('task').doc('new').set({ text: 'Dig', index: 2 }), 'auto sees keeps staff'],
+    [
+      'add a task',
+      (d, r) => one(d, r).collection('task').doc('new').set({ text: 'Dig', parent: 'Anna', index: 2 }),
+      'auto sees keeps staff',
+    ],
     ['add one of another form', (d, r) => one(d, r).collection('idea').doc('new').set({ text: 'Fly' }), 'staff'],
     ['change a task', (d, r) => task(d, r).update({ text: 'Sow' }), 'keeps staff'],
     ['delete a task', (d, r) => task(d, r).delete(), 'keeps staff'],

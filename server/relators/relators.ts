@@ -9,6 +9,7 @@ import {
   implementationsPath,
   mayCreate,
   mayGive,
+  objectKeys,
   peopleIn,
   rightsIn,
   withMember,
@@ -97,7 +98,7 @@ export function addRelators(business: Business) {
     if (!before) need(rights, form, 'c', 'this');
     if (!after) return ['u', 'd'].forEach((letter) => need(rights, form, letter as PermissionLetter, 'this'));
     const types = new Map(relator.assignments?.map((type) => [assigneesField(type), type]));
-    const answers = ['index', ...answerKeys(formOf(form), relator)];
+    const answers = ['index', ...objectKeys(formOf(form))];
     for (const field of changedFields(before ?? {}, after)) {
       const type = types.get(field);
       if (type) {
