@@ -16,7 +16,7 @@ export interface Reordering<T> {
 }
 
 /** Puts the records of a collection in another order. Those that others add or delete meanwhile come and go. */
-export function reordering<T extends { id: string }>(collection: string, stored: Signal<readonly T[]>): Reordering<T> {
+export function reordering<T extends { id: string }>(collection: string | (() => string), stored: Signal<readonly T[]>): Reordering<T> {
   const database = inject(DATABASE);
   const feedback = inject(UiFeedbackService);
   const active = signal(false);
@@ -35,7 +35,8 @@ export function reordering<T extends { id: string }>(collection: string, stored:
     move: (step) => order.set(moved(items(), step).map(({ id }) => id)),
     async save() {
       const batch = database.batch();
-      items().forEach(({ id }, index) => batch.update(`${collection}/${id}`, { index }));
+      const path = typeof collection === 'string' ? collection : collection();
+      items().forEach(({ id }, index) => batch.update(`${path}/${id}`, { index }));
       if (!(await feedback.saved(batch.commit()))) return;
       active.set(false);
       order.set(null);

@@ -56,6 +56,8 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   CounterGroupsIndexModule: () => import('../rewards/member/counter-groups-index.page').then((m) => m.CounterGroupsIndex),
   CounterIndexModule: () => import('../rewards/member/counter-index.page').then((m) => m.CounterIndex),
   CounterManagerModule: () => import('../rewards/staff/counter-manager.page').then((m) => m.CounterManager),
+  RelatorCrudPageModule: () => import('../relators/staff/relator-crud.page').then((m) => m.RelatorCrudPage),
+  RelatorManagerPageModule: () => import('../relators/staff/relator-manager.page').then((m) => m.RelatorManagerPage),
   ReportBookingsPageModule: () => import('../reports/report-bookings.page').then((m) => m.ReportBookingsPage),
   ReportFormsPageModule: () => import('../reports/report-forms.page').then((m) => m.ReportFormsPage),
   ReportPurchasesPageModule: () => import('../reports/report-purchases.page').then((m) => m.ReportPurchasesPage),

@@ -66,6 +66,10 @@ test('no new field of an entity form takes the place of another answer', () => {
     ['SIZE', { object_property: 'name' }, null],
     ['Size', { object_property: 'id' }, null],
     ['id', { object: false }, null],
+    ['Parent', {}, null],
+    ['Parent', { subordinate: true }, /“parent”/],
+    ['Parent', { subordinate: true, object: false }, /“parent”/],
+    ['Name', { subordinate: true }, null],
   ];
   for (const [name, own, problem] of cases) {
     const added = field('new', { name });

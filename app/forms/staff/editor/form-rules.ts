@@ -1,6 +1,7 @@
 import { newId } from '#domain/documents';
 import { answerKey, defaultValue } from '#domain/forms/answers';
 import type { FormField, FormObjectFilter, FormRecord } from '#domain/forms/form';
+import { reservedKeys } from '#domain/relators';
 
 /** The keys under which the records of an entity form hold its answers. */
 export const answerKeys = ({ items, object_property }: FormRecord): string[] => items.map((field) => answerKey(field, object_property));
@@ -17,8 +18,11 @@ export function storedKey({ id }: Pick<FormField, 'id'>, stored: FormRecord | nu
 /** Why an entity form would lose the answers to this field. What is stored already stays as it is. */
 export function keyProblem(field: FormField, form: FormRecord, stored: FormRecord | null): string | null {
   const key = answerKey(field, form.object_property);
-  if (!form.object || !key || key === storedKey(field, stored)) return null;
-  if (taken.includes(key)) return `Every record has an “${key}” already. Give this field another name`;
+  // What such a form asks is kept in a record that members share
+  const isBase = form.subordinate && !form.object;
+  if ((!form.object && !isBase) || !key || key === storedKey(field, stored)) return null;
+  if ((form.subordinate ? reservedKeys : taken).includes(key)) return `Every record has an “${key}” already. Give this field another name`;
+  if (isBase) return null;
   const isTaken = form.items.some((other) => other.id !== field.id && answerKey(other, form.object_property) === key);
   return isTaken ? `Another field is called “${field.name?.trim()}”. Give this one another name` : null;
 }

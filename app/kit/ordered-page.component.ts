@@ -1,0 +1,73 @@
+import { Component, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { live } from '../core/live';
+import { DATABASE } from '../platform/hosts';
+import { CollectionRowsComponent } from './collections/collection-rows.component';
+import type { Stored } from './collections/row-actions';
+import type { Help } from './editor-help.modal';
+import { EmptyComponent } from './empty.component';
+import { ReorderActionsComponent } from './reorder-actions.component';
+import { reordering } from './reordering';
+import { StaffPageComponent } from './staff-page.component';
+
+/** What a page of this kind lists: the records of one collection, in the order that staff give them. */
+export interface OrderedKind {
+  heading: string;
+  /** What one is called: "relator". */
+  what: string;
+  collection: string;
+  /** Where one is edited; a new one under "add". */
+  route: string;
+  backTo: string;
+  icon: string;
+  help: Help;
+}
+
+@Component({
+  selector: 'app-ordered-page',
+  imports: [CollectionRowsComponent, EmptyComponent, IonButton, IonIcon, ReorderActionsComponent, StaffPageComponent],
+  template: `
+    @let its = kind();
+    <app-staff-page [heading]="its.heading" [backTo]="its.backTo" [help]="its.help">
+      <ng-container ngProjectAs="[actions]">
+        @if (order.items().length > 1) {
+          <app-reorder-actions [reordering]="order" />
+        }
+        <ion-button fill="clear" aria-label="Add" (click)="open('add')">
+          <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
+        </ion-button>
+      </ng-container>
+      @if (order.items().length) {
+        <app-collection-rows
+          nameField="name"
+          unnamed="Unnamed"
+          [what]="its.what"
+          [order]="order"
+          [rowActions]="[]"
+          (opened)="open($event.id)"
+        />
+      } @else {
+        <app-empty heading="None" button="Add" [of]="records" [icon]="its.icon" (press)="open('add')" />
+      }
+    </app-staff-page>
+  `,
+  styles: `
+    :host {
+      display: contents;
+    }
+  `,
+})
+export class OrderedPageComponent {
+  private readonly database = inject(DATABASE);
+  private readonly router = inject(Router);
+  readonly kind = input.required<OrderedKind>();
+
+  protected readonly records = live(() => this.database.collection<Stored>(this.kind().collection).orderBy('index'), []);
+  protected readonly order = reordering(() => this.kind().collection, this.records);
+
+  protected open(id: string) {
+    return this.router.navigate([this.kind().route, id]);
+  }
+}

@@ -1,0 +1,165 @@
+import { Component, computed, inject } from '@angular/core';
+import { form } from '@angular/forms/signals';
+import { ActivatedRoute } from '@angular/router';
+import type { Data } from '#domain/documents';
+import { formsPath } from '#domain/forms/form';
+import {
+  type RelatorAssignment,
+  type RelatorPermission,
+  type RelatorRecord,
+  newAssignment,
+  newPermission,
+  newRelator,
+} from '#domain/relators';
+import { segmentsPath } from '#domain/segments';
+import { live } from '../../core/live';
+import { draft } from '../../kit/draft';
+import { EditorPageComponent } from '../../kit/editor-page.component';
+import type { Help } from '../../kit/editor-help.modal';
+import { type Choice, type EditorTab, type ElementKind, type FieldRow, choices, rulesOf } from '../../kit/field-rows';
+import { recordChoices } from '../../kit/record-choices';
+import { DATABASE } from '../../platform/hosts';
+
+const help: Help = {
+  paragraphs: [
+    'Welcome to the Relator editor.',
+    'This page allows you to create and customize the relators in your app.',
+    'You can click on the tabs at the top of the page to expose various controls for your relator.',
+    'The Details tab allows you to add in the basic info of your relator to get it up and running.',
+    'If you have any questions, click below to watch extensive video lessons on Relator Editor.',
+  ],
+  lessons: 'relators',
+};
+
+const order =
+  'Note that permissions must be setup in ascending order of power. Any user with a particular permission has access to the features of every permission beneath that also. Users must have the first permission to see the implementation at all.';
+
+/** What members keep together, and what those who share it may do. */
+@Component({
+  selector: 'app-relator-crud',
+  imports: [EditorPageComponent],
+  template: `
+    <app-editor-page
+      heading="Relator"
+      listRoute="/relators/manager"
+      [draft]="draft"
+      [form]="form"
+      [help]="help"
+      [history]="false"
+      [texts]="{ added: 'Added relator', saved: 'Saved relator' }"
+      [tabs]="tabs"
+    />
+  `,
+})
+export class RelatorCrudPage {
+  private readonly database = inject(DATABASE);
+  private readonly rid = inject(ActivatedRoute).snapshot.paramMap.get('rid');
+  protected readonly help = help;
+  protected readonly draft = draft<RelatorRecord>({
+    collection: 'relators',
+    id: () => this.rid,
+    fresh: newRelator,
+    changeType: 'relators',
+  });
+
+  private readonly forms = live(() => this.database.collection(formsPath).orderBy('index'), []);
+  private readonly nameOf = ({ id, name }: Data): Choice => ({ value: id, label: name || 'unnamed' });
+  private readonly baseForms = () =>
+    this.forms.loading()
+      ? null
+      : this.forms()
+          .filter(({ subordinate }) => subordinate)
+          .map(this.nameOf);
+  /** The base form counts as attached, whatever its own settings say. */
+  private readonly entries = computed((): Choice[] | null => {
+    if (this.forms.loading()) return null;
+    const { baseFormId } = this.draft.record();
+    const attached = this.forms().filter(
+      (one) => one['object_relevant_relator_id'] || one['object_parent_relator_id'] || one['id'] === baseFormId,
+    );
+    return [...attached.map(this.nameOf), { value: 'members', label: 'Members' }, { value: 'assignments', label: 'Assignments' }];
+  });
+  private readonly may = (
+    label: string,
+    key: 'readForms' | 'createForms' | 'updateForms' | 'deleteForms',
+  ): FieldRow<RelatorPermission> => ({
+    ...{ label, key, control: 'choice', several: true },
+    choices: () => this.entries(),
+  });
+
+  private readonly permission: ElementKind<RelatorPermission> = {
+    name: 'Permission',
+    fresh: () => newPermission(this.database.newId()),
+    note: ({ autoAssign }) => (autoAssign ? 'everybody has it' : null),
+    rows: [
+      { label: 'Name', key: 'name', control: 'text', placeholder: '...' },
+      {
+        ...{ label: 'Auto Assign', key: 'autoAssign', control: 'toggle' },
+        help: 'When auto assign is on, this level of permission will be assigned to anyone viewing the implementation.',
+      },
+      this.may('View', 'readForms'),
+      this.may('Add', 'createForms'),
+      this.may('Edit', 'updateForms'),
+      this.may('Delete', 'deleteForms'),
+      { label: 'Id', control: 'reading', text: ({ id }) => id },
+    ],
+  };
+  private readonly assignment: ElementKind<RelatorAssignment> = {
+    name: 'Assignment',
+    fresh: () => newAssignment(this.database.newId()),
+    icon: ({ icon }) => icon,
+    rows: [
+      { label: 'Name', key: 'name', control: 'text', placeholder: '...' },
+      { label: 'Cannot Add Manually', key: 'noManualManagement', control: 'toggle' },
+      { label: 'Icon', key: 'icon', control: 'icon' },
+    ],
+  };
+
+  protected readonly tabs: readonly EditorTab<RelatorRecord>[] = [
+    {
+      value: 'details',
+      label: 'Details',
+      rows: [
+        { label: 'Name', key: 'name', control: 'text', required: true, placeholder: '...' },
+        { label: 'Description', key: 'description', control: 'textarea' },
+        { label: 'Image', key: 'image', control: 'image' },
+        { label: 'Icon', key: 'icon', control: 'icon' },
+        { label: 'Base Form', key: 'baseFormId', control: 'choice', choices: this.baseForms, expected: true },
+      ],
+    },
+    {
+      value: 'implementations',
+      label: 'Implementations',
+      rows: [
+        {
+          label: 'Who Can Create',
+          key: 'whoCanCreate',
+          control: 'choice',
+          choices: choices(['anyone', 'staff', 'segment']),
+          expected: true,
+        },
+        {
+          ...{ label: 'Who Can Create Segment', key: 'whoCanCreatreSegment', control: 'choice' },
+          choices: recordChoices({ path: segmentsPath, name: 'name' }),
+          when: ({ whoCanCreate }) => whoCanCreate === 'segment',
+        },
+        { label: 'Can Create None Message', key: 'canCreateNoneMessage', control: 'textarea' },
+        {
+          ...{ label: 'Cannot Create None Message', key: 'cannotCreateNoneMessage', control: 'textarea' },
+          when: ({ whoCanCreate }) => whoCanCreate !== 'anyone',
+        },
+      ],
+    },
+    {
+      value: 'assignments',
+      label: 'Assignments',
+      rows: [{ label: 'Assignments', key: 'assignments', control: 'list', of: this.assignment }],
+    },
+    {
+      value: 'permissions',
+      label: 'Members',
+      rows: [{ label: 'Permissions', key: 'permissions', control: 'list', of: this.permission, help: order }],
+    },
+  ];
+  protected readonly form = form(this.draft.record, rulesOf(this.tabs));
+}
