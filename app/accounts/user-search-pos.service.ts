@@ -4,26 +4,38 @@ import { storedName } from '#domain/users';
 import { live } from '../core/live';
 import { DATABASE } from '../platform/hosts';
 
-/** Finds members by their whole names. What was found on one page still stands on the next. */
+/** Finds members by their whole names, numbers or addresses. What was found on one page still stands on the next. */
 @Injectable({ providedIn: 'root' })
 export class UserSearchPosService {
   private readonly database = inject(DATABASE);
 
   readonly firstName = signal('');
   readonly lastName = signal('');
-  readonly displaySearch = computed(() => !!(storedName(this.firstName()) || storedName(this.lastName())));
+  /** Goes before everything else: nobody shares it. */
+  readonly email = signal('');
+  readonly telephone = signal('');
+
+  private readonly filters = computed(() => {
+    const email = storedName(this.email());
+    const others = { firstName: this.firstName(), lastName: this.lastName(), phone: this.telephone() };
+    return Object.entries(email ? { email } : others).flatMap(([field, text]) =>
+      storedName(text) ? [[field, storedName(text)] as const] : [],
+    );
+  });
+  readonly displaySearch = computed(() => this.filters().length > 0);
 
   /** Five at most: whoever finds more has to say more. */
   readonly users = live(() => {
     if (!this.displaySearch()) return null;
-    const names = Object.entries({ firstName: storedName(this.firstName()), lastName: storedName(this.lastName()) });
-    return names
-      .filter(([, name]) => name)
-      .reduce((query, [field, name]) => query.where(field, '==', name), this.database.collection<UserRecord>('users').limit(5));
+    return this.filters().reduce(
+      (query, [field, text]) => query.where(field, '==', text),
+      this.database.collection<UserRecord>('users').limit(5),
+    );
   }, []);
+  /** Whether there is nobody like that. */
+  readonly none = computed(() => this.displaySearch() && !this.users.loading() && !this.users.error() && !this.users().length);
 
   clear() {
-    this.firstName.set('');
-    this.lastName.set('');
+    for (const text of [this.firstName, this.lastName, this.email, this.telephone]) text.set('');
   }
 }

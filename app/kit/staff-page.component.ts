@@ -23,7 +23,15 @@ import { type Tab, TabStripComponent } from './tab-strip.component';
   template: `
     <ion-header>
       <ion-toolbar>
-        <ion-buttons slot="start"><ion-back-button text="" aria-label="Back" [defaultHref]="backTo()" /></ion-buttons>
+        <ion-buttons slot="start">
+          @if (inside(); as step) {
+            <ion-button [attr.aria-label]="step.label" (click)="step.press()">
+              <ion-icon slot="icon-only" [name]="step.icon" aria-hidden="true" />
+            </ion-button>
+          } @else {
+            <ion-back-button text="" aria-label="Back" [defaultHref]="backTo()" />
+          }
+        </ion-buttons>
         <ion-title><img src="assets/logo-text-dark.png" alt="" /></ion-title>
         <ion-buttons slot="end">
           @if (note()) {
@@ -81,6 +89,8 @@ export class StaffPageComponent {
   /** What else there is to know of the record, beside the help. */
   readonly note = input<string>();
   readonly backTo = input.required<string>();
+  /** While there is a way back within the page, it stands in the place of the one out of it. */
+  readonly inside = input<{ icon: string; label: string; press(): void } | null>();
   readonly help = input<Help>();
   readonly helpId = input<string>();
   readonly tabs = input<readonly Tab[]>([]);

@@ -1,12 +1,12 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonChip } from '@ionic/angular/ion-chip';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import type { UserRecord } from '#domain/user-records';
+import { EmailEndingsComponent } from '../accounts/email-endings.component';
 import { live } from '../core/live';
 import { StaffDisplayService } from '../core/staff-display.service';
 import { UserDetailService } from '../core/user-detail.service';
@@ -46,7 +46,7 @@ type Field = (typeof fields)[number]['name'];
   imports: [
     ChoiceFieldComponent,
     IonButton,
-    IonChip,
+    EmailEndingsComponent,
     IonIcon,
     IonInput,
     IonProgressBar,
@@ -77,16 +77,7 @@ type Field = (typeof fields)[number]['name'];
             />
           }
         </div>
-        @if (suggestions().length) {
-          <div class="suggestions">
-            @for (text of suggestions(); track text) {
-              <!-- The keyboard stays -->
-              <ion-chip color="dark" role="button" (mousedown)="$event.preventDefault()" (click)="applySuggestion(text)">{{
-                text
-              }}</ion-chip>
-            }
-          </div>
-        }
+        <app-email-endings [email]="typed().email" (completed)="complete($event)" />
         @if (users.loading() && users().length) {
           <ion-progress-bar type="indeterminate" aria-label="Searching" />
         }
@@ -165,14 +156,6 @@ export class UsersManager {
   }, []);
   protected readonly totalNumber = computed(() => this.users().length);
 
-  private readonly reccomendedEmailDomains = ['gmail', 'outlook', 'hotmail', 'yahoo', 'icloud'];
-  private readonly reccomendedEmailTypes = ['com', 'com.au', 'co', 'org', 'edu.au', 'club'];
-  protected readonly suggestions = computed(() => {
-    const { email } = this.typed();
-    if (email.endsWith('@')) return this.reccomendedEmailDomains;
-    return email.includes('@') && email.endsWith('.') ? this.reccomendedEmailTypes : [];
-  });
-
   protected readonly all = () => true;
   protected readonly row = (user: UserRecord): MemberRow => ({
     heading: `${user.firstName || 'First'} ${user.lastName || 'Last'}`,
@@ -205,11 +188,9 @@ export class UsersManager {
     this.member.set(null);
   }
 
-  /** An address is complete with its ending. */
-  protected applySuggestion(text: string) {
-    const isDomain = this.typed().email.endsWith('@');
-    this.type('email', this.typed().email + text + (isDomain ? '.' : ''));
-    if (isDomain) clearTimeout(this.waiting);
+  protected complete(email: string) {
+    this.type('email', email);
+    if (email.endsWith('.')) clearTimeout(this.waiting);
     else this.search();
   }
 

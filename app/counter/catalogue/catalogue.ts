@@ -1,0 +1,109 @@
+import { Injectable, type Signal, type WritableSignal, computed, inject, signal } from '@angular/core';
+import { type BookableItem, type BookableRecord } from '#domain/bookables';
+import { type CollectionFeature, features } from '#domain/collections';
+import type { Data } from '#domain/documents';
+import type { FormRecord } from '#domain/forms/form';
+import { amountIn, round } from '#domain/money';
+import { type ProductOptionRecord, type ProductRecord, productOptionsPath } from '#domain/products';
+import type { SubscribableRecord } from '#domain/subscriptions';
+import { type Live, live } from '../../core/live';
+import { DATABASE } from '../../platform/hosts';
+
+/** A product with its options, as the counter shows them. */
+export type OfferedProduct = Omit<ProductRecord, 'options' | 'price'> & { options: ProductOptionRecord[]; price: number };
+
+export type CounterMode = 'store' | 'booking' | 'subscription' | 'form';
+
+/** What sets the things of one kind apart at the counter. */
+interface Description<T extends Data> {
+  mode: CounterMode;
+  label: string;
+  /** Its outline has the same name with "-outline". */
+  icon: string;
+  feature: CollectionFeature;
+  /** What names no location is sold at each of them. */
+  everywhere: boolean;
+  records: Signal<readonly T[]> & Pick<Live<unknown>, 'loading' | 'error'>;
+  image?(record: T): string | null | undefined;
+  price?(record: T): string | null;
+}
+
+export interface CounterKind<T extends Data = Data> extends Description<T> {
+  collections: Live<Data[]>;
+  /** The collection that the list is narrowed to. */
+  collection: WritableSignal<string | null>;
+  /** The copy of the record that staff are about to add. Later changes of the record don't reach it. */
+  opened: WritableSignal<T | null>;
+  listed: Signal<readonly T[]>;
+}
+
+/** Everything that the business has, for staff to sell: whoever may see it, sold out or not. */
+@Injectable()
+export class Catalogue {
+  private readonly database = inject(DATABASE);
+
+  /** One for all kinds. A collection goes before it. */
+  readonly selectedFilterLocation = signal<string | null>(null);
+  /** Of the opened bookable. */
+  readonly selectedBookableItems = signal<readonly BookableItem[]>([]);
+
+  private readonly options = live(() => this.database.collection<ProductOptionRecord>(productOptionsPath), []);
+  private readonly plainProducts = this.follow<ProductRecord>(features.products);
+  private readonly allForms = this.follow<FormRecord>(features.forms);
+
+  readonly products = this.kind<OfferedProduct>({
+    ...{ mode: 'store', label: 'Products', icon: 'bag', feature: features.products, everywhere: true },
+    records: derived(this.plainProducts, (products) => {
+      const options = new Map(this.options().map((option) => [option.id, option]));
+      return products.map(({ options: ids, price, ...product }) => ({
+        ...{ ...product, price: amountIn(price) },
+        options: (ids ?? []).flatMap((id) => options.get(id) ?? []),
+      }));
+    }),
+    image: ({ imageUrls }) => imageUrls?.[0],
+    price: ({ price }) => `$${round(price, 2)}`,
+  });
+  readonly bookables = this.kind<BookableRecord>({
+    ...{ mode: 'booking', label: 'Bookings', icon: 'calendar', feature: features.bookables, everywhere: false },
+    records: this.follow<BookableRecord>(features.bookables),
+  });
+  readonly subscribables = this.kind<SubscribableRecord>({
+    ...{ mode: 'subscription', label: 'Subscriptions', icon: 'repeat', feature: features.subscribables, everywhere: true },
+    records: this.follow<SubscribableRecord>(features.subscribables),
+    price: ({ plans, amount, interval }) => (plans ? null : `$${amount ?? 0}/${interval}`),
+  });
+  readonly forms = this.kind<FormRecord>({
+    ...{ mode: 'form', label: 'Forms', icon: 'list-circle', feature: features.forms, everywhere: true },
+    records: derived(this.allForms, (forms) => forms.filter(({ object, subordinate }) => !object && !subordinate)),
+  });
+
+  readonly kinds: readonly CounterKind[] = [this.products, this.bookables, this.subscribables, this.forms] as unknown as CounterKind[];
+
+  private follow<T>({ items }: CollectionFeature): Live<T[]> {
+    return live(() => this.database.collection<T>(items.path).orderBy('index'), []);
+  }
+
+  private kind<T extends Data>(description: Description<T>): CounterKind<T> {
+    const { feature, records, everywhere } = description;
+    const collection = signal<string | null>(null);
+    const opened = signal<T | null>(null);
+    const listed = computed(() => {
+      const [chosen, location] = [collection(), this.selectedFilterLocation()];
+      if (chosen) return records().filter((record) => record[feature.belongsTo] === chosen);
+      return location ? records().filter((record) => isSoldAt(record, location, everywhere)) : records();
+    });
+    const collections = live(() => this.database.collection(feature.collections.path), []);
+    return { ...description, collections, collection, opened, listed };
+  }
+}
+
+function isSoldAt({ availableAt }: Data, location: string, everywhere: boolean): boolean {
+  const places = [availableAt].flat().filter(Boolean);
+  return places.includes(location) || (everywhere && !places.length);
+}
+
+const derived = <T, R>(records: Live<T[]>, make: (records: T[]) => R[]) =>
+  Object.assign(
+    computed(() => make(records())),
+    { loading: records.loading, error: records.error },
+  );

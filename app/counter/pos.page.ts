@@ -1,0 +1,143 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonTabBar } from '@ionic/angular/ion-tab-bar';
+import { IonTabButton } from '@ionic/angular/ion-tab-button';
+import { AuthService } from '../core/auth.service';
+import { ListRowComponent } from '../kit/list-row.component';
+import { StaffPageComponent } from '../kit/staff-page.component';
+import type { Tab } from '../kit/tab-strip.component';
+import { Overlays } from '../platform/overlays/overlays.service';
+import { CatalogueComponent } from './catalogue/catalogue.component';
+import { Catalogue, type CounterMode } from './catalogue/catalogue';
+import { Counter } from './counter';
+import { Folds } from './fold.component';
+import { help } from './help';
+
+const steps: readonly Tab[] = [
+  { value: '1', label: 'Step 1', icon: 'add-circle' },
+  { value: '2', label: 'Step 2', icon: 'person' },
+  { value: '3', label: 'Step 3', icon: 'send' },
+];
+
+const stepOf: Record<string, string> = { user: '2', checkout: '3' };
+
+/** Staff put together a sale, say whose it is, and submit it. What they have chosen stays while they go back and forth. */
+@Component({
+  selector: 'app-pos',
+  imports: [
+    CatalogueComponent,
+    IonBadge,
+    IonButton,
+    IonFooter,
+    IonIcon,
+    IonLabel,
+    IonList,
+    IonTabBar,
+    IonTabButton,
+    ListRowComponent,
+    StaffPageComponent,
+  ],
+  providers: [Catalogue, Counter, Folds],
+  template: `
+    <app-staff-page
+      heading="Point Of Sale"
+      badge="Manager"
+      backTo="/controls"
+      [class.grid]="step() === '1' && mode()"
+      [help]="help"
+      [inside]="back()"
+      [tabs]="steps"
+      [tab]="step()"
+      (tabChange)="stepChange($event)"
+    >
+      @if (kind()) {
+        <ion-button actions fill="clear" aria-label="Filter" (click)="filter($event)">
+          <ion-icon slot="icon-only" name="search" aria-hidden="true" />
+        </ion-button>
+      }
+      @if (mode() === null) {
+        <h2 class="section">Add to Transaction</h2>
+        <ion-list>
+          @for (kind of kinds(); track kind.mode) {
+            <app-list-row opens [icon]="kind.icon" [heading]="kind.label" (press)="mode.set(kind.mode)">
+              @if (linesOf(kind.mode); as count) {
+                <ion-badge slot="end" color="danger">{{ count }}</ion-badge>
+              }
+            </app-list-row>
+          }
+        </ion-list>
+      }
+      @for (kind of catalogue.kinds; track kind.mode) {
+        <app-counter-catalogue [hidden]="kind !== this.kind()" [kind]="kind" [shown]="kind === this.kind()" />
+      }
+      @if (step() === '1' && mode()) {
+        <ion-footer class="ion-no-border">
+          <ion-tab-bar [selectedTab]="mode()!">
+            @for (kind of kinds(); track kind.mode) {
+              @let on = kind === this.kind();
+              <ion-tab-button [tab]="kind.mode" [selected]="on" (click)="mode.set(kind.mode)">
+                <ion-icon [name]="on ? kind.icon : kind.icon + '-outline'" aria-hidden="true" />
+                <ion-label>{{ kind.label }}</ion-label>
+                @if (linesOf(kind.mode); as count) {
+                  <ion-badge color="danger">{{ count }}</ion-badge>
+                }
+              </ion-tab-button>
+            }
+          </ion-tab-bar>
+        </ion-footer>
+      }
+    </app-staff-page>
+  `,
+  styles: `
+    ion-tab-button {
+      font-size: var(--text-12);
+    }
+  `,
+})
+export class PosPage {
+  private readonly auth = inject(AuthService);
+  private readonly overlays = inject(Overlays);
+  protected readonly catalogue = inject(Catalogue);
+  protected readonly counter = inject(Counter);
+  protected readonly help = help;
+  protected readonly steps = steps;
+
+  /** What the page shows: one kind of things to sell, "user" for the customer, "checkout" for the review, or what there is to add. */
+  protected readonly mode = signal<string | null>(null);
+  protected readonly step = computed(() => stepOf[this.mode() ?? ''] ?? '1');
+  protected readonly kind = computed(() => this.catalogue.kinds.find(({ mode }) => mode === this.mode()));
+  /** Developers see those, too, of which the business has none yet. */
+  protected readonly kinds = computed(() => this.catalogue.kinds.filter(({ records }) => records().length || this.auth.developer()));
+
+  protected readonly back = computed(() => {
+    if (this.mode() === null) return null;
+    return this.step() === '1'
+      ? { icon: 'close', label: 'Close', press: () => this.mode.set(null) }
+      : { icon: 'arrow-back', label: 'Back', press: () => this.mode.set(this.step() === '3' ? 'user' : null) };
+  });
+
+  protected stepChange(step: string | undefined) {
+    if (step === this.step()) return;
+    this.mode.set(Object.keys(stepOf).find((mode) => stepOf[mode] === step) ?? null);
+  }
+
+  protected async filter(event: Event) {
+    const { FilterPopover } = await import('./catalogue/filter.popover');
+    await this.overlays.openPopover(FilterPopover, { kind: this.kind(), catalogue: this.catalogue }, { event });
+  }
+
+  protected linesOf(mode: CounterMode): number {
+    const lists = {
+      store: this.counter.cart,
+      booking: this.counter.bookingCart,
+      subscription: this.counter.subscribableCart,
+      form: this.counter.formCart,
+    };
+    return lists[mode]().length;
+  }
+}

@@ -1,0 +1,8 @@
+import type { DiscountCode } from '#domain/discounts';
+
+/** "15% spring", with as many letters of its name as there is room for. */
+export function codeText({ type, percentage, fixedDiscount, name }: DiscountCode, letters: number, more: string): string {
+  const amount = type === 'percentage' ? `${percentage ?? 0}%` : `$${fixedDiscount ?? 0}`;
+  const short = name && name.length > letters ? name.slice(0, letters) + more : (name ?? '');
+  return `${amount} ${short}`.trim();
+}
