@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { BookableItem, BookableRecord } from './bookables.ts';
-import { type BookingRecord, bookingPrice, cancelRefund, changeProblem, pointsPaid } from './bookings.ts';
+import { type BookableItem, type BookableRecord, newClassItem } from './bookables.ts';
+import { type BookingRecord, bookingPrice, cancelRefund, changeProblem, copyForBooking, pointsPaid } from './bookings.ts';
 import { type DiscountCode, newDiscountCode } from './discounts.ts';
 import type { Data } from './documents.ts';
 import { type RewardAssetRule, newRewardProgram, newRule } from './rewards.ts';
@@ -83,4 +83,15 @@ test('which points a booking was paid with', () => {
     const record = { bookableId: 'yoga', bookableItemId: 'mon', bookable: {}, ...booking } as BookingRecord;
     assert.equal(pointsPaid(record, program), points, name);
   }
+});
+
+test('a booking keeps what was booked, and none of the other dates', () => {
+  const yoga = {
+    ...{ name: 'yoga', type: 'recurring' as const },
+    recurringOptions: { eventMaxCapacity: null, bookableItems: [newClassItem('mon'), newClassItem('tue')] },
+  };
+  assert.deepEqual(copyForBooking(yoga, 'tue'), {
+    ...yoga,
+    recurringOptions: { eventMaxCapacity: null, bookableItems: [newClassItem('tue')] },
+  });
 });

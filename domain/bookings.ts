@@ -1,4 +1,4 @@
-import type { BookableItem, BookableRecord } from './bookables.ts';
+import { type BookableItem, type BookableRecord, itemsOf, withItems } from './bookables.ts';
 import { type DiscountCode, discountOn } from './discounts.ts';
 import type { Data } from './documents.ts';
 import { exact, percentOf, toCents } from './money.ts';
@@ -116,8 +116,17 @@ export function isStillOffered(
   return start.getTime() >= now.getTime() - late * minute;
 }
 
-/** The bookable as its bookings and the history keep it. Its free times alone would make each of them huge. */
-export function copyForBooking<T extends Partial<BookableRecord>>(bookable: T): T {
+/** The bookable as its bookings keep it: of all that can be booked there, only what was. A class has hundreds of dates before long. */
+export function copyForBooking<T extends Partial<BookableRecord>>(bookable: T, itemId: string): T {
+  const copy = copyOfBookable(bookable);
+  return withItems(
+    copy,
+    itemsOf(copy).filter(({ id }) => id === itemId),
+  );
+}
+
+/** The bookable as the history keeps it. Its free times alone would make each entry huge. */
+export function copyOfBookable<T extends Partial<BookableRecord>>(bookable: T): T {
   const { ongoingOptions } = bookable;
   return ongoingOptions
     ? { ...bookable, ongoingOptions: { ...ongoingOptions, bookableItems: (ongoingOptions.bookableItems ?? []).map(copyOfItem) } }

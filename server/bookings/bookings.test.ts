@@ -118,7 +118,7 @@ test('classes reach six weeks ahead every day, and what staff have changed stays
 test('members hear of each step once, on the clocks of the studio', async () => {
   await using business = await openStudio();
   const { booking, change, documents, news, store, until } = business;
-  const [anna, sam] = [await business.member(), business.connect(await business.member('staff')).business];
+  const [anna, sam] = [await business.member(), business.connect(await business.member('manager')).business];
   await documents.write([{ type: 'merge', path: `${locationsPath}/${firstLocation}`, data: { openingHoursTz: 'Australia/Brisbane' } }]);
   const notifications = [
     { status: 'request', message: null },

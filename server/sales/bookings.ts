@@ -98,7 +98,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   const { sentAt } = booking;
   const age = sentAt instanceof Date ? change.time.getTime() - sentAt.getTime() : -1;
   settle(documents, change, 'bookings', uid!, {
-    ...{ bookable: copyForBooking({ ...bookable, ...terms }), bookableId: bookable.id, bookableName: bookable.name },
+    ...{ bookable: copyForBooking({ ...bookable, ...terms }, item.id), bookableId: bookable.id, bookableName: bookable.name },
     ...{ bookableItem: { ...copyOfItem(item), price }, ...bookedTime(bookable, item, booking.startTime) },
     ...{ location: location.id, locationTimezone: location.openingHoursTz, mode: 'user', status },
     ...{ paidAt: booking.paid ? change.time : null, inappFeesApplied: fees, refundedAmount: 0, refundedPoints: 0 },

@@ -81,7 +81,7 @@ export function bookingsOf(
     const { paid = false, paymentMethod = null } = own;
     return {
       ...{ ...its, number, mode: 'user', cancelledBy: null, redeemed: bookable.autoRedeem, archived: false, reminders: [] },
-      ...{ bookable: copyForBooking({ ...bookable, ...terms }), bookableId: bookable.id, bookableName: bookable.name },
+      ...{ bookable: copyForBooking({ ...bookable, ...terms }, item.id), bookableId: bookable.id, bookableName: bookable.name },
       ...{ bookableItem: { ...copyOfItem(item), price }, bookableItemId: item.id, itemSinglePrice: parts.length > 1 ? price : item.price },
       ...{
         activeDiscountCode: discountCode,

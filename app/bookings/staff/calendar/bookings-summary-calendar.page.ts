@@ -9,7 +9,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { firstValueFrom } from 'rxjs';
 import { type BookableItem, type BookableRecord, newPlaceholder, placeholdersPath } from '#domain/bookables';
-import { type BookingRecord, copyForBooking, copyOfItem } from '#domain/bookings';
+import { type BookingRecord, copyOfBookable, copyOfItem } from '#domain/bookings';
 import { dayjs } from '#domain/dates';
 import { deviceZone, haveSameClocks, knownZone, zoneAbbreviation } from '#domain/time-zones';
 import { AuthService } from '../../../core/auth.service';
@@ -308,7 +308,7 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
 
   /** Staff may book a time that isn't free, once they know. */
   private async toBookPos(bookable: BookableRecord, item: BookableItem, time: Date) {
-    const asked = () => firstValueFrom(this.payments.checkBooking(copyForBooking(bookable), copyOfItem(item), time));
+    const asked = () => firstValueFrom(this.payments.checkBooking(copyOfBookable(bookable), copyOfItem(item), time));
     const answer = await this.overlays.busy(() => asked().catch((failure: unknown) => console.error(failure)));
     if (!answer) return;
     const allowed = answer.allow || (await this.overlays.confirm('Warning', answer.message, 'Ignore and Book'));

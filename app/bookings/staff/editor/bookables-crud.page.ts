@@ -7,7 +7,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { firstValueFrom } from 'rxjs';
 import { type BookableItem, type BookableRecord, newBookable } from '#domain/bookables';
-import { copyForBooking } from '#domain/bookings';
+import { copyOfBookable } from '#domain/bookings';
 import { pausesForClasses } from '#domain/class-rules';
 import type { Data } from '#domain/documents';
 import { newId } from '#domain/documents';
@@ -163,7 +163,7 @@ export class BookablesCrud {
     id: () => this.bid,
     fresh: newBookable,
     changeType: 'bookables',
-    logged: copyForBooking,
+    logged: copyOfBookable,
     marked: true,
     byPlace: ['days'],
   });
