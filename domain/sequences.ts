@@ -97,9 +97,18 @@ export const newSequence = () => ({
 
 export type SequenceRecord = ReturnType<typeof newSequence>;
 
+/** What somebody who starts it is in for. How long it takes is known only if each of its intervals ends by itself. */
+export function extentOf({ intervals }: Partial<Pick<SequenceRecord, 'intervals'>>): string {
+  if (!intervals?.length) return '';
+  const number = `${intervals.length} interval${intervals.length === 1 ? '' : 's'}`;
+  if (intervals.some(({ type }) => type !== 'timer')) return number;
+  const seconds = intervals.reduce((sum, { length }) => sum + (length || 0), 0);
+  return `${number}, ${seconds < 60 ? `${seconds} seconds` : `${Math.round(seconds / 60)} min`}`;
+}
+
 /** `sequenceGroups/{id}` */
-export const newSequenceGroup = (id: string) => ({
-  id,
+export const newSequenceGroup = () => ({
+  id: null as string | null,
   index: 100,
   name: null as string | null,
   description: null as string | null,

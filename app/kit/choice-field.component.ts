@@ -2,9 +2,9 @@ import { Component, booleanAttribute, computed, inject, input, model, output } f
 import type { FormValueControl } from '@angular/forms/signals';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { listOf } from './choice-list.component';
-import { ChoiceSheetModal, valuesOf } from './choice-sheet.modal';
+import { ChoiceSheetModal } from './choice-sheet.modal';
 import { ChosenLineComponent } from './chosen-line.component';
-import type { Choices } from './field-rows';
+import { type Choices, valuesOf } from './field-rows';
 
 /** A line that shows what is chosen, and opens the choices. Holds one value, or with `several` a list of them. */
 @Component({

@@ -3,7 +3,7 @@ import { IonSearchbar } from '@ionic/angular/ion-searchbar';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { ChoiceListComponent, isSame, listOf } from './choice-list.component';
-import type { Choice, Choices } from './field-rows';
+import { type Choice, type Choices, valuesOf } from './field-rows';
 import { ModalHeaderComponent } from './modal-header.component';
 
 /** More than this can't be taken in at a glance. */
@@ -78,5 +78,3 @@ export class ChoiceSheetModal {
     return undefined;
   }
 }
-
-export const valuesOf = (choices: Choices) => (typeof choices === 'function' ? choices() : choices);

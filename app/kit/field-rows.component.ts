@@ -64,7 +64,7 @@ export const topOf = (rows: () => readonly RowDirective[]) => computed(() => row
   ],
   template: `
     @for (group of groups(); track group.heading) {
-      @if (group.heading) {
+      @if (group.heading && !group.quiet) {
         <h2 class="section">{{ group.heading }}</h2>
       }
       <div class="list">
@@ -284,10 +284,10 @@ export class FieldRowsComponent<T extends Data> {
 
   protected readonly record = computed(() => this.form()().value() as T);
   protected readonly groups = computed(() => {
-    const groups: { heading?: string; rows: FieldRow<T>[] }[] = [{ rows: [] }];
+    const groups: { heading?: string; quiet?: boolean; rows: FieldRow<T>[] }[] = [{ rows: [] }];
     for (const row of this.rows()) {
       if (row.when && !row.when(this.record())) continue;
-      if (row.control === 'heading') groups.push({ heading: row.label, rows: [] });
+      if (row.control === 'heading') groups.push({ heading: row.label, quiet: row.read?.() === false, rows: [] });
       else groups.at(-1)!.rows.push(row);
     }
     return groups.filter(({ rows }) => rows.length);

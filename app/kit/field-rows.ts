@@ -19,6 +19,16 @@ export interface Choice {
 /** Fixed choices, or a function where they arrive later. It gives null until then. */
 export type Choices = readonly Choice[] | (() => readonly Choice[] | null);
 
+export const valuesOf = (choices: Choices) => (typeof choices === 'function' ? choices() : choices);
+
+/** The same, and then nothing at all. */
+export const orNone =
+  (choices: Choices, label = 'None') =>
+  (): readonly Choice[] | null => {
+    const known = valuesOf(choices);
+    return known && [...known, { value: null, label }];
+  };
+
 /** "none" stands for nothing chosen. */
 export const choices = (names: string[], none?: string): Choice[] => [
   ...names.map((label) => ({ value: label.toLowerCase(), label })),
@@ -88,8 +98,9 @@ export type FieldRow<T extends Data = Data> =
         | { control: 'own' }
       ))
   | (Line<T> &
+      /** What stands below it belongs together, also for those who don't read it. */
       (
-        | { control: 'heading' }
+        | { control: 'heading'; read?(): boolean }
         /** Its label is what staff should know of the other lines. */
         | { control: 'warning' }
         /** To be read only. */

@@ -47,6 +47,11 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   SequenceCompletionsIndexModule: () =>
     import('../sequences/member/sequence-completions-index.page').then((m) => m.SequenceCompletionsIndex),
   SequenceDetailModule: () => import('../sequences/member/sequence-detail.page').then((m) => m.SequenceDetail),
+  SequenceCrudModule: () => import('../sequences/staff/sequence-crud.page').then((m) => m.SequenceCrud),
+  SequenceGroupManagerModule: () => import('../sequences/staff/sequence-group-manager.page').then((m) => m.SequenceGroupManager),
+  SequenceGroupsIndexModule: () => import('../sequences/member/sequence-groups-index.page').then((m) => m.SequenceGroupsIndex),
+  SequencesIndexModule: () => import('../sequences/member/sequences-index.page').then((m) => m.SequencesIndex),
+  SequencesManagerModule: () => import('../sequences/staff/sequences-manager.page').then((m) => m.SequencesManager),
   ShippingAddressesIndexModule: () => import('../checkout/member/shipping-addresses-index.page').then((m) => m.ShippingAddressesIndex),
   ShippingMethodIndexModule: () => import('../checkout/staff/shipping-methods-index.page').then((m) => m.ShippingMethodIndex),
   ShippingMethodCrudModule: () => import('../checkout/staff/shipping-method-crud.page').then((m) => m.ShippingMethodCrud),

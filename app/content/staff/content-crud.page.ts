@@ -7,12 +7,11 @@ import { IonList } from '@ionic/angular/ion-list';
 import { addressOf, features } from '#domain/collections';
 import { type ContentPageRecord, newContentPage } from '#domain/content';
 import { codeBlock } from '../../code/code-block';
-import { valuesOf } from '../../kit/choice-sheet.modal';
 import { itemDraft } from '../../kit/collections/item-draft';
 import { EditorPageComponent } from '../../kit/editor-page.component';
 import { EditorToolsComponent } from '../../kit/editor-tools.component';
 import { ElementListComponent } from '../../kit/element-list.component';
-import { type EditorTab, type FieldRow, rulesOf } from '../../kit/field-rows';
+import { type EditorTab, type FieldRow, orNone, rulesOf } from '../../kit/field-rows';
 import { RowDirective } from '../../kit/field-rows.component';
 import { restrictLines } from '../../kit/restrict-tab.component';
 import { Overlays } from '../../platform/overlays/overlays.service';
@@ -133,10 +132,7 @@ export class ContentCrud {
   private readonly collection: FieldRow<ContentPageRecord> = {
     ...this.draft.collectionRow,
     label: 'Switch Collection',
-    choices: () => {
-      const collections = valuesOf(this.draft.collectionRow.choices);
-      return collections && [...collections, { value: null, label: 'None' }];
-    },
+    choices: orNone(this.draft.collectionRow.choices),
     also: (record) => (record.topicId ? (this.draft.collectionRow.also?.(record) ?? {}) : { topicTitle: null }),
   };
   protected readonly tabs: readonly EditorTab<ContentPageRecord>[] = [

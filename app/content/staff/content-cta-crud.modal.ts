@@ -20,7 +20,9 @@ import { SectionPreviewComponent } from './section-preview.component';
     <app-element-modal [element]="$any(element())">
       <ng-container top>
         <app-section-preview [section]="preview()" />
-        <app-tab-strip [tabs]="tabs()" [tab]="shown().value" (tabChange)="tab.set($event!)" />
+        @if (tabs().length > 1) {
+          <app-tab-strip [tabs]="tabs()" [tab]="shown().value" (tabChange)="tab.set($event!)" />
+        }
       </ng-container>
       @if (shown().rows; as rows) {
         <app-field-rows [rows]="rows" [form]="form()" />

@@ -27,8 +27,19 @@ const queryParam: ElementKind<CtaElement['queryParams'][number]> = {
   ],
 };
 
+const heading: Row = { label: 'Heading', key: 'cta', control: 'text', placeholder: '...' };
+const link: Row = { label: 'Link', key: 'route', control: 'link', placeholder: '/ or http://' };
+const icon: Row = { label: 'Icon', key: 'icon', control: 'icon' };
+const color: Row = { label: 'Base Color', key: 'color', control: 'choice', choices: colours };
+const fill: Row = { label: 'Button Fill', key: 'fill', control: 'choice', choices: choices(['Solid', 'Outline', 'Clear']) };
+const iconPosition: Row = { label: 'Icon Position', key: 'iconPosition', control: 'choice', choices: choices(['Start', 'End']) };
+
+/** A sequence shows plain buttons that lead somewhere. */
+const sequenceRows: readonly Row[] = [heading, link, icon, iconPosition, color, fill];
+
 /** What an element has, with the few usual things first. What its page wouldn't show is left out. */
 export function ctaTabs({ display, isNew, groups }: CtaRowsOptions): EditorTab<CtaElement>[] {
+  if (!display) return [{ value: 'element', label: 'Element', rows: sequenceRows }];
   const isTile = display === 'grid' || display === 'slide';
   const hasMore = display !== 'button';
 
@@ -36,12 +47,12 @@ export function ctaTabs({ display, isNew, groups }: CtaRowsOptions): EditorTab<C
   const whenButton = ({ linkAsButton }: CtaElement) => linkAsButton;
 
   const element: Row[] = [
-    { label: 'Heading', key: 'cta', control: 'text', placeholder: '...' },
+    heading,
     ...only(hasMore, [{ label: 'Description', key: 'description', control: 'textarea', placeholder: '...' }]),
-    { label: 'Link', key: 'route', control: 'link', placeholder: '/ or http://' },
+    link,
     { label: 'Media', control: 'heading' },
     ...only(hasMore, [{ label: 'Image', key: 'image', control: 'image' }]),
-    { label: 'Icon', key: 'icon', control: 'icon' },
+    icon,
     ...only(hasMore, [
       { label: 'Audio', key: 'audio', control: 'audio' },
       { label: 'Video', key: 'video', control: 'video' },
@@ -50,7 +61,7 @@ export function ctaTabs({ display, isNew, groups }: CtaRowsOptions): EditorTab<C
 
   const formatting: Row[] = [
     { label: 'Colors', control: 'heading' },
-    { label: 'Base Color', key: 'color', control: 'choice', choices: colours },
+    color,
     { label: 'Text Color', key: 'colorText', control: 'choice', choices: colours },
     { label: 'Icon/Button Color', key: 'colorIcon', control: 'choice', choices: colours },
     ...only(isTile, [
@@ -58,7 +69,7 @@ export function ctaTabs({ display, isNew, groups }: CtaRowsOptions): EditorTab<C
       { label: 'Button', key: 'linkAsButton', control: 'toggle' },
       { label: 'Button Text', key: 'linkAsButtonCta', control: 'text', placeholder: '...', when: whenButton },
       { label: 'Button Icon', key: 'linkAsButtonIcon', control: 'icon', when: whenButton },
-      { label: 'Button Fill', key: 'fill', control: 'choice', choices: choices(['Solid', 'Outline', 'Clear']), when: whenButton },
+      { ...fill, when: whenButton },
       { label: 'Button Shape', key: 'buttonShape', control: 'choice', choices: choices(['Round'], 'normal'), when: whenButton },
       { label: 'Button Size', key: 'buttonSize', control: 'choice', choices: choices(['Large', 'Small'], 'normal'), when: whenButton },
       {
@@ -81,7 +92,7 @@ export function ctaTabs({ display, isNew, groups }: CtaRowsOptions): EditorTab<C
       when: ({ description }) => !!description,
     },
     { label: 'Media', control: 'heading' },
-    ...only(!isTile, [{ label: 'Icon Position', key: 'iconPosition', control: 'choice', choices: choices(['Start', 'End']) }]),
+    ...only(!isTile, [iconPosition]),
     { label: 'Overlay Text', key: 'overlayText', control: 'choice', choices: choices(['Top', 'Bottom', 'Center'], 'None') },
     {
       label: 'Media Column Width',

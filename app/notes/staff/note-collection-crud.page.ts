@@ -3,12 +3,11 @@ import { FormField, form } from '@angular/forms/signals';
 import { ActivatedRoute } from '@angular/router';
 import { type NoteCollectionRecord, newNotebook } from '#domain/notes';
 import { AnalysisLinksComponent } from '../../kit/analysis-links.component';
-import { valuesOf } from '../../kit/choice-sheet.modal';
 import { itemDraft } from '../../kit/collections/item-draft';
 import type { Help } from '../../kit/editor-help.modal';
 import { EditorPageComponent } from '../../kit/editor-page.component';
 import { EditorToolsComponent } from '../../kit/editor-tools.component';
-import { type EditorTab, rulesOf } from '../../kit/field-rows';
+import { type EditorTab, orNone, rulesOf } from '../../kit/field-rows';
 import { RowDirective } from '../../kit/field-rows.component';
 import { restrictLines } from '../../kit/restrict-tab.component';
 import { notebookCollections } from './notebook-collections';
@@ -80,14 +79,7 @@ export class NoteCollectionCrud {
         },
         { label: 'Note Type', key: 'noteType', control: 'text', placeholder: 'board, goal, idea, note' },
         { label: 'None Message', key: 'noneMessage', control: 'text', placeholder: 'message' },
-        {
-          ...this.draft.collectionRow,
-          label: 'Group',
-          choices: () => {
-            const groups = valuesOf(this.draft.collectionRow.choices);
-            return groups && [...groups, { value: null, label: 'none' }];
-          },
-        },
+        { ...this.draft.collectionRow, label: 'Group', choices: orNone(this.draft.collectionRow.choices, 'none') },
       ],
     },
     {

@@ -13,9 +13,10 @@ import { itemDraft } from '../../kit/collections/item-draft';
 import { EditorPageComponent } from '../../kit/editor-page.component';
 import { EditorToolsComponent } from '../../kit/editor-tools.component';
 import { EmptyComponent } from '../../kit/empty.component';
-import { type EditorTab, rulesOf } from '../../kit/field-rows';
+import { type EditorTab, orNone, rulesOf } from '../../kit/field-rows';
 import { groupChoices } from '../../kit/group-choices';
 import { ListRowComponent } from '../../kit/list-row.component';
+import { recordChoices } from '../../kit/record-choices';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { intervals, planKind, planOf } from './plan-kind';
 import { providerPlans } from './provider-plans';
@@ -138,10 +139,7 @@ export class SubscribableCrud {
           label: 'Add to Segment',
           key: 'addToGroup',
           control: 'choice',
-          choices: () =>
-            this.groups.loading()
-              ? null
-              : [...this.groups.groups().map(({ id, name }) => ({ value: id, label: name })), { value: null, label: 'None' }],
+          choices: orNone(recordChoices(features.segments.items)),
         },
       ],
     },

@@ -9,10 +9,10 @@ import { firstValueFrom } from 'rxjs';
 import { type BookableItem, type BookableRecord, newBookable } from '#domain/bookables';
 import { copyOfBookable } from '#domain/bookings';
 import { pausesForClasses } from '#domain/class-rules';
+import { features } from '#domain/collections';
 import type { Data } from '#domain/documents';
 import { newId } from '#domain/documents';
 import { knownZone } from '#domain/time-zones';
-import { GroupsService } from '../../../core/groups.service';
 import { live } from '../../../core/live';
 import { LocationService } from '../../../core/location.service';
 import { PaymentService } from '../../../core/payment.service';
@@ -20,11 +20,11 @@ import { UiFeedbackService } from '../../../core/ui-feedback.service';
 import { itemDraft } from '../../../kit/collections/item-draft';
 import { EditorPageComponent } from '../../../kit/editor-page.component';
 import { EditorToolsComponent } from '../../../kit/editor-tools.component';
-import { type Any, rulesOf } from '../../../kit/field-rows';
+import { type Any, orNone, rulesOf } from '../../../kit/field-rows';
 import { RowDirective } from '../../../kit/field-rows.component';
 import { groupChoices } from '../../../kit/group-choices';
 import { ListRowComponent } from '../../../kit/list-row.component';
-import { locationChoices } from '../../../kit/record-choices';
+import { locationChoices, recordChoices } from '../../../kit/record-choices';
 import { type RestrictLine, RestrictTab } from '../../../kit/restrict-tab.component';
 import { DATABASE } from '../../../platform/hosts';
 import { Overlays } from '../../../platform/overlays/overlays.service';
@@ -147,7 +147,6 @@ export class BookablesCrud {
   private readonly bookables = inject(BookablesService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
-  private readonly groups = inject(GroupsService);
   private readonly locations = inject(LocationService);
   private readonly overlays = inject(Overlays);
   private readonly payments = inject(PaymentService);
@@ -199,10 +198,7 @@ export class BookablesCrud {
     ...this.around,
     isStored: () => this.draft.state() !== 'new',
     locations: locationChoices(),
-    segments: () =>
-      this.groups.loading()
-        ? null
-        : [...this.groups.groups().map(({ id, name }) => ({ value: id, label: name ?? 'unnamed' })), { value: null, label: 'None' }],
+    segments: orNone(recordChoices(features.segments.items)),
     rule: ruleKind(this.around, this.overlays) as Any,
     date: classKind(this.around, this.showsPast) as Any,
     collectionRow: { ...this.draft.collectionRow, label: 'Switch Collection' },
