@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after } from 'node:test';
@@ -13,5 +13,7 @@ export async function buildPage(page: string): Promise<string> {
   const ng = join(root, 'node_modules/@angular/cli/bin/ng.js');
   const options = ['--configuration', 'development', '--browser', page, '--output-path', folder];
   await promisify(execFile)(process.execPath, [ng, 'build', ...options], { cwd: root });
+  // The app's own build tells it what to fetch first
+  await writeFile(join(folder, 'browser/first-page.js'), '');
   return join(folder, 'browser');
 }
