@@ -61,6 +61,8 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   CounterGroupsIndexModule: () => import('../rewards/member/counter-groups-index.page').then((m) => m.CounterGroupsIndex),
   CounterIndexModule: () => import('../rewards/member/counter-index.page').then((m) => m.CounterIndex),
   CounterManagerModule: () => import('../rewards/staff/counter-manager.page').then((m) => m.CounterManager),
+  TrackedChangesIndexPageModule: () => import('../changes/tracked-changes-index.page').then((m) => m.TrackedChangesIndexPage),
+  TrackedChangesDetailPageModule: () => import('../changes/tracked-changes-detail.page').then((m) => m.TrackedChangesDetailPage),
   RelatorCrudPageModule: () => import('../relators/staff/relator-crud.page').then((m) => m.RelatorCrudPage),
   RelatorManagerPageModule: () => import('../relators/staff/relator-manager.page').then((m) => m.RelatorManagerPage),
   ReportBookingsPageModule: () => import('../reports/report-bookings.page').then((m) => m.ReportBookingsPage),

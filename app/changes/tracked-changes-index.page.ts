@@ -1,0 +1,20 @@
+import { Component, computed, inject } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute } from '@angular/router';
+import { HistoryTab } from '../kit/history-tab.component';
+import { StaffPageComponent } from '../kit/staff-page.component';
+
+/** What staff have changed, or with a path in the address what they have changed there: "pages-ab12". */
+@Component({
+  selector: 'app-tracked-changes-index',
+  imports: [HistoryTab, StaffPageComponent],
+  template: `
+    <app-staff-page heading="Tracked Changes" badge="Manager" backTo="/controls">
+      <app-history-tab [path]="pathTracker()" />
+    </app-staff-page>
+  `,
+})
+export class TrackedChangesIndexPage {
+  private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
+  protected readonly pathTracker = computed(() => this.query()?.get('path')?.replaceAll('-', '/') ?? null);
+}
