@@ -129,9 +129,7 @@ journey('staff read what was written about a member, and come back to the same n
   await sam.see('collection: not found');
   await listed('Strong start', 'Sleep well');
   await sam.tap('Add');
-  await sam.field('Title');
-  await sam.tap('Collection');
-  await sam.tap('Coach');
+  await sam.see('Coach');
   await sam.fill('Title', 'Slower now');
   await sam.tap('Add');
   await listed('Slower now', 'Strong start', 'Sleep well');

@@ -133,3 +133,20 @@ journey('a task goes to a team, then to one of its people, and comes off the boa
   await pat.see('None');
   assert.equal(documents.query({ collection: 'users/anna/staffTasks', where: [], order: [] })[0]!['complete'], true);
 });
+
+journey('a task on the board opens each time, also when its member’s tasks lie beneath', async ({ business, person }) => {
+  const task = (name: string) => put(`users/anna/staffTasks/${name}`, { ...newStaffTask(), name, dueTime: new Date() });
+  await business.business.documents.write([anna, task('Renew'), task('Call')]);
+  const sam = await person('staff', { at: '#/controls/users/anna/tasks', width: 1280 });
+  for (const name of ['Renew', 'Call', 'Call']) {
+    await sam.see('Renew');
+    await sam.tap('Controls');
+    await sam.tap('Tasks');
+    await sam.tap('All');
+    await sam.tap(name);
+    await sam.see('Basic');
+    assert.equal(await (await sam.field('Name')).inputValue(), name);
+    await sam.tap('Close');
+    await sam.seeNoMore('Basic');
+  }
+});

@@ -2,7 +2,6 @@ import { computed, inject, linkedSignal } from '@angular/core';
 import { ActivatedRoute, type ParamMap, Router } from '@angular/router';
 import { type UserRecord, fullName } from '#domain/user-records';
 import { capitalise } from '#domain/users';
-import { currentAddress } from '../core/address';
 import { live } from '../core/live';
 import { DATABASE } from '../platform/hosts';
 
@@ -15,11 +14,11 @@ export function memberOfPage() {
   const uid = paramMap.get('uid')!;
   const record = live(() => database.doc<UserRecord>(`users/${uid}`));
   const own = `/${url.join('/')}`;
-  /** The same page may be opened again with another query. */
-  const query = linkedSignal<string, ParamMap>({
-    source: currentAddress(),
-    computation: (address, before) =>
-      address.split('?')[0] === own ? router.parseUrl(address).queryParamMap : (before?.value ?? queryParamMap),
+  /** The same page may be opened again, with another query or the same. */
+  const query = linkedSignal<unknown, ParamMap>({
+    source: router.lastSuccessfulNavigation,
+    computation: (_, before) =>
+      router.url.split('?')[0] === own ? router.parseUrl(router.url).queryParamMap : (before?.value ?? queryParamMap),
   });
   return {
     uid,

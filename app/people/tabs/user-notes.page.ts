@@ -16,7 +16,7 @@ const page = 50;
   selector: 'app-user-notes',
   imports: [UserTabComponent],
   template: `
-    <app-user-tab heading="Notes" [member]="member" [add]="member.path + '/add/note'" [of]="notes" [row]="row" [(limit)]="limit">
+    <app-user-tab heading="Notes" [member]="member" [add]="add()" [of]="notes" [row]="row" [(limit)]="limit">
       <ng-template let-note>
         @for (line of linesOf(note); track $index) {
           <p>{{ line }}</p>
@@ -31,13 +31,16 @@ export class UserNotesPage {
   private readonly notebooks = inject(NoteCollectionsService);
   protected readonly member = memberOfPage();
 
+  private readonly focusNoteBook = computed(() => this.member.query.get('noteId'));
+  /** What staff write here goes into this notebook, unless they choose another. */
+  protected readonly add = () => `${this.member.path}/add/note${this.focusNoteBook() ? `;cid=${this.focusNoteBook()}` : ''}`;
+
   private readonly stored = live(() => this.database.collection<CustomerNoteRecord>(notesPath(this.member.uid)), []);
   protected readonly limit = signal<number | undefined>(page);
   private readonly all = computed(() => {
     const notes = this.stored().filter(({ archived }) => !archived);
     const newestFirst = notes.toSorted((one, other) => Number(other.addedAt ?? 0) - Number(one.addedAt ?? 0));
-    const focusNoteBook = this.member.query.get('noteId');
-    const isHere = ({ collection }: CustomerNoteRecord) => (collection || null) === focusNoteBook;
+    const isHere = ({ collection }: CustomerNoteRecord) => (collection || null) === this.focusNoteBook();
     return [
       ...newestFirst.filter((note) => note.addedBy === 'staff' && isHere(note)),
       ...newestFirst.filter(({ addedBy }) => addedBy === 'customer'),

@@ -1,5 +1,5 @@
 import { formatDate } from '@angular/common';
-import { Component, effect, inject } from '@angular/core';
+import { Component, effect, inject, linkedSignal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { StaffTaskRecord } from '#domain/staff-tasks';
@@ -28,7 +28,9 @@ export class UserTaskPage {
   private readonly overlays = inject(Overlays);
 
   protected readonly member = memberOfPage();
-  private readonly focusTaskId = this.member.query.get('taskId');
+  private readonly focusTaskId = () => this.member.query.get('taskId');
+  /** Until its editor opens, each time that somebody comes from the board, also to a page that lay beneath it. */
+  private readonly unopened = linkedSignal(this.focusTaskId);
   /** Those without a time come last. */
   protected readonly tasks = live(() =>
     this.database.collection<StaffTaskRecord>(`users/${this.member.uid}/staffTasks`).orderBy('dueTime', 'desc'),
@@ -38,21 +40,21 @@ export class UserTaskPage {
     line: task.dueTime && `(${formatDate(task.dueTime, 'short', 'en-US')})`,
     icon: task.complete ? 'checkmark-circle' : 'radio-button-off',
     mark: task.archived ? { icon: 'archive', label: 'Archived' } : null,
-    look: task.id === this.focusTaskId ? 'chosen' : null,
+    look: task.id === this.focusTaskId() ? 'chosen' : null,
     press: () => this.loadStaffTask(task),
   });
 
   constructor() {
-    const opening = effect(() => {
-      const tasks = this.tasks();
-      if (!tasks) return;
-      opening.destroy();
-      void this.focus(tasks.find(({ id }) => id === this.focusTaskId));
+    effect(() => {
+      const task = this.tasks()?.find(({ id }) => id === this.unopened());
+      if (!task) return;
+      this.unopened.set(null);
+      void this.focus(task);
     });
   }
 
-  private async focus(task?: StaffTaskRecord) {
-    if (task && !(await this.overlays.topModal())) await this.loadStaffTask(task);
+  private async focus(task: StaffTaskRecord) {
+    if (!(await this.overlays.topModal())) await this.loadStaffTask(task);
   }
 
   protected addTask() {
