@@ -13,6 +13,9 @@ import type { ShippingMethodRecord } from './shipping.ts';
 import type { SubscribablePlan, SubscribableRecord } from './subscriptions.ts';
 import { copy } from './values.ts';
 
+/** The `mode` of what staff sell at the counter. */
+export const counterMode = 'pos';
+
 /** What makes a line cheaper: a code or a claim, never both. */
 interface Reduced {
   /** In whole cents, less the discount. */

@@ -171,18 +171,24 @@ export interface Rewarded {
   assetType: string;
   assetId: string | null;
   subAssetId?: string | null;
+  /** Rules about any part of it count, as for all that is sold at the counter. */
+  anyPart?: boolean;
 }
 
 type Programs = readonly RewardProgramRecord[];
 type Found = RewardAssetRule & { rewardProgramId: string };
 
 /** All rules of this type about a thing, with the program that each belongs to. */
-export function rulesFor(programs: Programs, type: RewardAssetRule['type'], { assetType, assetId, subAssetId }: Rewarded): Found[] {
+export function rulesFor(
+  programs: Programs,
+  type: RewardAssetRule['type'],
+  { assetType, assetId, subAssetId, anyPart }: Rewarded,
+): Found[] {
   const fits = (rule: RewardAssetRule) =>
     rule.type === type &&
     rule[`${type}AssetType`] === assetType &&
     rule.selectedAssetId === assetId &&
-    (!rule.selectedSubAssetId || rule.selectedSubAssetId === subAssetId);
+    (anyPart || !rule.selectedSubAssetId || rule.selectedSubAssetId === subAssetId);
   return programs.flatMap(({ id, rewardProgramAssetConfigs }) =>
     (rewardProgramAssetConfigs ?? []).filter(fits).map((rule) => ({ ...rule, rewardProgramId: id })),
   );

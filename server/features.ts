@@ -2,6 +2,7 @@ import { addAutomations } from './automations/automations.ts';
 import { addBookings } from './bookings/bookings.ts';
 import type { Business } from './business.ts';
 import { addCheckout } from './checkout/checkout.ts';
+import { addCounter } from './counter/counter.ts';
 import { addForms } from './forms/forms.ts';
 import { addIntegrations } from './integrations/integrations.ts';
 import { addInteractors } from './interactors/interactors.ts';
@@ -35,6 +36,7 @@ export const features: ((business: Business) => void | Promise<void>)[] = [
   addSales,
   // sees bookings as they were sold
   addBookings,
+  addCounter,
   addSegments,
   addStatuses,
   addSubscriptions,

@@ -112,14 +112,14 @@ export class RewardProgramsService {
   returnRewards = async (uid: string): Promise<RewardTalliesRecord> =>
     (await this.database.doc<RewardTalliesRecord>(balancesPath(uid)).get()) ?? {};
 
-  /** The rules by which somebody can pay for so many of a thing. */
+  /** The rules by which somebody can pay for so many of a thing, or without a part for so many of any of its parts. */
   checkClaimablesArrayForClaimable = (
     assetType: string,
     assetId: string,
     subAssetId: string | null,
     balances = this.myRewards(),
     quantity = 1,
-  ) => claimersFor(this.programs(), { assetType, assetId, subAssetId }, balances, quantity);
+  ) => claimersFor(this.programs(), { assetType, assetId, subAssetId, anyPart: !subAssetId }, balances, quantity);
 
   claimable = (programId: string, cost?: number | null, balances = this.myRewards()): boolean =>
     isClaimable(this.programs(), programId, balances, cost);

@@ -18,7 +18,7 @@ import { CardProviderError } from './provider.ts';
 import type { CardProvider } from './provider.ts';
 import { refundFunction } from './refunds.ts';
 import { rehearsedHooks, withoutHooks } from './rehearsed-hooks.ts';
-import { savedCardFunction } from './saved-card.ts';
+import { savedCardFunctions } from './saved-card.ts';
 import { stripeProvider } from './stripe.ts';
 import { planFunctions } from './subscriptions.ts';
 import { watchPayments } from './used.ts';
@@ -162,7 +162,7 @@ export async function addCardPayments(business: Business): Promise<void> {
       ...calls,
       ...chargeFunctions(documents, cards),
       refundFunction(documents, cards),
-      savedCardFunction(business, cards, payments),
+      ...savedCardFunctions(business, cards, payments),
       ...planFunctions(business, cards),
       ...webhookFunctions(business, cards, receive),
     ].map(withProviderErrors),

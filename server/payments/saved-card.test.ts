@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Data } from '#domain/documents';
 import { type Person, testBusiness } from '../../tests/business.ts';
+import { settle } from '../../tests/due.ts';
 import { refuse } from '../documents/guards.ts';
 
 const works = { number: '4242424242424242', month: 12, year: 2031, code: '123' };
@@ -73,4 +74,60 @@ test('after a card that was refused, another one can be charged', async () => {
   await business.change({ paid: false });
   assert.equal((await charge(late, first)).status, 402);
   assert.equal(business.documents.read('cardCharges/bookings-one'), null);
+});
+
+test('what is charged for a sale is charged once, and goes back if nothing comes of it', async () => {
+  await using business = await booked();
+  const { documents, clock, sam, anna, first, second } = business;
+  const ask = async (saleId: string, more: Data = {}) => {
+    const body = { uid: anna.uid, amount: 3155, paymentMethodId: first, saleId, ...more };
+    return business.call('stripe/intents/payment/pos', body, sam);
+  };
+  const back = (saleId: string) => business.call('stripe/intents/payment/pos/return', { saleId }, sam);
+  const charges = async () => {
+    const { body } = await business.call('stripeExpressApp/charges/getAll', {}, await business.owner());
+    return body.data.map(({ amount, amount_refunded }: Data) => [amount, amount_refunded]);
+  };
+
+  // the answer is lost, and staff press again while the first is still under way
+  const [one, other] = await Promise.all([ask('kept'), ask('kept')]);
+  const { id: paymentIntentId } = one.body;
+  assert.deepEqual([other.body.id, (await ask('kept')).body.id, await charges()], [paymentIntentId, paymentIntentId, [[3155, 0]]]);
+  assert.equal((await ask('kept', { amount: 1 })).status, 409);
+  await documents.write([{ type: 'set', path: 'orders/sold', data: { uid: anna.uid, price: 31.55, paymentIntentId } }]);
+
+  // another card, after one that was refused
+  assert.equal((await ask('other', { paymentMethodId: 'pm_gone' })).status, 404);
+  assert.equal((await ask('other', { paymentMethodId: second })).status, 200);
+  assert.equal((await back('other')).status, 200);
+  assert.deepEqual(await charges(), [[3155, 3155], [3155, 0]]); // prettier-ignore
+  assert.equal((await ask('other')).status, 410);
+
+  // called off before the request arrives
+  await back('late');
+  assert.equal((await ask('late')).status, 410);
+
+  const { body } = await ask('unstored');
+  await back('kept');
+  clock.move({ minutes: 61 });
+  await settle(business);
+  assert.deepEqual(await charges(), [[3155, 3155], [3155, 3155], [3155, 0]]); // prettier-ignore
+  const { business: database } = business.connect(await business.signIn(sam));
+  const late = database.doc('orders/late').set({ uid: anna.uid, price: 31.55, paymentIntentId: body.id });
+  await assert.rejects(late, /has been given back/);
+});
+
+test('a charge of which only the card provider knows is found again', async () => {
+  await using business = await booked();
+  const { documents, sam, anna, first } = business;
+  let broken = true;
+  documents.guard('saleCharges/{id}', () => {
+    if (broken) refuse('The disk is full.');
+  });
+  const ask = () => business.call('stripe/intents/payment/pos', { uid: anna.uid, amount: 500, paymentMethodId: first, saleId: 'x' }, sam);
+  assert.match((await ask()).body.message, /charged 5.00, but/);
+  broken = false;
+  await business.call('stripe/intents/payment/pos/return', { saleId: 'x' }, sam);
+  const { body } = await business.call('stripeExpressApp/charges/getAll', {}, await business.owner());
+  assert.deepEqual(body.data.map((charge: Data) => [charge['amount'], charge['amount_refunded']]), [[500, 500]]); // prettier-ignore
 });

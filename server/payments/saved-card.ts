@@ -5,18 +5,20 @@ import { changing } from '../documents/copies.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import { movingOnce } from './once.ts';
 import { CardProviderError } from './provider.ts';
+import { saleCharges } from './sale-charges.ts';
 import { findSold } from './sold.ts';
 import type { watchPayments } from './used.ts';
 
 /**
  * Staff charge a card that somebody has saved. With a `bookingId` it is for that booking, which is charged once, and paid when the answer
- * comes back.
+ * comes back; with a `saleId` for what they are about to store.
  */
-export function savedCardFunction(
-  { clock, documents }: Pick<Business, 'clock' | 'documents'>,
+export function savedCardFunctions(
+  business: Pick<Business, 'clock' | 'documents' | 'jobs'>,
   { provider, person, ensureCustomer, currencyOf }: Cards,
   payments: ReturnType<typeof watchPayments>,
-): CloudFunction {
+): CloudFunction[] {
+  const { clock, documents } = business;
   const once = movingOnce(documents);
 
   async function charge({ uid, amount, paymentMethodId }: Data, key?: string) {
@@ -25,6 +27,16 @@ export function savedCardFunction(
     await payments.begun(payment.id, { uid, amount, own: false });
     return payment;
   }
+
+  /** Nobody is there to answer the card's bank. */
+  async function chargeNow(body: Data, key: string) {
+    const payment = await charge(body, key);
+    if (payment.status === 'succeeded') return payment;
+    await provider(payment.id).closePayment(payment.id);
+    throw new CardProviderError(402, { message: 'This card needs its holder, so nothing was charged.' });
+  }
+
+  const sales = saleCharges(business, chargeNow, payments);
 
   /** By what is stored: somebody else may have taken the money meanwhile. */
   function unpaid(body: Data) {
@@ -35,11 +47,12 @@ export function savedCardFunction(
     return { record, isCancelled: status === 'cancelled', price: (bookableItem?.price ?? 0) as number };
   }
 
-  return {
+  const ofBooking: CloudFunction = {
     path: 'stripe/intents/payment/pos',
     who: 'staff',
     async run({ body }) {
       const amount = checkAmount(body['amount']);
+      if (body['saleId']) return sales.charge(idIn(body['saleId']), body);
       if (!body['bookingId']) return charge(body);
       const { isCancelled, price, record } = unpaid(body);
       if (isCancelled) throw new CallError(409, 'This booking has been cancelled meanwhile.');
@@ -49,12 +62,7 @@ export function savedCardFunction(
       return once({
         path: `cardCharges/bookings-${record['id']}`,
         wanted: { amount, paymentMethodId: String(body['paymentMethodId']) },
-        async move(key) {
-          const payment = await charge(body, key);
-          if (payment.status === 'succeeded') return payment;
-          await provider(payment.id).closePayment(payment.id);
-          throw new CardProviderError(402, { message: 'This card needs its holder, so nothing was charged.' });
-        },
+        move: (key) => chargeNow(body, key),
         note: ({ id: paymentIntentId }) =>
           changing(documents, 'bookings', unpaid(body).record, {
             ...{ paymentMethod: 'stripe', paymentIntentId, paid: true, paidAt: clock.now(), paymentAmount: price },
@@ -66,4 +74,10 @@ export function savedCardFunction(
       });
     },
   };
+  return [ofBooking, { path: 'stripe/intents/payment/pos/return', who: 'staff', run: ({ body }) => sales.giveBack(idIn(body['saleId'])) }];
+}
+
+function idIn(value: unknown): string {
+  if (typeof value === 'string' && value && !value.includes('/')) return value;
+  throw new CallError(400, 'Which sale is it?');
 }

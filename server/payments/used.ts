@@ -54,9 +54,12 @@ export interface Use {
 
 type Reader = Pick<Documents, 'read'>;
 
+const givenBack = 'This payment has been given back, since nothing came of it for an hour. Please pay again.';
+
 /** For the guard of every record that names a payment: from then on it isn't given back. */
-export function noteUse(documents: Reader, { path, write }: Guarded, { paymentId, type, price }: Use) {
+export function noteUse(documents: Reader, { path, write, caller }: Guarded, { paymentId, type, price }: Use) {
   const payment = paymentOf(documents, paymentId);
+  if (payment?.givenBack && caller) refuse(givenBack);
   if (payment) write({ type: 'merge', path: pathOf(payment['id']), data: { type, uses: { [path]: toCents(price) } } });
 }
 
@@ -68,7 +71,7 @@ export function usePayment(documents: Reader, change: Guarded, use: Use, payer: 
   const payment = paymentOf(documents, use.paymentId);
   // what staff have charged was for something else
   if (payment?.uid !== payer.uid || !payment.own) refuse('This has not been paid: there is no such payment of yours.');
-  if (payment.givenBack) refuse('This payment has been given back, since nothing came of it for an hour. Please pay again.');
+  if (payment.givenBack) refuse(givenBack);
   if (!payment.paidAt) refuse('This payment has not come in yet. Please try again in a moment.');
   // a record that staff have archived or deleted meanwhile has had its money's worth
   if (Object.hasOwn(payment.uses, change.path)) refuse(usedUp);
@@ -111,6 +114,13 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
   const lookAgain = (id: string, from: Date) =>
     jobs.schedule({ kind: 'unused payment', key: id, at: new Date(from.getTime() + hour), data: { id } });
 
+  async function giveBackUnused(id: string, paid: Data = {}) {
+    // something may have come of it while somebody else was asked
+    if (isUsed(paymentOf(documents, id)!)) return;
+    await documents.write([{ type: 'merge', path: pathOf(id), data: { ...paid, givenBack: true } }]);
+    await provider(id).refund({ payment: id, key: `unused-${id}` });
+  }
+
   jobs.handle('unused payment', async ({ id }) => {
     const payment = paymentOf(documents, id);
     if (!payment || isUsed(payment)) return;
@@ -121,10 +131,7 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
         return await documents.write([{ type: 'delete', path: pathOf(id) }]);
       }
       if (paidAt.getTime() + hour > clock.now().getTime()) return await lookAgain(id, paidAt);
-      // something may have come of it while the provider was asked
-      if (isUsed(paymentOf(documents, id)!)) return;
-      await documents.write([{ type: 'merge', path: pathOf(id), data: { paidAt, givenBack: true } }]);
-      await provider(id).refund({ payment: id, key: `unused-${id}` });
+      await giveBackUnused(id, { paidAt });
     } catch (error) {
       unlessGone(error);
     }
@@ -146,6 +153,8 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
   });
 
   return {
+    giveBackUnused,
+
     async begun(id: string, payment: Pick<CardPayment, 'uid' | 'amount' | 'own'>) {
       const begunAt = clock.now();
       await documents.write([{ type: 'set', path: pathOf(id), data: newPayment({ ...payment, begunAt }) }]);

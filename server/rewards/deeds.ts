@@ -1,4 +1,5 @@
 import { features } from '#domain/collections';
+import { counterMode } from '#domain/counter';
 import type { Data } from '#domain/documents';
 import { type FormRecord, formsPath, isSaved } from '#domain/forms/form';
 import { type Answers, type Rewarded, typedNumber } from '#domain/rewards';
@@ -15,7 +16,7 @@ export interface Deed extends Rewarded {
   gives?: { programs: unknown; stamps: number }[];
 }
 
-interface Kind {
+export interface Kind {
   path(uid: string, id: string): string;
   /** The field with the time at which people last stored it, where they earn by the same record again. Others earn once. */
   renewed?: string;
@@ -31,10 +32,10 @@ const mapsIn = (list: unknown): Data[] => (Array.isArray(list) ? list.filter(isM
 export const kinds: Record<string, Kind> = {
   orders: {
     path: (_uid, id) => `orders/${id}`,
-    deeds: ({ cart }, documents) =>
+    deeds: ({ cart, mode }, documents) =>
       mapsIn(cart).flatMap(({ product, quantity: times, rewardActive, discountActive }): Deed[] => {
         const its = find(documents, features.products.items.path, product?.id);
-        if (!its || rewardActive || discountActive || !(Number.isFinite(times) && times >= 1)) return [];
+        if (!its || rewardActive || (discountActive && mode !== counterMode) || !(Number.isFinite(times) && times >= 1)) return [];
         const gives = [{ programs: its['rewardPrograms'], stamps: (its['rewardStamps'] ?? 0) * times }];
         return [{ assetType: 'product', assetId: its['id'], times, gives }];
       }),
@@ -93,6 +94,16 @@ export const kinds: Record<string, Kind> = {
     groups: ({ sequenceId }, documents) => [find(documents, features.sequences.items.path, sequenceId)?.['addToGroup']],
   },
 };
+
+/** What a record is worth. What staff sell at the counter earns by rules alone. */
+export function deedsOf({ deeds }: Kind, record: Data, documents: Reader): Deed[] {
+  const done = deeds(record, documents);
+  if (record['mode'] !== counterMode) return done;
+  return done.map(({ assetType, assetId, answers, times }) => ({
+    ...{ assetType, assetId, answers, anyPart: true },
+    times: assetType === 'form' ? 1 : times,
+  }));
+}
 
 /** The group that takes in whoever presses this element of a page. */
 export const groupOfPress = (documents: Reader, page: string, element: string): unknown =>

@@ -1,3 +1,4 @@
+import { counterMode } from '#domain/counter';
 import { type Data, type Write, newId } from '#domain/documents';
 import { type RewardLogRecord, earnedBy, rewardLogsPath, rulesFor } from '#domain/rewards';
 import { fullName } from '#domain/user-records';
@@ -5,7 +6,7 @@ import { Limits } from '../accounts/limits.ts';
 import { tooMany } from '../accounts/routes.ts';
 import { type Business, CallError } from '../business.ts';
 import { joining } from '../segments/joining.ts';
-import { type Deed, groupOfPress, kinds } from './deeds.ts';
+import { type Deed, deedsOf, groupOfPress, kinds } from './deeds.ts';
 import { type Award, awarding, programsOf } from './stamps.ts';
 
 const idIn = (value: unknown): string => {
@@ -26,18 +27,45 @@ export function addRewards(business: Business) {
   const { accounts, clock, documents, functions } = business;
   const done = new Limits(clock);
 
-  const earn = async (uid: string, deeds: readonly Deed[], ranked: boolean, more: Write[] = []) => {
+  const rulesOf = (deeds: readonly Deed[]) => {
     const programs = programsOf(documents);
-    const rules = deeds.flatMap((deed) => rulesFor(programs, 'earner', deed).map((rule) => ({ deed, rule })));
+    return deeds.flatMap((deed) => rulesFor(programs, 'earner', deed).map((rule) => ({ deed, rule })));
+  };
+  const messagesOf = (deeds: readonly Deed[]) =>
+    rulesOf(deeds).flatMap(({ rule: { ui, uiMessage } }) => (ui && uiMessage ? [{ ui, uiMessage }] : []));
+
+  const earn = async (uid: string, deeds: readonly Deed[], ranked: boolean, more: Write[] = []) => {
     const awards: Award[] = [
-      ...rules.map(({ deed, rule }) => ({ programId: rule.rewardProgramId, stamps: earnedBy(rule, deed.times, deed.answers) })),
+      ...rulesOf(deeds).map(({ deed, rule }) => ({ programId: rule.rewardProgramId, stamps: earnedBy(rule, deed.times, deed.answers) })),
       ...deeds.flatMap(({ gives = [] }) =>
         gives.flatMap(({ programs, stamps }) => (stamps > 0 ? ids(programs).map((programId) => ({ programId, stamps })) : [])),
       ),
     ].filter(({ stamps }) => stamps >= 0 && stamps <= Number.MAX_SAFE_INTEGER);
     await documents.write([...more, ...awarding(business, uid, awards, ranked)]);
-    return { messages: rules.flatMap(({ rule: { ui, uiMessage } }) => (ui && uiMessage ? [{ ui, uiMessage }] : [])) };
+    return { messages: messagesOf(deeds) };
   };
+
+  /** Once each time that the record was stored. */
+  const earnOnce = async (uid: string, kindName: string, record: Data, ranked: boolean, limit?: () => void) => {
+    const kind = kinds[kindName]!;
+    const noted = `users/${uid}/earned/${kindName}-${record['id']}`;
+    const time = record[kind.renewed ?? ''];
+    const data: Data = { time: time instanceof Date ? time.getTime() : null };
+    const deeds = deedsOf(kind, record, documents);
+    // the counter's sales have earned by the time at which staff hear of it
+    if (documents.read(noted)?.['time'] === data['time']) return { messages: record['mode'] === counterMode ? messagesOf(deeds) : [] };
+    limit?.();
+    const groups = joining(documents, uid, kind.groups?.(record, documents) ?? []);
+    return earn(uid, deeds, ranked, [{ type: 'set', path: noted, data }, ...groups]);
+  };
+
+  // also if the counter's connection breaks right after the sale
+  for (const kind of ['orders', 'bookings', 'forms']) {
+    documents.react(`what the counter's ${kind} earn`, kinds[kind]!.path('{uid}', '{id}'), async ({ params, before, after }) => {
+      const uid: unknown = params['uid'] ?? after?.['uid'];
+      if (!before && after?.['mode'] === counterMode && typeof uid === 'string') await earnOnce(uid, kind, after, false);
+    });
+  }
 
   const logEntry = (uid: string, what: Pick<RewardLogRecord, 'program' | 'amount' | 'message'>, editorUid: string): Write => {
     const { firstName, lastName, email } = documents.read(`users/${editorUid}`) ?? {};
@@ -59,13 +87,11 @@ export function addRewards(business: Business) {
         const isTheirs = path.startsWith(`users/${uid}/`) || record?.['uid'] === uid;
         if (!kind || !record || !isTheirs) throw new CallError(404, 'There is no such record.');
 
-        const noted = `users/${uid}/earned/${body['kind']}-${id}`;
-        const time = record[kind.renewed ?? ''];
-        const data: Data = { time: time instanceof Date ? time.getTime() : null };
-        if (documents.read(noted)?.['time'] === data['time']) return { messages: [] };
-        if (path.startsWith('users/') && !done.take(`${uid} ${body['kind']}`, atOnce)) throw tooMany();
-        const groups = joining(documents, uid, kind.groups?.(record, documents) ?? []);
-        return earn(uid, kind.deeds(record, documents), uid === caller!.uid, [{ type: 'set', path: noted, data }, ...groups]);
+        const isOfMember = path.startsWith('users/') && record['mode'] !== counterMode;
+        const limit = () => {
+          if (isOfMember && !done.take(`${uid} ${body['kind']}`, atOnce)) throw tooMany();
+        };
+        return earnOnce(uid, body['kind'], record, uid === caller!.uid, limit);
       },
     },
     {

@@ -36,14 +36,22 @@ export function awarding(business: Pick<Business, 'clock' | 'documents'>, uid: s
 
 /**
  * For the guard of whatever is claimed: takes what that costs in the same transaction, or ends it. `cost` is the claim's own
- * for everything that is claimed at once; without one it is what the program asks.
+ * for everything that is claimed at once; without one it is what the program asks. `anyway` counts what was promised, also below 0.
  */
-export function clearStamps(documents: Reader, { write }: Pick<Guarded, 'write'>, uid: string, programId: string, cost?: number | null) {
+export function clearStamps(
+  documents: Reader,
+  { write }: Pick<Guarded, 'write'>,
+  uid: string,
+  programId: string,
+  cost?: number | null,
+  anyway = false,
+) {
   const program = find(documents, programsPath, programId) as RewardProgramRecord | null;
+  if (!program && anyway) return;
   if (!program) refuse('This reward is no longer offered.');
   const price = claimCost(program, cost);
   const balance: number = documents.read(balancesPath(uid))?.[programId] ?? 0;
-  if (!(price >= 0 && price <= balance))
+  if (!(price >= 0 && (anyway || price <= balance)))
     refuse(`You have ${balance} of the ${price} ${program.rewardUnitPlural || program.rewardUnit} that this takes.`);
   if (price) write({ type: 'merge', path: balancesPath(uid), data: { [programId]: increment(-price) } });
 }

@@ -20,6 +20,7 @@ import type { Data } from '#domain/documents';
 import { fromCents, round, sum } from '#domain/money';
 import { bookableUntil } from '#domain/free-times';
 import { bookingStatus } from '#domain/places';
+import { textOf } from '#domain/values';
 import { isOpenToGroups } from '#domain/visibility';
 import { type Taken, isFree, peopleIn, placeOf } from '../bookings/room.ts';
 import type { Documents, Guarded } from '../business.ts';
@@ -63,7 +64,9 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   const number = booking.number;
   if (!Number.isInteger(number) || number < 1) refuse('How many are coming?');
   if (number > mostPlaces(bookable)) refuse(`you cannot exceed ${mostPlaces(bookable)} for this bookable`);
-  const status = judgePlace(documents, change, { ...booking, number, uid }, bookable, item, paying);
+  const wanted = (one: Data) => textOf([one['bookableItemId'], one['number'], one['startTime'], !!one['rewardProgramActive']]);
+  const kept = paying.take(uid!, 'bookings', (one) => one['bookableId'] === bookable.id && wanted(one) === wanted(booking));
+  const status = judgePlace(documents, change, { ...booking, number, uid }, bookable, item, paying, kept);
 
   const byCard = booking.paid && paymentMethod === 'stripe';
   // a code that has expired while its owner was paying still counts
@@ -73,7 +76,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   if (problem) refuse(problem);
   if (discountCode && booking.rewardProgramActive) refuse('A reward takes no other discount beside it.');
   const claim = booking.rewardProgramActive
-    ? claimsOf(documents, uid!)(...claimable(bookable, item), booking['claimableRewardProgram'])
+    ? claimsOf(documents, uid!)(...claimable(bookable, item), booking['claimableRewardProgram'], 1, !!kept)
     : null;
 
   const { price, discount } = bookingPrice(item, { number, discountCode, claimDiscount: claim?.discount });
@@ -91,7 +94,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   else if (price > 0 && bookable.inappPayment === 'required') refuse('This has to be paid when it is booked.');
 
   takeClaims(documents, { ...change, after: { ...booking, claimsTaken: null } }, 'bookings', uid!, claim ? [claim] : []);
-  paying.end(uid!);
+  paying.endWithBatch(uid!);
   const terms = claim && { rewardCost: claim.cost, rewardPercentageDiscount: claim.discount };
 
   const location = placeOf(documents, bookable);
@@ -120,6 +123,7 @@ function judgePlace(
   bookable: BookableRecord,
   item: BookableItem,
   paying: Paying,
+  kept: Data | null,
 ): BookingRecord['status'] {
   const { uid, number } = booking;
   const taken = { others: paying.others(uid, 'bookings'), except: params['id']! };
@@ -127,7 +131,7 @@ function judgePlace(
   if (isAppointment && !(booking.startTime instanceof Date)) refuse('Please choose a time to come.');
   const { startTime } = bookedTime(bookable, item, booking.startTime);
   if (isAppointment) {
-    judgeTime(documents, bookable, item, startTime!, now, taken);
+    if (!kept) judgeTime(documents, bookable, item, startTime!, now, taken);
   } else if (startTime) {
     if (!isStillOffered(bookable, startTime, now)) refuse(gone.item);
     const { startTime: seen } = booking;
@@ -140,7 +144,8 @@ function judgePlace(
     const own = documents.query({ collection: 'bookings', where, order: [] });
     if (own.some(({ id, status }) => id !== params['id'] && status !== 'cancelled')) refuse('You have booked this already.');
   }
-  const status = bookingStatus(bookable, item, number, bookable.type === 'ongoing' ? 0 : peopleIn(documents, bookable.id, item.id, taken));
+  const status: BookingRecord['status'] =
+    kept?.['status'] ?? bookingStatus(bookable, item, number, isAppointment ? 0 : peopleIn(documents, bookable.id, item.id, taken));
   if (booking.status !== status) refuse(gone.place);
   return status;
 }

@@ -51,6 +51,9 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
 
     const claimed = claimsOf(documents, uid);
     const claims: Claim[] = [];
+    const kept: CartLineRecord[] = paying.take(uid, 'orders', () => true)?.['cart'] ?? [];
+    const isKept = ({ id, quantity }: CartLineRecord, reward: unknown) =>
+      kept.some((line) => line.id === id && line.quantity === quantity && (line.rewardActive ?? null) === (reward ?? null));
     const lines = Array.isArray(order.cart) ? order.cart : [];
     if (!lines.length || new Set(lines.map((line) => line?.id)).size < lines.length) {
       refuse('Your cart has changed meanwhile. Please look at it again.');
@@ -71,7 +74,9 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
       if (problem) refuse(problem);
       const { discountActive = null, rewardActive = null } = line;
       if (discountActive && rewardActive) refuse('A reward takes no other discount beside it.');
-      const claim = rewardActive ? claimed({ assetType: 'product', assetId: product.id }, product, rewardActive, quantity) : null;
+      const claim = rewardActive
+        ? claimed({ assetType: 'product', assetId: product.id }, product, rewardActive, quantity, isKept(stored, rewardActive))
+        : null;
       if (claim) claims.push(claim);
       const terms = claim && { rewardCost: claim.cost / quantity, rewardPercentageDiscount: claim.discount };
       const priced = { ...stored, product: { ...product, ...terms }, discountActive, rewardActive };
@@ -80,7 +85,7 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
     });
 
     const sell = seller(documents, location, person.groups, paying.others(uid, 'orders'));
-    const gone = cart.find((line) => !sell(line));
+    const gone = cart.find((line) => !sell(line) && !isKept(line, line.rewardActive));
     if (gone) refuse(`Someone beat you to it! "${gone.product.title}" has sold out.`);
 
     const discountCode = order.discountCode ?? null;
@@ -106,7 +111,7 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
 
     takeClaims(documents, { ...change, after: { ...after, claimsTaken: null } }, 'orders', uid, claims);
     takeStock(documents, change, location, cart);
-    paying.end(uid);
+    paying.endWithBatch(uid);
     settle(documents, change, 'orders', uid, {
       ...{ cart, price, location, discountCode, shippingMethod, status, time: change.time },
       ...{ shippingRequired: settings.requireShippingSelection, shippingPrice: totals.shipping, taxIncluded: totals.tax },

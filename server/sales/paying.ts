@@ -41,6 +41,23 @@ export class Paying {
     this.turns.set(uid, { ...turn, records: [], since: now, left: Math.max(0, turn.left - (now - turn.since)) });
   }
 
+  /** For a guard: what is left ends with the batch, whose other records still take theirs. */
+  endWithBatch(uid: string) {
+    const turn = this.turns.get(uid);
+    queueMicrotask(() => {
+      if (turn && this.turns.get(uid) === turn) this.end(uid);
+    });
+  }
+
+  /** Takes one of the records that are kept for somebody. Whatever staff have sold meanwhile, this is theirs. */
+  take(uid: string, kind: Sold, fits: (record: Data) => boolean): Data | null {
+    const turn = this.turns.get(uid);
+    const kept = turn?.kind === kind && turn.since + turn.left > this.now() ? turn.records.find(fits) : null;
+    if (!turn || !kept) return null;
+    turn.records = turn.records.filter((record) => record !== kept);
+    return kept;
+  }
+
   others(uid: string | null, kind: Sold): Data[] {
     const now = this.now();
     const kept: Data[] = [];

@@ -1,3 +1,4 @@
+import { chosenOptions } from '#domain/cart';
 import type { Data } from '#domain/documents';
 import type { CartLineRecord, OrderRecord } from '#domain/orders';
 import { type ProductRecord, Stock, isForSale, productsPath } from '#domain/products';
@@ -11,7 +12,8 @@ export type SoldLine = Pick<CartLineRecord, 'product' | 'quantity'>;
 const stored = (documents: Reader, { product }: SoldLine) => find(documents, productsPath, product?.id) as ProductRecord | null;
 
 const optionsOf = ({ product }: SoldLine): string[] =>
-  Array.isArray(product['options']) ? product['options'].flatMap((option: Data) => option?.['id'] ?? []) : [];
+  // what is sold at the counter names the others, too
+  chosenOptions(product).flatMap(({ id, active }) => (active === false ? [] : (id ?? [])));
 
 /** Takes a line from what a location has for somebody, or tells that it can't be sold. What others are paying for has gone. */
 export function seller(documents: Reader, locationId: string | null, groups: readonly string[], others: readonly Data[]) {

@@ -1,0 +1,73 @@
+import type { Data } from '#domain/documents';
+import { fromCents } from '#domain/money';
+import { type Business, CallError } from '../business.ts';
+import { sharedWork } from '../shared-work.ts';
+import { movingOnce } from './once.ts';
+import { CardProviderError, unlessGone } from './provider.ts';
+import { paymentOf, type watchPayments } from './used.ts';
+
+interface Charged {
+  id: string;
+  status: string;
+}
+
+const hour = 60 * 60 * 1000;
+
+/**
+ * What staff charge for a sale before it is stored. The app makes the sale's id first, and asks with it again after a lost answer: the
+ * card is charged once. What no record names within the hour goes back, as does what staff call off.
+ */
+export function saleCharges(
+  { clock, documents, jobs }: Pick<Business, 'clock' | 'documents' | 'jobs'>,
+  chargeNow: (body: Data, key: string) => Promise<Charged>,
+  payments: ReturnType<typeof watchPayments>,
+) {
+  const once = movingOnce(documents);
+  const charging = sharedWork<Charged>();
+  /** `saleCharges/{id}`: what has been charged, or that nothing will be any more. */
+  const pathOf = (id: string) => `saleCharges/${id}`;
+  const begunAt = (id: string) => `cardCharges/sale-${id}`;
+
+  const move = (saleId: string, { uid, amount, paymentMethodId }: Data) =>
+    charging(saleId, () => {
+      const wanted = { uid, amount, paymentMethodId: String(paymentMethodId) };
+      const cost = fromCents(amount).toFixed(2);
+      return once({
+        ...{ path: begunAt(saleId), wanted },
+        move: (key) => chargeNow(wanted, key),
+        note: ({ id: paymentIntentId }) => [{ type: 'merge', path: pathOf(saleId), data: { ...wanted, paymentIntentId } }],
+        running: 'This is being charged right now.',
+        begun: () => 'This sale has changed while a card was being charged for it.',
+        unrecorded: `The card was charged ${cost}, but that couldn't be recorded.`,
+      });
+    });
+
+  async function charge(saleId: string, body: Data): Promise<Charged> {
+    const known = documents.read(pathOf(saleId));
+    if (!known) {
+      await jobs.schedule({ kind: 'unstored sale', key: saleId, at: new Date(clock.now().getTime() + hour), data: { saleId } });
+      return move(saleId, body);
+    }
+    const { paymentIntentId: id, amount, uid } = known;
+    if (!id || paymentOf(documents, id)?.givenBack) throw new CallError(410, 'This payment has gone back to the card. Please pay again.');
+    if (amount !== body['amount'] || uid !== body['uid']) throw new CallError(409, 'This sale has been paid already.');
+    return { id, status: 'succeeded' };
+  }
+
+  /** Also when nobody knows whether the card was charged: then that is found out first. */
+  async function giveBack(saleId: string): Promise<void> {
+    const begun = documents.read(begunAt(saleId));
+    if (begun) {
+      await move(saleId, begun).catch((error: unknown) => {
+        if (!(error instanceof CardProviderError) || documents.read(begunAt(saleId))) throw error;
+      });
+    }
+    await documents.write([{ type: 'merge', path: pathOf(saleId), data: { ended: true } }]);
+    const id: unknown = documents.read(pathOf(saleId))?.['paymentIntentId'];
+    if (typeof id === 'string') await payments.giveBackUnused(id).catch(unlessGone);
+  }
+
+  jobs.handle('unstored sale', ({ saleId }) => giveBack(saleId));
+
+  return { charge, giveBack };
+}
