@@ -45,6 +45,24 @@ export interface BookingRecord extends Data {
   rewardProgramActive: boolean;
 }
 
+type Told = 'id' | 'uid' | 'location' | 'number' | 'status' | 'startTime' | 'endTime' | 'sentAt' | 'redeemed';
+type Paid = 'paid' | 'paymentMethod' | 'paymentIntentId' | 'paymentAmount' | 'activeDiscountCode' | 'rewardProgramActive';
+
+/** An item that has just been booked, for this price. */
+export function newBooking(
+  bookable: BookableRecord,
+  item: BookableItem,
+  { price, ...own }: Partial<BookingRecord> & Pick<BookingRecord, Told | Paid> & { price: number },
+): BookingRecord {
+  return {
+    ...{ bookable: copyForBooking(bookable, item.id), bookableId: bookable.id, bookableName: bookable.name },
+    ...{ bookableItem: { ...copyOfItem(item), price }, bookableItemId: item.id },
+    ...{ cancelledBy: null, paidAt: own.paid ? new Date() : null, refundedAmount: 0, refundedPoints: 0, tipIncluded: 0 },
+    ...{ archived: false, reminders: [], addedToCalendar: false, invoiceImage: null, invoiceNote: null, staffAddedUrl: null, note: null },
+    ...own,
+  };
+}
+
 /** Whether members say how many they are. Older bookables have a field of their own for it. */
 export const asksNumber = ({ allowUserInputNumber, showBookingNumber }: BookableRecord & { showBookingNumber?: boolean }): boolean =>
   !!(allowUserInputNumber || showBookingNumber);

@@ -3,9 +3,14 @@ import { test } from 'node:test';
 import { newBookable, newClassItem } from './bookables.ts';
 import { newCheckoutSettings } from './checkout.ts';
 import { bookingLine, feeShares, priced, productLine, totalOf, withClaim, withCode, withoutClaim, withoutCustomer } from './counter.ts';
+import { recordsOf } from './counter-records.ts';
 import { newDiscountCode } from './discounts.ts';
+import { bookingInvoice, orderInvoice } from './invoice.ts';
+import { newLocation } from './locations.ts';
+import { sum } from './money.ts';
 import { newProduct, newProductOption } from './products.ts';
 import { newRule } from './rewards.ts';
+import { newShippingMethod } from './shipping.ts';
 
 const options = [
   { ...newProductOption(), id: 'large', price: 2, active: true },
@@ -46,4 +51,33 @@ test('fees for paying by card are shared out to the cent', () => {
   assert.equal(totalOf({ ...basket, cart: [], bookingCart: [tonight(0)] }, settings).price, 0);
   assert.deepEqual(feeShares(1.18, 2), [0.59, 0.59]);
   assert.deepEqual(feeShares(1, 3), [0.33, 0.34, 0.33]);
+});
+
+test("a sale's records add up to what the card paid, invoices included", () => {
+  const code = newDiscountCode({ percentage: 15 });
+  const rule = { ...newRule('claimer'), claimCost: 2, claimDiscount: 50 };
+  const claimed = withClaim(priced({ ...tonight(20), rewardEligible: 'stamps', rewardEligibleClaimer: rule }));
+  const [cart, bookingCart] = [[withCode(mugs(19.99), code)], [withCode(tonight(20), code), claimed]];
+  const sale = {
+    ...{ id: 'sale', cart, bookingCart, shippingMethod: { ...newShippingMethod([]), price: 5 }, shippingAddress: null },
+    customer: { uid: 'ann', email: null, firstName: 'ann', lastName: null, phone: null, photo: null },
+    payment: { method: 'stripe', paid: true, stripePaymentIntentId: 'pi' },
+    ...{ inappFee: 1, note: null, waitlist: false, location: 'here', locations: [{ ...newLocation('Australia/Perth'), id: 'here' }] },
+    settings: null,
+  };
+  const { order, bookings } = recordsOf(sale);
+  assert.deepEqual([order!.price, ...bookings.map(({ paymentAmount }) => paymentAmount)], [22.32, 17.34, 10.33]);
+  assert.deepEqual([order!.cart[0]!['automatic'], order!.inappFeesApplied, order!['discountApplied']], [undefined, 0.33, 3]);
+  assert.deepEqual(
+    bookings.map(({ itemSinglePrice, claimableRewardProgram, bookable }) => [itemSinglePrice, claimableRewardProgram, bookable.rewardCost]),
+    [[17, null, null], [20, 'stamps', 2]], // prettier-ignore
+  );
+  assert.partialDeepStrictEqual(bookings[0], { id: bookingCart[0]!.id, location: 'here', locationTimezone: 'Australia/Perth' });
+  const taxes = { taxName: 'GST', taxRate: 10 };
+  for (const { rows, total } of [orderInvoice(order!, taxes), ...bookings.map((booking) => bookingInvoice(booking, taxes))]) {
+    assert.equal(sum(rows.map(({ amount }) => amount)), total);
+  }
+
+  const cash = recordsOf({ ...sale, payment: { method: 'cash', paid: true, stripePaymentIntentId: null }, waitlist: true });
+  assert.deepEqual([cash.order!.inappFeesApplied, cash.bookings[0]!.paymentAmount, cash.bookings[0]!.status], [null, 17, 'request']);
 });

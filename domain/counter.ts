@@ -77,7 +77,7 @@ export function bookingLine(bookable: BookableRecord, item: BookableItem, time: 
 export const isProductLine = (line: ProductLine | BookingLine): line is ProductLine => 'product' in line;
 
 /** What a claim costs and takes off, for each item. */
-const termsOf = ({ rewardActive, rewardEligibleClaimer: rule }: Reduced) =>
+export const termsOf = ({ rewardActive, rewardEligibleClaimer: rule }: Pick<Reduced, 'rewardActive' | 'rewardEligibleClaimer'>) =>
   rewardActive && rule ? { rewardCost: rule.claimCost, rewardPercentageDiscount: Math.trunc(rule.claimDiscount ?? 0) } : null;
 
 /** The line with what it costs by now. A claim pays for all of its items. */

@@ -1,4 +1,5 @@
 import type { BookingRecord } from './bookings.ts';
+import { counterMode } from './counter.ts';
 import { dayjs } from './dates.ts';
 import { fromCents, round, sum, taxIn } from './money.ts';
 import type { OrderRecord } from './orders.ts';
@@ -45,7 +46,11 @@ export function orderInvoice(order: OrderRecord, { taxRate }: Taxes): Invoice {
     time: order.time,
     status: order.status,
     rows: [
-      ...(order.cart ?? []).map(({ product, quantity, price }) => ({ label: `${product.title} (${quantity})`, amount: price })),
+      ...(order.cart ?? []).map(({ product, quantity, price, discount }) => ({
+        label: `${product.title} (${quantity})`,
+        // at the counter, what comes off each line stands in one row below
+        amount: order['mode'] === counterMode ? sum([price, discount]) : price,
+      })),
       ...charged([
         { label: 'Tip', amount: round(order.tipIncluded ?? 0, 2) },
         { label: 'Discounted', amount: -(order['discountApplied'] ?? 0) },

@@ -74,6 +74,16 @@ export interface OrderRecord extends Data {
   archived: boolean;
 }
 
+type Told = 'id' | 'uid' | 'cart' | 'status' | 'price' | 'time' | 'location' | 'notes' | 'paid' | 'paymentType' | 'taxIncluded';
+type Chosen = 'shippingRequired' | 'shippingPrice' | 'shippingMethod' | 'shippingAddress' | 'discountCode' | 'inappFeesApplied';
+
+/** An order that has just been made. */
+export const newOrder = (own: Partial<OrderRecord> & Pick<OrderRecord, Told | Chosen>): OrderRecord => ({
+  ...{ shipped: false, refundedAmount: 0, tipIncluded: 0, archived: false, invoiceImage: null, invoiceNote: null },
+  ...{ chargeId: null, paymentIntentId: null, paidAt: own.paid ? own.time : null },
+  ...own,
+});
+
 type Priced = Pick<CartLineRecord, 'product' | 'quantity' | 'discountActive' | 'rewardActive'>;
 
 /** What a line costs, and what its code or its reward takes off. A reward pays for one of them, or for as many as are `claimed`. */

@@ -130,6 +130,20 @@ export interface SubscriptionRecord extends Data {
   reasonWhyCancelled?: string;
 }
 
+type Subscriber = { uid: string; email?: string | null; firstName?: string | null; lastName?: string | null; photo?: string | null };
+
+/** One that is paid for from now on. */
+export const newSubscription = (
+  { uid, email, firstName, lastName, photo }: Subscriber,
+  subscribable: SubscribableRecord,
+  own: Pick<SubscriptionRecord, 'id' | 'subscriptionId' | 'customerId' | 'planId' | 'location' | 'shippingAddress'>,
+): SubscriptionRecord => ({
+  ...{ uid, email: email ?? '', firstName: firstName ?? '', lastName: lastName ?? '', photo: photo ?? '' },
+  ...{ subscribable, subscribableId: subscribable.id, subscribableTitle: subscribable.title ?? '' },
+  ...{ status: 'active', created: new Date(), manualPause: false },
+  ...own,
+});
+
 /** `subscriptionPayments/{id}`: what the card provider has charged by itself, or tried to. */
 export interface SubscriptionPaymentRecord extends Data {
   id: string;

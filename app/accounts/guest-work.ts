@@ -1,9 +1,9 @@
 import type { WritableSignal } from '@angular/core';
 import type { Data } from '#domain/documents';
 import { phoneIn } from '#domain/forms/fields';
-import { isMap } from '#domain/values';
 import { setCopies } from '../core/copies.ts';
-import type { Batch, Database } from '../platform/documents/database';
+import { withUploads } from '../forms/answer-uploads.ts';
+import type { Database } from '../platform/documents/database';
 import type { Files } from '../platform/files/files';
 
 /** What a guest does on this device waits here until there is an account. */
@@ -59,10 +59,9 @@ export class GuestWork {
 
   /** Staff review a submission in a list of theirs; the member finds it under the same id. A second attempt writes the same again. */
   private async addForm(submission: Data): Promise<void> {
-    const { id, uid, form } = submission;
+    const { id, uid, form, submissionTime: time } = submission;
     const batch = this.database.batch();
-    const items: Data[] = [];
-    for (const item of form.items) items.push(await this.withUploads(item, batch, submission));
+    const items = await withUploads(this.files, form.items, { id, uid, name: form.name, time }, batch);
     setCopies(batch, 'formSubmissions', { ...submission, id, form: { ...form, items } });
     await batch.commit();
     const phone = phoneIn(form.items);
@@ -71,22 +70,5 @@ export class GuestWork {
         .doc(`users/${uid}`)
         .update({ phone })
         .catch((error: unknown) => console.error(error));
-  }
-
-  /** Guests' pictures and files travel in their answers. From now on they lie with the member's others. */
-  private async withUploads(item: Data, batch: Batch, { id, uid, form, submissionTime }: Data): Promise<Data> {
-    let count = 0;
-    const stored = async (value: unknown): Promise<unknown> => {
-      if (Array.isArray(value)) return Promise.all(value.map(stored));
-      if (isMap(value))
-        return Object.fromEntries(await Promise.all(Object.entries(value).map(async ([key, one]) => [key, await stored(one)])));
-      if (typeof value !== 'string' || !value.startsWith('data:')) return value;
-      const path = `users/${uid}/media/${id}-${item['id']}-${count++}`;
-      const url = await this.files.upload(path, value);
-      const type = value.startsWith('data:image/') ? 'image' : 'file';
-      batch.set(path, { name: form.name ?? '', url, type, time: submissionTime });
-      return url;
-    };
-    return item['type'] === 'signature' ? item : { ...item, value: await stored(item['value']) };
   }
 }

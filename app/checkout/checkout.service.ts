@@ -3,7 +3,7 @@ import { Router } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
 import { cardFees } from '#domain/checkout';
 import { round, sum, toCents } from '#domain/money';
-import { type OrderRecord, lineTax } from '#domain/orders';
+import { type OrderRecord, lineTax, newOrder } from '#domain/orders';
 import { firstStatus } from '#domain/status-steps';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
@@ -79,18 +79,16 @@ export class CheckoutService {
     const location = this.auth.getCurrentActiveLocationLid()!;
     const taxRate = this.locations.returnLocationObjectFromId(location)?.taxRate;
     const cart = this.orders.cart().map((line) => ({ ...line, tax: lineTax(line, taxRate) }));
-    const time = new Date();
-    return {
-      ...{ id: this.database.newId(), uid, email, firstName, lastName, phone, photo, location, time, cart },
+    return newOrder({
+      ...{ id: this.database.newId(), uid, email, firstName, lastName, phone, photo, location, time: new Date(), cart },
       ...{ status: firstStatus(settings.orderStatus), notifyOn: settings.onStatusPurchaseNotification, notes: this.orders.orderNotes() },
-      ...{ shippingRequired: settings.requireShippingSelection, shippingPrice: this.orders.shipping(), shipped: false },
+      ...{ shippingRequired: settings.requireShippingSelection, shippingPrice: this.orders.shipping() },
       ...{ shippingMethod: this.shipping.selectedShippingMethod(), shippingAddress: this.shipping.selectedShippingAddress() },
       ...{ discountCode: this.orders.activeDiscountCode(), discountApplied: this.orders.returnOrderDiscountValue() },
-      ...{ taxIncluded: this.orders.gst(), tipIncluded: 0, refundedAmount: 0, paidAt: payment.paid ? time : null },
-      ...{ chargeId: null, paymentIntentId: null, invoiceImage: null, invoiceNote: null, archived: false },
+      taxIncluded: this.orders.gst(),
       activeRewardPrograms: cart.flatMap(({ product }) => (product['rewardRedemptionActive'] ? product['eligibleRewardRedemption'] : [])),
       ...payment,
-    };
+    });
   }
 
   /** Stores both copies and goes on from there. Gives what prevented it, if anything did. */

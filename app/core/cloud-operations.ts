@@ -32,11 +32,15 @@ export abstract class CloudOperations {
   /** Tells the backend that somebody has paid. Only then can a record name the payment. */
   paymentMade = (paymentIntentId: string) => this.card<{ paid: boolean }>('intents/made', { paymentIntentId });
   getMethods = (uid: string) => this.card<StripeList<StripePaymentMethod>>('methods/list', { uid });
-  subscribe = (uid: string, paymentMethodId: string, planId: string) => this.card('subscribe', { uid, paymentMethodId, planId });
+  /** With the id of the record that will be stored, it is made once, however often it is asked for. */
+  subscribe = (uid: string, paymentMethodId: string, planId: string, recordId?: string) =>
+    this.card<{ id: string }>('subscribe', { uid, paymentMethodId, planId, recordId });
   refund = (paymentIntentId: string, amount: number) => this.card('refund', { paymentIntentId, amount });
-  /** With the id of a booking, that is paid by it, once. */
-  posPaymentConfirmation = (uid: string, amount: number, paymentMethodId: string, bookingId?: string) =>
-    this.card('intents/payment/pos', { uid, amount, paymentMethodId, bookingId });
+  /** With the id of a booking, that is paid by it, once. With that of a sale, the card is charged once before that is stored. */
+  posPaymentConfirmation = (uid: string, amount: number, paymentMethodId: string, what: { bookingId?: string; saleId?: string } = {}) =>
+    this.card<{ id: string }>('intents/payment/pos', { uid, amount, paymentMethodId, ...what });
+  /** Gives back what was charged for a sale that isn't going to be stored, if anything was. */
+  returnPosPayment = (saleId: string) => this.card('intents/payment/pos/return', { saleId });
 
   // customers of the card provider
   getCustomer = () => this.cloud.get<StripeCustomer>('stripeExpressApp/customer/');

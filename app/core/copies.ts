@@ -13,7 +13,8 @@ export function setCopies(writer: Writer, kind: Copied, record: Owned): void {
   const { business, member } = copiesOf(kind, record);
   // What somebody only saved, and some forms as a whole, are for the member alone
   const isPrivate = record['form']?.noReview || (record['form'] && record['submitted'] === false);
-  if (!isPrivate) writer.set(business, record);
+  // a guest's has no other place
+  if (!isPrivate || !member) writer.set(business, record);
   if (member) writer.set(member, record);
 }
 

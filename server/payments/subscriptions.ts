@@ -106,7 +106,7 @@ export function planFunctions(business: Business, { provider, person, customerOf
     {
       path: 'stripe/subscribe',
       who: 'member',
-      async run({ caller, body: { uid, paymentMethodId, planId } }) {
+      async run({ caller, body: { uid, paymentMethodId, planId, recordId } }) {
         const { id } = person(uid);
         if (!worksHere(caller!.roles)) checkOffer(planId, id);
         if (id === caller!.uid) checkNotSubscribed(id, planId);
@@ -114,9 +114,12 @@ export function planFunctions(business: Business, { provider, person, customerOf
           const waiting = subscriptions.waiting(id, planId);
           if (waiting) return waiting;
           const customer = await ensureCustomer(id);
-          const key = newId();
+          const key = recordId ? String(recordId) : newId();
           await subscriptions.begun(id, customer, key);
-          const made = await provider().subscribe(customer, String(paymentMethodId), String(planId), key);
+          const lost = recordId ? await provider().findSubscription(customer, key) : null;
+          const made = lost
+            ? await provider().subscription(lost)
+            : await provider().subscribe(customer, String(paymentMethodId), String(planId), key);
           await subscriptions.made(id, planId, made);
           return made;
         });

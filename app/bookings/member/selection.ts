@@ -1,5 +1,5 @@
 import { type BookableItem, type BookableRecord, itemsOf } from '#domain/bookables';
-import { type BookingRecord, bookedTime, bookingPrice, copyForBooking, copyOfItem, costsNow, gone } from '#domain/bookings';
+import { type BookingRecord, bookedTime, bookingPrice, costsNow, gone, newBooking } from '#domain/bookings';
 import type { DiscountCode } from '#domain/discounts';
 import { sum } from '#domain/money';
 import { bookingStatus } from '#domain/places';
@@ -79,10 +79,8 @@ export function bookingsOf(
     const claim = claims?.[place];
     const terms = claim && { rewardCost: claim.cost, rewardPercentageDiscount: claim.discount };
     const { paid = false, paymentMethod = null } = own;
-    return {
-      ...{ ...its, number, mode: 'user', cancelledBy: null, redeemed: bookable.autoRedeem, archived: false, reminders: [] },
-      ...{ bookable: copyForBooking({ ...bookable, ...terms }, item.id), bookableId: bookable.id, bookableName: bookable.name },
-      ...{ bookableItem: { ...copyOfItem(item), price }, bookableItemId: item.id, itemSinglePrice: parts.length > 1 ? price : item.price },
+    return newBooking({ ...bookable, ...terms }, item, {
+      ...{ ...its, number, price, mode: 'user', redeemed: bookable.autoRedeem, itemSinglePrice: parts.length > 1 ? price : item.price },
       ...{
         activeDiscountCode: discountCode,
         discountApplied: discount,
@@ -90,11 +88,9 @@ export function bookingsOf(
         claimableRewardProgram: claim?.programId ?? null,
         rewardClaimerActive: claim?.rule ?? null,
       },
-      ...{ paid, paymentMethod, paidAt: paid ? new Date() : null, paymentAmount: paid ? price : 0, paymentIntentId: '', chargeId: '' },
-      ...{ inappFeesApplied: 0, tipIncluded: 0, refundedAmount: 0, refundedPoints: 0, addedToCalendar: false },
-      ...{ invoiceImage: null, invoiceNote: null, staffAddedUrl: null, note: null },
+      ...{ paid, paymentMethod, paymentAmount: paid ? price : 0, paymentIntentId: '', chargeId: '', inappFeesApplied: 0 },
       ...(own as Pick<BookingRecord, 'uid' | 'location' | 'sentAt'>),
       id: newId(),
-    };
+    });
   });
 }

@@ -10,7 +10,7 @@ import { IonNote } from '@ionic/angular/ion-note';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import type { StripePaymentMethod } from '#domain/payments';
 import type { ShippingAddressRecord } from '#domain/shipping';
-import type { SubscribablePlan, SubscribableRecord, SubscriptionRecord } from '#domain/subscriptions';
+import { type SubscribablePlan, type SubscribableRecord, newSubscription } from '#domain/subscriptions';
 import { ContentComponent } from '../../content/content.component';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
@@ -159,18 +159,12 @@ export class SubscribableDetail {
 
   /** What is paid for but never stored is given back, and who tries again meanwhile doesn't pay twice. */
   private async payAndStore(subscribable: SubscribableRecord, planId: string): Promise<void> {
-    const { uid, email, firstName = '', lastName = '', photo = '', stripeCustomerId } = this.auth.userObject()!;
-    const { id: subscriptionId } = await this.payments.subscribe(uid, this.v2Methods()[0]!.id, planId);
-    const record: SubscriptionRecord = {
-      id: this.database.newId(),
-      ...{ uid, email, firstName, lastName, photo },
-      ...{ subscriptionId, customerId: stripeCustomerId ?? null, planId, status: 'active' },
-      ...{ subscribable, subscribableId: subscribable.id, subscribableTitle: subscribable.title ?? '' },
-      created: new Date(),
-      location: this.auth.getCurrentActiveLocationLid(),
-      shippingAddress: this.shippingAddress(),
-      manualPause: false,
-    };
+    const user = this.auth.userObject()!;
+    const { id: subscriptionId } = await this.payments.subscribe(user.uid, this.v2Methods()[0]!.id, planId);
+    const record = newSubscription(user, subscribable, {
+      ...{ id: this.database.newId(), subscriptionId, customerId: user.stripeCustomerId ?? null, planId },
+      ...{ location: this.auth.getCurrentActiveLocationLid(), shippingAddress: this.shippingAddress() },
+    });
     const batch = this.database.batch();
     setCopies(batch, 'subscriptions', record);
     await batch.commit();
