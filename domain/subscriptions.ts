@@ -130,7 +130,13 @@ export interface SubscriptionRecord extends Data {
   reasonWhyCancelled?: string;
 }
 
-type Subscriber = { uid: string; email?: string | null; firstName?: string | null; lastName?: string | null; photo?: string | null };
+interface Subscriber {
+  uid: string;
+  email?: string | null;
+  firstName?: string | null;
+  lastName?: string | null;
+  photo?: string | null;
+}
 
 /** One that is paid for from now on. */
 export const newSubscription = (
