@@ -15,6 +15,7 @@ import {
   withCode,
   withoutCustomer,
 } from '#domain/counter';
+import type { CounterPayment } from '#domain/counter-records';
 import type { DiscountCode } from '#domain/discounts';
 import type { FormRecord } from '#domain/forms/form';
 import type { SoldProduct } from '#domain/orders';
@@ -30,13 +31,14 @@ import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
 import { PaymentService } from '../core/payment.service';
 import { DATABASE } from '../platform/hosts';
+import type { CardElement } from '../platform/payments/payments';
 
 /** What is to become of a segment: joined, or left. */
 export type SegmentMark = 'activate' | 'deactivate';
 
 /**
- * One transaction at the counter, which all panels of the page share. The page provides it. Nothing here is stored before "Submit":
- * `CounterSubmission` does that.
+ * One transaction at the counter, which all panels of the page share. The page provides it. Nothing here is stored before
+ * "Submit", which is `SubmissionService`.
  */
 @Injectable()
 export class Counter {
@@ -140,6 +142,13 @@ export class Counter {
   );
   readonly selectedCustomerPaymentMethodsLoading = this.savedCards.isLoading;
 
+  /** Asks for them again, since there is a new one. */
+  async reloadCards(): Promise<readonly StripePaymentMethod[]> {
+    const { data } = await this.payments.getMethods(this.uid()!);
+    this.savedCards.set(data);
+    return data;
+  }
+
   private ofCustomer<T>(collection: string) {
     return this.uid() ? this.database.collection<T>(`users/${this.uid()}/${collection}`) : null;
   }
@@ -159,15 +168,17 @@ export class Counter {
   private forgetCustomer(): void {
     this.changeLines(withoutCustomer);
     this.selectedUser.set(null);
-    for (const no of [this.guestDesignation, this.addDesignation, this.addUserGrouping, this.addNote, this.addTask]) no.set(false);
-    for (const none of [this.userNotes, this.userTaskText, this.userTaskDueDate]) none.set(null);
-    this.segmentMarks.set({});
+    this.guestDesignation.set(false);
+    this.addDesignation.set(false);
+    this.clearGroups();
+    this.clearNote();
+    this.clearTask();
     this.selectedShippingAddress.set(null);
     this.selectedShippingMethod.set(null);
     this.clearPaymentDetails();
   }
 
-  private readonly customer = computed(() => {
+  readonly customer = computed(() => {
     const user = this.selectedUser();
     return {
       uid: user?.uid ?? null,
@@ -199,12 +210,29 @@ export class Counter {
   readonly userTaskDueDate = signal<string | null>(null);
   readonly addTask = signal(false);
 
+  clearNote(): void {
+    this.addNote.set(false);
+    this.userNotes.set(null);
+  }
+
+  clearTask(): void {
+    this.addTask.set(false);
+    this.userTaskText.set(null);
+    this.userTaskDueDate.set(null);
+  }
+
   readonly isMember = ({ id }: SegmentRecord): boolean => this.memberships().some((membership) => membership.id === id);
   readonly markOf = ({ id }: SegmentRecord): SegmentMark | null => this.segmentMarks()[id!] ?? null;
 
   toggleGroup(segment: SegmentRecord): void {
     const { [segment.id!]: marked, ...others } = this.segmentMarks();
     this.segmentMarks.set(marked ? others : { ...others, [segment.id!]: this.isMember(segment) ? 'deactivate' : 'activate' });
+  }
+
+  /** Once they have joined and left. */
+  clearGroups(): void {
+    this.segmentMarks.set({});
+    this.addUserGrouping.set(false);
   }
 
   returnGroups = (mark: SegmentMark) => this.userGroups().filter((segment) => this.markOf(segment) === mark);
@@ -216,6 +244,9 @@ export class Counter {
   /** One of the customer's saved cards. */
   readonly paymentSource = signal<StripePaymentMethod | null>(null);
   readonly applyInappPaymentFees = signal(false);
+  /** The fields for a new card, from when staff first open them until they are cleared. */
+  readonly cardEntry = signal<CardElement | null>(null);
+  readonly showAddCard = signal(false);
   /** A card has been typed in, all of it. */
   readonly formComplete = signal(false);
   /** Staff have confirmed that card. */
@@ -225,6 +256,11 @@ export class Counter {
   /** A way to pay in store wins over a card that was typed in. */
   readonly paysByCard = computed(() => !!this.paymentSource() || (this.formComplete() && !this.paymentMethod() && !this.onChargeCard()));
   readonly isPaymentChosen = computed(() => !!this.paymentMethod() || !!this.paymentSource() || this.addCardDesignation());
+
+  /** Whether "Submit" saves the card that was typed in: if staff said so, or if it is what pays. */
+  readonly addsCard = computed(
+    () => this.formComplete() && (this.addCardDesignation() || (!this.paymentMethod() && !this.paymentSource())),
+  );
 
   togglePaymentMethod(method: string): void {
     this.applyInappPaymentFees.set(false);
@@ -241,8 +277,20 @@ export class Counter {
   clearPaymentDetails(): void {
     this.paymentMethod.set(null);
     this.paymentSource.set(null);
-    this.addCardDesignation.set(false);
-    this.formComplete.set(false);
+    this.clearCardAdd();
+  }
+
+  clearCardAdd(): void {
+    for (const no of [this.showAddCard, this.addCardDesignation, this.formComplete, this.onChargeCard]) no.set(false);
+    this.cardEntry()?.remove();
+    this.cardEntry.set(null);
+  }
+
+  /** What the records say about it. */
+  returnPayment(stripePaymentIntentId: string | null): CounterPayment {
+    if (stripePaymentIntentId) return { method: 'stripe', paid: true, stripePaymentIntentId };
+    const method = this.paymentMethod();
+    return { method, paid: !!method, stripePaymentIntentId: null };
   }
 
   // what it costs

@@ -1,0 +1,23 @@
+/** Ends a submission, and tells staff why. What it has done by then stays done, and the next one goes on from there. */
+export class Stop extends Error {
+  readonly header: string;
+  readonly subHeader: string | null;
+
+  constructor(message: string, { header = 'Error', subHeader = null as string | null } = {}) {
+    super(message);
+    this.header = header;
+    this.subHeader = subHeader;
+  }
+}
+
+/** The same for whatever went wrong there. */
+export const stopping =
+  (message: string, told?: ConstructorParameters<typeof Stop>[1]) =>
+  (error: unknown): never => {
+    console.error(error);
+    throw new Stop(message, told);
+  };
+
+export type Say = (message: string) => void;
+
+export const plural = (things: readonly unknown[]) => (things.length > 1 ? 's' : '');
