@@ -215,3 +215,44 @@ journey('a voice message is heard, and the microphone is free again', async ({ b
   const [{ audio }] = documents.query({ collection: 'interactions', where: [], order: [] }) as [{ audio: string }];
   assert.match((await fetch(audio)).headers.get('content-type')!, /^(audio|video)\/(mp4|webm)/);
 });
+
+journey(
+  'what is sent without a connection goes out once there is one, even if the app was closed meanwhile',
+  async ({ business, person }) => {
+    const { documents } = business.business;
+    await furnish(business);
+    const anna = await person('member', { at: '#/profile' });
+    const lines = new Set<{ close(): Promise<void> }>();
+    let isThere = true;
+    await anna.page.routeWebSocket(/documents$/, (line) => {
+      if (!isThere) return void line.close();
+      line.connectToServer();
+      lines.add(line);
+    });
+    await anna.page.reload();
+    await anna.open('#/interactor/r1?interactor-config=chat');
+    await anna.see('You');
+    isThere = false;
+    for (const line of lines) await line.close();
+    await anna.see('No connection. Trying again …');
+    for (const text of ['In a tunnel', 'Still there']) {
+      await anna.fill('Message', text);
+      await anna.tap('Send');
+      await anna.see(text);
+    }
+    const sent = () => documents.query({ collection: 'interactions', where: [], order: [{ field: 'time', direction: 'asc' }] });
+    assert.equal(sent().length, 0);
+
+    await anna.page.goto('about:blank');
+    isThere = true;
+    await anna.page.goto(`${business.url}/#/profile`);
+    for (const end = Date.now() + 20_000; sent().length < 2 && Date.now() < end;) await pause(50);
+    await anna.open('#/interactor/r1?interactor-config=chat');
+    await anna.see('Still there');
+    assert.deepEqual(
+      sent().map(({ text }) => text),
+      ['In a tunnel', 'Still there'],
+    );
+    assert.equal(await anna.page.locator('app-bubble').count(), 2);
+  },
+);

@@ -88,9 +88,9 @@ export class AuthService {
   /** The address to open after the next sign-in: one that a guard refused, or one that a page asks for. */
   readonly signupRoute = signal<string | null>(null);
   /** What a guest did before having an account. It waits here for the sign-up, forms also through a reload. */
-  readonly unauthFormSubmissions = keptList(deviceStore('guests-forms'), isOfThisWeek);
+  readonly unauthFormSubmissions = keptList(deviceStore<Data>('guests-forms'), isOfThisWeek);
   /** Members' runs wait here, too, until they are stored. Those have the `uid` of whoever they belong to, and outlive a reload. */
-  readonly unauthSequenceCompletions = keptList(deviceStore('finished-runs'), ({ uid }) => !!uid);
+  readonly unauthSequenceCompletions = keptList(deviceStore<Data>('finished-runs'), ({ uid }) => !!uid);
 
   constructor() {
     this.accounts.follow((account) => {

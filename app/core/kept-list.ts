@@ -3,9 +3,9 @@ import type { Data } from '#domain/documents';
 import type { DeviceStore } from '../platform/files/device-store';
 
 /** A list that outlives a reload. Each record has an `id`. */
-export function keptList(store: DeviceStore<Data>, isStillGood: (record: Data) => boolean): WritableSignal<Data[]> {
-  const list = signal<Data[]>([]);
-  let stored = new Map<string, Data>();
+export function keptList<T extends Data>(store: DeviceStore<T>, isStillGood: (record: T) => boolean = () => true): WritableSignal<T[]> {
+  const list = signal<T[]>([]);
+  let stored = new Map<string, T>();
   const restored = store.all().then((entries) => {
     stored = new Map(entries);
     list.update((added) => [...entries.map(([, record]) => record).filter(isStillGood), ...added]);

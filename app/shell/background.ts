@@ -9,6 +9,7 @@ import { TuvoHotkeysService } from './hotkeys.service';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { PagesService } from '../core/pages.service';
 import { LocationService } from '../core/location.service';
+import { SendingService } from '../kit/chat/sending.service';
 import { ACCOUNTS, DATABASE, FILES, connection } from '../platform/hosts';
 import { OrderService } from '../orders/order.service';
 import { RewardProgramsService } from '../rewards/reward-programs.service';
@@ -23,6 +24,8 @@ export function startBackground(injector: Injector): void {
   injector.get(PagesService).loadPagesAsync();
   injector.get(TuvoHotkeysService).defineHotkeys();
   findNearest(injector);
+  // What was sent without a connection goes out
+  injector.get(SendingService);
   // The cart opens from every page, with what is in it
   injector.get(OrderService);
   void sheets.cart.load();

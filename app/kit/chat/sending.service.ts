@@ -1,49 +1,75 @@
-import { Injectable, inject, signal } from '@angular/core';
+import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
 import { type Data, DocumentError } from '#domain/documents';
 import { AuthService } from '../../core/auth.service';
+import { keptList } from '../../core/kept-list';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { deviceStore } from '../../platform/files/device-store';
 import { DATABASE } from '../../platform/hosts';
 
 interface Sent {
+  id: string;
   chat: string;
+  collection: string;
   message: Data & { id: string };
+  sender: string | null;
+  at: number;
+  /** It waits for its chat's page to put it back into the field. */
+  isRefused?: boolean;
 }
 
-/** Chat messages on their way, which goes on when their page is left. */
+/** Chat messages on their way, which goes on when their page is left, and when the app is opened again. */
 @Injectable({ providedIn: 'root' })
 export class SendingService {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
 
-  private readonly sent = signal<readonly Sent[]>([]);
-  /** They wait for their chat's page to put them back into the field. */
-  private readonly unsent = signal<readonly Sent[]>([]);
+  private readonly held = keptList(deviceStore<Sent>('messages'));
+  private readonly own = computed(() => this.held().filter(({ sender }) => sender === this.auth.uid()));
+  /** By a moment later they have come back with the chat. */
+  private readonly arrived = signal<readonly Sent[]>([]);
+  private readonly tried = new Set<string>();
+
+  constructor() {
+    effect(() => {
+      const left = this.own().filter(({ id, isRefused }) => !isRefused && !this.tried.has(id));
+      untracked(() => left.sort((one, other) => one.at - other.at).forEach((sent) => void this.deliver(sent)));
+    });
+  }
 
   /** Sends a message to a chat, and tells whether it has arrived. Until then it is `underWay`. */
-  async send(chat: string, collection: string, message: Data): Promise<boolean> {
-    const place = this.database.collection(collection).doc();
-    const sent: Sent = { chat, message: { ...message, id: place.id } };
-    const arrived = () => this.sent.update((all) => all.filter((one) => one !== sent));
-    this.sent.update((all) => [...all, sent]);
+  send(chat: string, collection: string, message: Data): Promise<boolean> {
+    const { id } = this.database.collection(collection).doc();
+    const sent: Sent = { id, chat, collection, message: { ...message, id }, sender: this.auth.uid(), at: Date.now() };
+    const arrives = this.deliver(sent);
+    this.held.update((all) => [...all, sent]);
+    return arrives;
+  }
+
+  private async deliver(sent: Sent): Promise<boolean> {
+    const { id, sender } = sent;
+    this.tried.add(id);
     try {
-      await this.store(() => place.set(sent.message));
-      // By then it has come back with the chat
-      setTimeout(arrived, 1000);
+      await this.store(sent);
+      this.arrived.update((all) => [...all, sent]);
+      this.held.update((all) => all.filter((one) => one.id !== id));
+      setTimeout(() => this.arrived.update((all) => all.filter((one) => one !== sent)), 1000);
       return true;
     } catch (error) {
-      arrived();
-      this.unsent.update((all) => [...all, sent]);
+      this.tried.delete(id);
+      // It goes out when they are back
+      if (this.auth.uid() !== sender) return false;
+      this.held.update((all) => all.map((one) => (one.id === id ? { ...one, isRefused: true } : one)));
       await this.feedback.presentToast(`Not sent. ${(error as Error).message}`, 5000);
       return false;
     }
   }
 
   /** Without a connection it waits for one. The same message again is the same record, so it is there once. */
-  private async store(write: () => Promise<void>): Promise<void> {
-    for (const sender = this.auth.uid(); ;) {
+  private async store({ collection, message, sender }: Sent): Promise<void> {
+    for (;;) {
       try {
-        return await write();
+        return await this.database.doc(`${collection}/${message.id}`).set(message);
       } catch (error) {
         if (!(error instanceof DocumentError && error.code === 'offline') || this.auth.uid() !== sender) throw error;
         await new Promise((resolve) => setTimeout(resolve, 1000));
@@ -51,15 +77,16 @@ export class SendingService {
     }
   }
 
-  underWay = <T>(chat: string | null): (T & { id: string })[] => messagesOf(this.sent(), chat);
+  underWay = <T>(chat: string | null): (T & { id: string })[] =>
+    messagesOf([...this.arrived(), ...this.own().filter(({ isRefused }) => !isRefused)], chat);
 
   /** What couldn't be sent to this chat. It is asked for once. */
   takeBack<T>(chat: string): (T & { id: string })[] {
-    const back = messagesOf<T>(this.unsent(), chat);
-    if (back.length) this.unsent.update((all) => all.filter((sent) => sent.chat !== chat));
-    return back;
+    const refused = this.own().filter((sent) => sent.isRefused && sent.chat === chat);
+    if (refused.length) this.held.update((all) => all.filter((sent) => !refused.includes(sent)));
+    return messagesOf(refused, chat);
   }
 }
 
 const messagesOf = <T>(all: readonly Sent[], chat: string | null) =>
-  all.filter((sent) => sent.chat === chat).map(({ message }) => message as T & { id: string });
+  all.filter((sent) => sent.chat === chat).map(({ message }) => message as Data as T & { id: string });

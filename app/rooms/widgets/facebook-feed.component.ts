@@ -11,7 +11,7 @@ import { FacebookFeedMessageComponent } from './facebook-feed-message.component'
   template: `
     <div role="log" aria-label="Posts">
       @for (message of messages(); track message.id) {
-        <article class="card">
+        <article class="card" [class.waits]="message.waits" [inert]="message.waits">
           <app-facebook-feed-message [message]="message" />
           @if (engager(); as engager) {
             <app-facebook-feed-engager [message]="message" [engager]="engager" />
