@@ -6,7 +6,7 @@ import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { EngagerRecord } from '#domain/engagements';
-import { type InteractorConfigRecord, roomAddress, roomOfTwo } from '#domain/rooms';
+import { type InteractorConfigRecord, peopleOfRoom, roomAddress, roomOfTwo } from '#domain/rooms';
 import { AuthService } from '../../core/auth.service';
 import { live, onScreen } from '../../core/live';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -44,7 +44,7 @@ import { roomDraft } from '../writing/room-draft';
         utilityIcon="people"
         utilityLabel="Participants"
         [utilityEmit]="state.isOpen() && its?.displayParticipants === 'modal'"
-        [toolbarButton]="hasStrip()"
+        [toolbarButton]="state.isOpen() && its?.displayParticipants === 'header-toolbar'"
         [joinGroup]="state.joinGroup()"
         (utilityPress)="handleUtility()"
         (joinPress)="state.joinGroupChat()"
@@ -105,7 +105,11 @@ export class InteractorDetailPage {
     const its = this.auth.uid() ? this.config() : { name: 'Chat' };
     return its && { name: its.name ?? '', icon: 'list' };
   });
-  protected readonly hasStrip = computed(() => this.state.isOpen() && this.config()?.displayParticipants === 'header-toolbar');
+  /** Rooms of two have the name of the room that they were opened from, so they always show whom one talks to. */
+  protected readonly hasStrip = computed(() => {
+    const its = this.config();
+    return !!its && this.state.isOpen() && (its.displayParticipants === 'header-toolbar' || !!peopleOfRoom(this.room()));
+  });
   protected readonly isWriting = computed(() => this.state.isOpen() && !!this.config());
 
   protected async handleUtility() {

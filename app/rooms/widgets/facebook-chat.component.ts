@@ -20,7 +20,14 @@ import { FacebookChatMessageComponent } from './facebook-chat-message.component'
   template: `
     <div role="log" aria-label="Messages">
       @for (message of messages(); track message.id) {
-        <ion-item-sliding #row [disabled]="!mayDelete(message)" appLongPress (press)="react(message)">
+        <ion-item-sliding
+          #row
+          [disabled]="!mayDelete(message)"
+          [class.waits]="message.waits"
+          [inert]="message.waits"
+          appLongPress
+          (press)="hold(message)"
+        >
           <ion-item lines="none">
             <div class="line" [class.own]="isOwn(message)">
               <app-facebook-chat-message [message]="message" />
@@ -68,7 +75,7 @@ import { FacebookChatMessageComponent } from './facebook-chat-message.component'
       width: 100%;
       padding-block: var(--space-4);
     }
-    .own {
+    .line.own {
       flex-direction: row-reverse;
     }
     .actions {
@@ -99,6 +106,11 @@ export class FacebookChatComponent {
   protected readonly delete = deleteMessage();
   protected isOwn = ({ senderUid }: ShownMessage) => senderUid === this.auth.uid();
   protected mayDelete = (message: ShownMessage) => this.isOwn(message) || this.auth.staff();
+
+  /** Whoever marks a text with a mouse holds it for long, too. */
+  protected hold(message: ShownMessage) {
+    if (!getSelection()?.toString()) void this.react(message);
+  }
 
   protected async react(message: ShownMessage) {
     const { ReactionSheet } = await import('./reaction.sheet');
