@@ -121,7 +121,12 @@ export const posts: Right = { ...hearsMessage, holds: (situation) => sender.hold
 const roomOf = (message: unknown, { read }: Situation): unknown => read(`interactions/${String(message)}`)?.['interactorId'];
 export const hearsSubject: Right = { ...inRooms((situation) => [roomOf(situation.params['subject'], situation)]), byRecord: false };
 export const hearsAnswer = inRooms((situation) => situation.records.map((record) => roomOf(record['subjectId'], situation)));
-export const answers: Right = { ...hearsAnswer, holds: (situation) => owner.holds(situation) && hearsAnswer.holds(situation) };
+/** A guard says it when the message was deleted. */
+const isGone = ({ records, read }: Situation) => !records.some((record) => read(`interactions/${String(record['subjectId'])}`));
+export const answers: Right = {
+  ...hearsAnswer,
+  holds: (situation) => owner.holds(situation) && (isGone(situation) || hearsAnswer.holds(situation)),
+};
 
 /** What has gone to everybody, also to guests, or to a location or segment of theirs. */
 export const addressee: Right = {

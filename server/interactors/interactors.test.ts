@@ -19,7 +19,10 @@ async function people() {
     await business.member('staff'),
   ];
   const names = { firstName: 'anna', lastName: 'bell', photo: '/anna.jpg' };
-  await documents.write([{ type: 'merge', path: `users/${anna.uid}`, data: names }]);
+  await documents.write([
+    { type: 'merge', path: `users/${anna.uid}`, data: names },
+    { type: 'set', path: 'interactorConfigs/chat', data: {} },
+  ]);
   const [asAnna, asBen, asCleo, asSam] = [anna, ben, cleo, sam].map((person) => business.connect(person).business);
   const post = (by: typeof asAnna, { uid }: typeof anna, interactorId: string, id: string, more: Data = {}) =>
     by!.doc(`interactions/${id}`).set({ id: null, interactorId, senderUid: uid, text: id, time: long, ...more });
@@ -179,7 +182,7 @@ test('a room has whoever came first, and everybody tells about themselves only',
   // Somebody's screen may be behind.
   const old = { participants: [cleo.uid], typing: [anna.uid, cleo.uid], lastSeen: [{ uid: cleo.uid, time: long }, { uid: anna.uid, time: long }] }; // prettier-ignore
   await asCleo.doc('interactorStatus/r').merge(old);
-  await asBen.doc('interactorStatus/r').update({ participants: [], typing: [ben.uid], name: 'Friends' });
+  await asBen.doc('interactorStatus/r').update({ participants: [], typing: [ben.uid], name: 'Friends', interactorConfig: 'none' });
   assert.deepEqual(state(), {
     ...fresh,
     id: 'r',

@@ -4,11 +4,17 @@ import type { EngagementSummaryRecord } from '#domain/engagements';
 import { peopleOfRoom } from '#domain/rooms';
 import { encode, isMap } from '#domain/values';
 import type { Business, Change, Documents } from '../business.ts';
+import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { handWritten } from '../hand-written.ts';
 
 /** Reactions are pressed more quickly than messages are typed. */
 const atOnce = { most: 100, minutes: 1 };
+
+const wasDeleted = 'This message was deleted.';
+
+/** What a message consists of. Pictures and the like are addresses. */
+const content = ['title', 'text', 'image', 'video', 'audio'];
 
 /** What nobody changes of a message, reaction or comment once it is there. */
 const settled = {
@@ -24,10 +30,10 @@ export async function addInteractors({ clock, documents }: Business) {
     const id = params['id']!;
     if (!after) return write({ type: 'delete', path: `engagementSummary/${id}` });
     if (!caller?.uid) return;
-    expectShort([after['title'], after['text']]);
+    expectShort(content.map((field) => after[field]));
     if (before) return correct(fieldsOf(before, settled.message));
     // What was said to it between two people would come to light in another room.
-    if (documents.query({ ...saidTo(id), limit: 1 }).length > 0) refuse('This message was deleted.');
+    if (documents.query({ ...saidTo(id), limit: 1 }).length > 0) refuse(wasDeleted);
     expectFew(caller.uid);
     const { name, photo } = personBehind(documents, caller.uid);
     correct({ senderName: name, senderProfileImage: photo, time: timeOf(time) });
@@ -35,8 +41,9 @@ export async function addInteractors({ clock, documents }: Business) {
 
   documents.guard('engagements/{id}', ({ before, after, time, caller, correct }) => {
     if (!after || !caller?.uid) return;
-    expectShort(after['comment']);
+    expectShort([after['comment'], after['reactionId']]);
     if (before) return correct(fieldsOf(before, settled.answer));
+    if (!find(documents, 'interactions', after['subjectId'])) refuse(wasDeleted);
     expectFew(caller.uid);
     const { name, photo } = personBehind(documents, caller.uid);
     correct({ displayName: name, profileImage: photo, createdAt: timeOf(time) });
@@ -62,6 +69,7 @@ export async function addInteractors({ clock, documents }: Business) {
   documents.guard('interactorStatus/{room}', ({ path, params, before, after, time, caller, correct }) => {
     const uid = caller?.uid;
     if (!after || !uid) return;
+    expectShort(after['name']);
     const isOwn = (entry: unknown) => (isMap(entry) ? entry['uid'] : entry) === uid;
     const withOwn = (field: string, own: unknown) => {
       const [stored, sent] = [listIn(before, field), listIn(after, field)];
@@ -74,6 +82,8 @@ export async function addInteractors({ clock, documents }: Business) {
       participants: before ? withOwn('participants', uid) : (peopleOfRoom(params['room']!) ?? [uid]),
       typing,
       lastSeen: withOwn('lastSeen', { uid, time }),
+      // All others open the room with it
+      interactorConfig: (find(documents, 'interactorConfigs', after['interactorConfig']) ? after : before)?.['interactorConfig'] ?? null,
     });
     // When the business closes, too, its next start sees to it.
     caller.onceGone?.(path, typing.includes(uid) ? () => void stopTyping(path, uid).catch(() => {}) : null);
