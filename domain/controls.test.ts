@@ -5,15 +5,20 @@ import { pageRoutes } from './routes.ts';
 
 const everything = new Set<Presence>(['products', 'bookables', 'subscribables', 'submissions', 'entities', 'agent']);
 const sizes = (page: string, developer = true, present = everything) =>
-  returnStaffRows(page, { developer, present }).map((row) => row.length);
+  returnStaffRows(page, { developer, manager: true, present }).map((row) => row.length);
 
 test('tiles show to those who can use them', () => {
-  const half = (mode: string, present = everything) => returnControlsByMode(mode, { developer: false, present }).length;
+  const half = (mode: string, present = everything) => returnControlsByMode(mode, { developer: false, manager: true, present }).length;
   assert.deepEqual([half('manager'), half('editor'), half('reports')], [13, 14, 0]);
   assert.equal(half('manager', new Set(['products'])), 9);
   assert.deepEqual([sizes('navigation'), sizes('navigation', false)], [[7], [6]]);
   assert.deepEqual([sizes('settings'), sizes('settings', true, new Set())], [[5], [4]]);
   assert.deepEqual(sizes('marketing'), [3, 2, 3]);
+  const plain = returnStaffRows('reports', { developer: false, manager: false, present: everything }).flat();
+  assert.deepEqual(
+    plain.map(({ name }) => name),
+    ['USER', 'FORMS'],
+  );
   assert.deepEqual([sizes('nosuchpage'), sizes('toString'), sizes('manager')], [[], [], []]);
 });
 
@@ -32,7 +37,7 @@ const allPages = [...controlPages, 'theme', 'integrations', 'usertools', 'help',
 
 test('every tile leads to a staff page', () => {
   const staffPaths = pageRoutes.filter(({ guard }) => guard && guard !== 'GuardGuard').map(({ path }) => path.split('/'));
-  const viewer = { developer: true, present: everything };
+  const viewer = { developer: true, manager: true, present: everything };
   const halves = ['manager', 'editor'].flatMap((mode) => returnControlsByMode(mode, viewer));
   for (const { name, route, action } of [...halves, ...allPages.flatMap((page) => returnStaffRows(page, viewer).flat())]) {
     const segments = route?.slice(1).split('/') ?? [];
@@ -44,7 +49,7 @@ test('every tile leads to a staff page', () => {
 });
 
 test('an address keeps its parameters apart', () => {
-  const [[, codes]] = returnStaffRows('checkout', { developer: false, present: everything });
+  const [[, codes]] = returnStaffRows('checkout', { developer: false, manager: true, present: everything });
   assert.deepEqual([codes.route, codes.queryParams], ['/checkout/manager/discount', { mode: 'store' }]);
 });
 

@@ -1,5 +1,6 @@
 import type { Data } from './documents.ts';
 import type { MenuEntry } from './menu.ts';
+import { entryAt } from './routes.ts';
 
 /** What a business must have before a tile makes sense. */
 export type Presence = 'products' | 'bookables' | 'subscribables' | 'submissions' | 'entities' | 'agent';
@@ -196,6 +197,8 @@ const pages: Record<string, Tile[][]> = {
 
 export interface ControlsViewer {
   developer: boolean;
+  /** Whether they run the business. */
+  manager: boolean;
   present: ReadonlySet<Presence>;
 }
 
@@ -206,8 +209,18 @@ export const returnControlsByMode = (mode: string, viewer: ControlsViewer): Staf
 export const returnStaffRows = (page: string, viewer: ControlsViewer): StaffControl[][] =>
   Object.hasOwn(pages, page) ? pages[page].map((row) => tilesFor(viewer, row)) : [];
 
-const tilesFor = ({ developer, present }: ControlsViewer, row: Tile[]): StaffControl[] =>
-  row.map(toControl).filter((control) => (developer || !control.developerOnly) && (!control.when || present.has(control.when)));
+const tilesFor = ({ developer, manager, present }: ControlsViewer, row: Tile[]): StaffControl[] =>
+  row
+    .map(toControl)
+    .filter(
+      ({ developerOnly, route, when }) =>
+        (developer || !developerOnly) && (manager || !isForManagers(route)) && (!when || present.has(when)),
+    );
+
+function isForManagers(route: string | null): boolean {
+  const entry = route && entryAt(route);
+  return !!entry && 'guard' in entry && entry.guard === 'ManagerGuard';
+}
 
 function toControl([name, icon, address, more]: Tile): StaffControl {
   const [route = null, query] = address?.split('?') ?? [];

@@ -20,6 +20,7 @@ import { AnalyticsService } from '../core/analytics.service';
 import { ChoiceFieldComponent } from '../kit/choice-field.component';
 import { DateFieldComponent } from '../kit/date-field.component';
 import { MemberPageComponent } from '../kit/page/member-page.component';
+import { namePage } from '../kit/page/page-name';
 import { PressedDirective } from '../kit/pressed.directive';
 import { type Move, ReorderListComponent, moved } from '../kit/reorder-list.component';
 import { RowsInViewComponent } from '../kit/rows-in-view.component';
@@ -30,6 +31,8 @@ import { ExportStepComponent } from './export-step.component';
 
 /** How many rows are worked on before the page may answer again. */
 const portion = 1000;
+
+const pageName = { name: 'Exporter', icon: 'download' };
 
 const orderTypes = [
   { value: 'date', label: 'Date' },
@@ -69,6 +72,7 @@ export class CsvDataExporterPage {
   private readonly preset = presetFor(this.query.get('dataType'), this.handedOver);
 
   protected readonly user = !!this.query.get('user');
+  protected readonly pageName = pageName;
   protected readonly array = signal<readonly Data[]>(this.preset?.rows ?? this.handedOver);
   protected readonly allKeys = signal<readonly { key: string; example: string }[]>([]);
   protected readonly selectedKeys = signal<readonly string[]>(this.preset?.columns.map(([, key]) => key) ?? []);
@@ -108,6 +112,7 @@ export class CsvDataExporterPage {
   private run = 0;
 
   constructor() {
+    if (!this.user) namePage(() => pageName);
     this.getProperties(0);
     this.setPeriod();
     void this.constructCsv();

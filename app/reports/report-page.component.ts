@@ -1,5 +1,5 @@
 import { Component, booleanAttribute, computed, input, model, output } from '@angular/core';
-import { DecimalPipe } from '@angular/common';
+import { DatePipe, DecimalPipe } from '@angular/common';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
@@ -16,6 +16,7 @@ import type { Report } from './report';
   selector: 'app-report-page',
   imports: [
     DateFieldComponent,
+    DatePipe,
     DecimalPipe,
     EmptyComponent,
     IonButton,
@@ -45,6 +46,8 @@ import type { Report } from './report';
           </ion-button>
           @if (its.loading()) {
             <span role="status"><ion-spinner aria-hidden="true" /> {{ its.count() | number }} so far</span>
+          } @else {
+            <span>{{ complete() ? (its.startTime() | date) + ' – ' + (its.endTime() | date) : 'All' }}</span>
           }
         </div>
         @if (its.error()) {

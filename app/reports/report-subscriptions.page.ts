@@ -128,7 +128,12 @@ export class ReportSubscriptionsPage {
       created: { collection: 'subscriptions', date: 'created' },
       cancelled: { collection: 'subscriptions', date: 'cancelledDate' },
     },
-    { search: () => this.load() },
+    {
+      search: () => {
+        this.displaySubscriptions.set('listActivity');
+        this.load();
+      },
+    },
   );
   protected readonly help = computed(() =>
     this.report.fetched() && this.displaySubscriptions() === 'listPayments' ? paymentsHelp : subscriptionsHelp,
@@ -147,7 +152,6 @@ export class ReportSubscriptionsPage {
   });
 
   protected load() {
-    this.displaySubscriptions.set('listActivity');
     void this.charges.getAllCharges(this.days().start);
   }
 

@@ -17,6 +17,7 @@ import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { type Presence, isEntityForm, ownControls, returnControlsByMode } from '#domain/controls';
+import { runsTheBusiness } from '#domain/roles';
 import { type MenuEntry, shownEntries } from '#domain/menu';
 import { familyColor, familyContrast } from '#domain/theme';
 import { AnalyticsService } from '../../core/analytics.service';
@@ -80,7 +81,11 @@ export class Controls implements ViewWillEnter {
   /** What this business has been seen to have. A tile that has shown stays for as long as the page lives. */
   private readonly present = signal<ReadonlySet<Presence>>(new Set());
   readonly returnControlsByMode = computed(() => [
-    ...returnControlsByMode(this.mode(), { developer: this.auth.developer(), present: this.present() }),
+    ...returnControlsByMode(this.mode(), {
+      developer: this.auth.developer(),
+      manager: runsTheBusiness(this.auth.mygroups()),
+      present: this.present(),
+    }),
     ...(this.mode() === 'manager' ? ownControls(shownEntries(this.staffPages(), this.auth.viewer())) : []),
   ]);
 
