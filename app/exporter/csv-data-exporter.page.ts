@@ -83,6 +83,7 @@ export class CsvDataExporterPage {
   protected readonly totalsrow = signal<readonly number[]>([]);
   /** How far the work on all rows is, from 0 to 1. */
   protected readonly progress = signal<number | null>(null);
+  protected readonly saving = signal(false);
 
   protected readonly rangeProperty = signal<string | null>(this.preset?.rangeProperty ?? null);
   protected readonly rangeStart = signal<Date | null>(null);
@@ -231,31 +232,37 @@ export class CsvDataExporterPage {
     this.csvData.set(this.array().filter((row) => isItemToBeIncluded(row, choice)));
     this.totalsrow.set([]);
     const totals: number[] = [];
-    if (await this.eachRow((cells) => addToTotals(totals, cells))) this.totalsrow.set(totals);
+    const run = ++this.run;
+    await this.eachRow(
+      (cells) => addToTotals(totals, cells),
+      () => run === this.run,
+    );
+    if (run === this.run) this.totalsrow.set(totals);
   }
 
-  /** Goes through the cells of all rows in the table, and lets the page answer meanwhile. False if another run has begun. */
-  private async eachRow(work: (cells: unknown[]) => void): Promise<boolean> {
-    const run = ++this.run;
+  /** Goes through the cells of all rows in the table while they are wanted, and lets the page answer meanwhile. */
+  private async eachRow(work: (cells: unknown[]) => void, isWanted = () => true) {
     const [rows, keys] = [this.csvData(), this.rowdatakey()];
     for (let from = 0; from < rows.length; from += portion) {
       if (from) {
         this.progress.set(from / rows.length);
         await new Promise((resolve) => setTimeout(resolve));
-        if (run !== this.run) return false;
+        if (!isWanted()) return;
       }
       for (const row of rows.slice(from, from + portion)) work(keys.map((key) => valueOf(row, key)));
     }
     this.progress.set(null);
-    return true;
   }
 
+  /** A file that was asked for comes, whatever is chosen for the next one meanwhile. */
   protected async quickExport() {
+    this.saving.set(true);
     await this.constructCsv();
     const headings = this.colheadings();
     const lines = headings.length ? [csvLine(headings)] : [];
-    if (!(await this.eachRow((cells) => lines.push(csvLine(cells, headings.length || undefined))))) return;
+    await this.eachRow((cells) => lines.push(csvLine(cells, headings.length || undefined)));
     saveFile(new Blob([lines.join('\r\n')]), `${this.fileName() || 'newdata'}.csv`);
+    this.saving.set(false);
   }
 
   protected returnJsonString = (row: Data) => JSON.stringify(row);
