@@ -156,6 +156,32 @@ export const answerKeys = (form: Answered, { permissions }: Levels): string[] =>
   return objectKeys(form).filter((key) => !taken.includes(key));
 };
 
+/** What the fields of a base form hold, as a shared record keeps it: nothing is converted. */
+export function answersIn(form: Pick<FormRecord, 'items' | 'object_property'>, relator: Levels): Data {
+  const keys = answerKeys(form, relator);
+  const answers = form.items.map(({ value, ...field }) => [answerKey(field, form.object_property), value ?? null] as const);
+  return Object.fromEntries(answers.filter(([key]) => keys.includes(key)));
+}
+
+type Tied = Pick<FormRecord, 'id' | 'index' | 'object_relevant_relator_id' | 'object_parent_relator_id'>;
+
+/**
+ * What a form is to a kind of shared record: its answers, a door to the records of another kind that are made under it, or what people
+ * attach to it. Null for the door that leads here from elsewhere.
+ */
+export function partOf({ id, baseFormId }: Pick<RelatorRecord, 'id' | 'baseFormId'>, form: Tied): 'base' | 'link' | 'attached' | null {
+  if (form.id === baseFormId) return 'base';
+  if (form.object_parent_relator_id) return form.object_parent_relator_id === id ? 'link' : null;
+  return form.object_relevant_relator_id === id ? 'attached' : null;
+}
+
+/** The forms of a kind of shared record in the order of staff; of those with the same place, the base form first. */
+export function formsOf<F extends Tied>(relator: Pick<RelatorRecord, 'id' | 'baseFormId'>, forms: readonly F[]): F[] {
+  const its = new Map(forms.filter((form) => partOf(relator, form)).map((form) => [form.id, form]));
+  const isBase = ({ id }: F) => Number(id === relator.baseFormId);
+  return [...its.values()].sort((a, b) => a.index - b.index || isBase(b) - isBase(a));
+}
+
 /**
  * What of a shared record somebody gets to see; null for nothing. Whoever may see the records that were made under another one finds
  * them, too: `isFound` says so.

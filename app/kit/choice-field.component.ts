@@ -20,6 +20,11 @@ import { type Choices, valuesOf } from './field-rows';
       (press)="open()"
     />
   `,
+  styles: `
+    :host {
+      display: block;
+    }
+  `,
 })
 export class ChoiceFieldComponent implements FormValueControl<unknown> {
   private readonly overlays = inject(Overlays);

@@ -193,6 +193,12 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   TasksManagerModule: () => import('../people/tasks/tasks-manager.page').then((m) => m.TasksManager),
   UserRecordsPageModule: () => import('../people/tabs/user-records.page').then((m) => m.UserRecordsPage),
   UserTaskPageModule: () => import('../people/tabs/user-tasks.page').then((m) => m.UserTaskPage),
+  RelatorsIndexPageModule: () => import('../relators/member/relators-index.page').then((m) => m.RelatorsIndexPage),
+  RelatorsDetailPageModule: () => import('../relators/member/relators-detail.page').then((m) => m.RelatorsDetailPage),
+  RelatorImplementationPageModule: () => import('../relators/member/relator-implementation.page').then((m) => m.RelatorImplementationPage),
+  RelatorImplementationObjectPageModule: () =>
+    import('../relators/member/relator-implementation-object.page').then((m) => m.RelatorImplementationObjectPage),
+  RelatorAssignmentsPageModule: () => import('../relators/member/relator-assignments.page').then((m) => m.RelatorAssignmentsPage),
 };
 
 /** A page that has no loader yet shows that it is still to come. */

@@ -284,6 +284,12 @@ export class FormDetail {
     return records && this.formObjectId ? `${records}/${this.formObjectId}` : records;
   }
 
+  /** Where records are found whose page was opened directly. */
+  private listOf({ object_limit: limit, object_relevant_relator_id: rid }: FormRecord): string {
+    if (this.riid()) return `/relators/${rid}/${this.riid()}?fid=${this.fid}`;
+    return limit === 1 ? '/home' : `/objects/${this.fid}`;
+  }
+
   private async saveObject(form: FormRecord): Promise<void> {
     const uid = this.uid();
     const path = this.objectPath(form, uid);
@@ -297,8 +303,7 @@ export class FormDetail {
     };
     if (!(await this.feedback.saved(this.overlays.busy<unknown>(write)))) return;
     await this.answers.forget();
-    if (uid !== this.auth.uid() || !form.saveRoute)
-      return leavePage(this.navigation, form.object_limit === 1 ? '/home' : `/objects/${this.fid}`);
+    if (uid !== this.auth.uid() || !form.saveRoute) return leavePage(this.navigation, this.listOf(form));
     if (!this.formObjectId) this.begin();
     await this.keep();
     await this.router.navigateByUrl(form.saveRoute);

@@ -78,9 +78,6 @@ const most = 366;
     app-element-modal {
       display: contents;
     }
-    app-choice-field {
-      display: block;
-    }
     .about {
       padding: var(--space-12) var(--space-16);
     }

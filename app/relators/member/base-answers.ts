@@ -1,0 +1,49 @@
+import { type Signal, computed, effect, inject, signal, untracked } from '@angular/core';
+import type { Data } from '#domain/documents';
+import { withRecord } from '#domain/forms/answers';
+import { type FormRecord, type FormSubmissionRecord, newSubmission } from '#domain/forms/form';
+import { joined } from '#domain/joined';
+import { answersIn } from '#domain/relators';
+import { askBeforeReload } from '../../kit/draft';
+import { edits } from '../../kit/edits';
+import { DATABASE } from '../../platform/hosts';
+import type { SharedRecord } from './shared-record';
+
+/**
+ * What somebody types into a shared record. Answers that others store meanwhile arrive where this person hasn't changed them, and a save
+ * writes those that they have.
+ */
+export function baseAnswers({ relator, record, path }: SharedRecord, form: Signal<FormRecord | null>, editing: Signal<boolean>) {
+  const database = inject(DATABASE);
+  const formSubmission = signal<FormSubmissionRecord>(newSubmission());
+  /** As it was when the fields got it. */
+  const read = signal<Data>({});
+  const answers = (from: FormRecord | null) => (from && relator() ? answersIn(from, relator()!) : {});
+  const changes = computed(() => edits(read(), answers(formSubmission().form)));
+  let filled: FormRecord | null = null;
+
+  effect(() => {
+    const [definition, stored] = [form(), record()];
+    if (!definition || !relator() || !stored) return;
+    untracked(() => {
+      const held = answers(withRecord(definition, stored));
+      const its = Object.fromEntries(Object.entries(held).filter(([key]) => Object.hasOwn(stored, key)));
+      const current = formSubmission().form;
+      const now = current ? (joined(read(), answers(current), its) as Data) : its;
+      // What has been read and accepted stays so while others write
+      const shape = definition === filled ? current! : definition;
+      filled = definition;
+      read.set(its);
+      formSubmission.update((submission) => ({ ...submission, form: withRecord(shape, now) }));
+    });
+  });
+  askBeforeReload(computed(() => editing() && changes() !== null));
+
+  return {
+    formSubmission,
+    async save(): Promise<void> {
+      const change = changes();
+      if (change) await database.doc(path).edit(change.read, change.now);
+    },
+  };
+}

@@ -1,0 +1,37 @@
+import { Component, booleanAttribute, input, output } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import type { PersonRecord } from '#domain/user-records';
+import { ListRowComponent } from '../../kit/list-row.component';
+
+/** People who have to do with a shared record, a line each. */
+@Component({
+  selector: 'app-people-rows',
+  imports: [IonButton, IonIcon, ListRowComponent],
+  host: { class: 'list' },
+  template: `
+    @for (person of people(); track person.uid) {
+      @let name = (person.firstName ?? '') + ' ' + (person.lastName ?? '');
+      <app-list-row class="capitalize" [heading]="name" [image]="person.photo || 'assets/person.svg'">
+        @if (removes()) {
+          <ion-button actions fill="clear" color="danger" [attr.aria-label]="'Remove ' + name" (click)="removed.emit(person.uid)">
+            <ion-icon slot="icon-only" name="trash" aria-hidden="true" />
+          </ion-button>
+        }
+      </app-list-row>
+    } @empty {
+      <app-list-row heading="None" />
+    }
+  `,
+  styles: `
+    :host {
+      --picture-radius: 50%;
+      display: block;
+    }
+  `,
+})
+export class PeopleRowsComponent {
+  readonly people = input.required<readonly PersonRecord[]>();
+  readonly removes = input(false, { transform: booleanAttribute });
+  readonly removed = output<string>();
+}

@@ -1,0 +1,172 @@
+import { Component, computed, effect, inject, linkedSignal, signal, untracked, viewChild } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, Router, RouterLink } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonFab } from '@ionic/angular/ion-fab';
+import { IonFabButton } from '@ionic/angular/ion-fab-button';
+import { IonFabList } from '@ionic/angular/ion-fab-list';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { NavController } from '@ionic/angular/nav-controller';
+import { withRecord } from '#domain/forms/answers';
+import { shownFields } from '#domain/forms/fields';
+import { type FormRecord, formsPath } from '#domain/forms/form';
+import { type RelatorRecord, formsOf, partOf } from '#domain/relators';
+import { AuthService } from '../../core/auth.service';
+import { leavePage } from '../../core/leave-page';
+import { live } from '../../core/live';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { FormDataComponent } from '../../forms/answering/form-data.component';
+import { FormItemComponent } from '../../forms/answering/form-item.component';
+import { EmptyComponent } from '../../kit/empty.component';
+import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { NavbarComponent } from '../../kit/page/navbar.component';
+import { TabStripComponent } from '../../kit/tab-strip.component';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { RelatorHelpersService } from '../relator-helpers.service';
+import { baseAnswers } from './base-answers';
+import { preparedForm } from './prepared-form';
+import { SharedMembersComponent } from './shared-members.component';
+import { SharedMissingComponent } from './shared-missing.component';
+import { SharedObjectsComponent } from './shared-objects.component';
+import { sharedRecord } from './shared-record';
+
+/** One shared record: its answers, who shares it, and what they have attached to it. */
+@Component({
+  selector: 'app-relator-implementation',
+  imports: [
+    EmptyComponent,
+    FormDataComponent,
+    FormItemComponent,
+    IonButton,
+    IonFab,
+    IonFabButton,
+    IonFabList,
+    IonIcon,
+    MemberPageComponent,
+    NavbarComponent,
+    RouterLink,
+    SharedMembersComponent,
+    SharedMissingComponent,
+    SharedObjectsComponent,
+    TabStripComponent,
+  ],
+  templateUrl: './relator-implementation.page.html',
+  styles: `
+    .buttons {
+      display: grid;
+      gap: var(--space-8);
+    }
+  `,
+})
+export class RelatorImplementationPage {
+  protected readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly helpers = inject(RelatorHelpersService);
+  private readonly navigation = inject(NavController);
+  private readonly overlays = inject(Overlays);
+  private readonly route = inject(ActivatedRoute);
+  private readonly router = inject(Router);
+
+  private readonly rid = this.route.snapshot.paramMap.get('rid')!;
+  private readonly riid = ((id) => (id === 'add' ? null : id))(this.route.snapshot.paramMap.get('riid'));
+  private readonly query = toSignal(this.route.queryParamMap, { initialValue: this.route.snapshot.queryParamMap });
+
+  protected readonly its = sharedRecord(this.rid, this.riid);
+  protected readonly relators = live(() => this.database.collection<RelatorRecord>('relators'), []);
+  private readonly forms = () => this.database.collection<FormRecord>(formsPath);
+  private readonly attached = live(() => this.forms().where('object_relevant_relator_id', '==', this.rid), []);
+  private readonly links = live(() => this.forms().where('object_parent_relator_id', '==', this.rid), []);
+
+  protected readonly formsKnown = computed(() => ![this.its.base, this.attached, this.links].some(({ loading }) => loading()));
+  /** Those that this person may see something of. */
+  protected readonly objectForms = computed(() => {
+    const [relator, base] = [this.its.relator(), this.its.base()];
+    const forms = [...(base ? [base] : []), ...this.attached(), ...this.links()];
+    return relator && this.formsKnown() ? formsOf(relator, forms).filter(({ id }) => this.its.may(id, 'r')) : [];
+  });
+  protected readonly tabs = computed(() => [
+    ...this.objectForms().map(({ id, name }) => ({ value: id!, label: name ?? '' })),
+    ...(this.its.may('members', 'r') ? [{ value: 'members', label: 'Members' }] : []),
+  ]);
+  protected readonly showTabs = computed(() => this.tabs().length > 1 && !this.query().get('hideSegment'));
+  protected readonly selectedFormId = computed(() => {
+    const wanted = this.query().get('fid') ?? (this.editBaseMode() ? this.its.relator()?.baseFormId : null);
+    return (this.tabs().find(({ value }) => value === wanted) ?? this.tabs()[0])?.value;
+  });
+  protected readonly form = computed(() => this.objectForms().find(({ id }) => id === this.selectedFormId()));
+  protected readonly part = computed(() => (this.form() ? partOf(this.its.relator()!, this.form()!) : null));
+  protected readonly subRelator = computed(() => this.relators().find(({ id }) => id === this.form()?.object_relevant_relator_id));
+
+  protected readonly editBaseMode = linkedSignal(() => !!this.query().get('add'));
+  protected readonly editPermissionMode = signal(false);
+  protected readonly objects = viewChild(SharedObjectsComponent);
+
+  private readonly prepared = preparedForm(this.its.base, this.rid, this.riid);
+  private readonly answers = baseAnswers(this.its, this.prepared, this.editBaseMode);
+  protected readonly formSubmission = this.answers.formSubmission;
+  protected readonly stored = computed(() => {
+    const [form, record] = [this.prepared(), this.its.record()];
+    return form && record ? withRecord(form, record) : null;
+  });
+  protected readonly shownFields = computed(() => (this.stored() ? shownFields(this.stored()!, this.auth.mygroups()) : []));
+
+  /** What the button in the corner does, if there is one. It takes its label only once, so that another one is another button. */
+  protected readonly fab = computed(() => {
+    const edit = (mode: { (): boolean; set(on: boolean): void }) =>
+      mode()
+        ? [{ icon: 'close', label: 'Stop editing', press: () => mode.set(false) }]
+        : [{ icon: 'brush', label: 'Edit', press: () => mode.set(true) }];
+    const { may } = this.its;
+    if (this.selectedFormId() === 'members') return may('members', 'c') || may('members', 'd') ? edit(this.editPermissionMode) : [];
+    const id = this.form()?.id;
+    if (this.part() === 'base') return may(id, 'u') ? edit(this.editBaseMode) : [];
+    if (this.part() !== 'attached' || !may(id, 'c')) return [];
+    return [{ icon: 'add', label: 'Add', press: () => void this.router.navigateByUrl(`/objects/${id}/add?riid=${this.riid}`) }];
+  });
+  protected readonly mayReorder = computed(() => (this.objects()?.order.items().length ?? 0) > 1 && this.its.may(this.form()?.id, 'u'));
+
+  protected readonly mayMake = computed(() => this.auth.viewerKnown() && this.helpers.canUserCreate(this.its.relator()));
+
+  constructor() {
+    if (this.riid) return;
+    const making = effect(() => {
+      if (!this.mayMake()) return;
+      making.destroy();
+      void untracked(() => this.addRelatorImplementation());
+    });
+  }
+
+  /** Makes one, and goes on under its address: coming back to this one would make another. */
+  private async addRelatorImplementation(): Promise<void> {
+    const address = await this.helpers.addRelatorImplementation(this.rid, this.query().get('parent'));
+    if (address) await this.router.navigateByUrl(address, { replaceUrl: true });
+    else await leavePage(this.navigation, `/relators/${this.rid}`);
+  }
+
+  private readonly setAddress = (queryParams: Record<string, string | null>) =>
+    this.router.navigate([], { relativeTo: this.route, queryParams, queryParamsHandling: 'merge', replaceUrl: true });
+
+  protected selectedSegment(fid: string | undefined): void {
+    if (fid && fid !== this.selectedFormId()) void this.setAddress({ fid });
+  }
+
+  protected async editRelatorImplementation(): Promise<void> {
+    if (!(await this.feedback.saved(this.answers.save()))) return;
+    this.editBaseMode.set(false);
+    if (this.query().get('add')) await this.setAddress({ add: null });
+    await this.feedback.presentToast('Saved', 1300);
+  }
+
+  protected async deleteRelatorImplementation(): Promise<void> {
+    await this.overlays.choose('Confirm', [
+      { text: 'Delete', icon: 'trash', role: 'destructive', handler: () => void this.delete() },
+      { text: 'Cancel', icon: 'close', role: 'cancel' },
+    ]);
+  }
+
+  private async delete(): Promise<void> {
+    if (await this.feedback.saved(this.database.doc(this.its.path).delete())) await leavePage(this.navigation, `/relators/${this.rid}`);
+  }
+}

@@ -1,0 +1,128 @@
+import assert from 'node:assert/strict';
+import { newField, newForm } from '#domain/forms/form';
+import { newAssignment, newPermission, newRelator } from '#domain/relators';
+import { journey } from './browser.ts';
+import type { OpenBusiness, Person } from './person.ts';
+
+const put = (path: string, data: object) => ({ type: 'set', path, data: { ...data, id: path.split('/').at(-1) } }) as const;
+const asks = (...names: string[]) => names.map((name) => ({ ...newField(name), name, type: 'input_text' }));
+
+/** Families, who keep something about themselves and their tasks. */
+async function furnish({ documents }: OpenBusiness['business']) {
+  const all = ['base', 'task', 'members', 'assignments'];
+  const keeps = { ...newPermission('keeps'), name: 'keeps', createForms: all, updateForms: all, deleteForms: all };
+  await documents.write([
+    put('forms/forms/forms/base', {
+      ...{ ...newForm(), name: 'About us', subordinate: true, object_heading_property: 'name' },
+      items: asks('Name', 'City'),
+    }),
+    put('forms/forms/forms/task', {
+      ...{ ...newForm(), name: 'Task', object: true, object_type: 'relator', object_relevant_relator_id: 'family' },
+      ...{ object_heading_property: 'what', items: asks('What') },
+    }),
+    put('relators/family', {
+      ...{ ...newRelator(), name: 'Family', baseFormId: 'base', whoCanCreate: 'anyone' },
+      permissions: [{ ...newPermission('sees'), name: 'sees', readForms: all }, keeps],
+      assignments: [{ ...newAssignment('does'), name: 'Does it' }],
+    }),
+  ]);
+}
+
+/** Adds a task and assigns it to somebody else. */
+async function addTask(person: Person, what: string, to: string) {
+  await person.tap('Task');
+  await person.tap('Add');
+  await person.fill('What', what);
+  await person.page.locator('app-form-cta ion-button').filter({ visible: true }).click();
+  await person.tap(what);
+  await person.tap('Assignments');
+  await person.tap('Edit');
+  await person.tap('Add Does it');
+  await person.tap(to);
+  await person.tap('Save');
+  await person.see('Saved');
+  await person.tap('Close');
+  await person.tap('Back');
+}
+
+journey('a family keeps its tasks together, and whoever is taken off it sees nothing more', async ({ business, person }) => {
+  const { accounts, documents } = business.business;
+  await furnish(business.business);
+  const called = async (place: number, firstName: string) => {
+    const { uid } = accounts.find(`member${place}@example.com`)!;
+    await documents.write([{ type: 'merge', path: `users/${uid}`, data: { firstName, lastName: 'bell' } }]);
+    return uid;
+  };
+  const mia = await person('member', { at: '#/relators' });
+  const her = await called(1, 'mia');
+  const ben = await person('member', { at: '#/relators/family', width: 1280 });
+  const his = await called(2, 'ben');
+  await ben.see('None');
+
+  await mia.tap('Family');
+  await mia.tap('Add');
+  await mia.fill('Name', 'The Bells');
+  await mia.tap('Save');
+  await mia.see('Saved');
+  const [family] = documents.query({ collection: 'relators/family/implementations', where: [], order: [] });
+  const address = `#/relators/family/${family!['id']}`;
+  const stored = () => documents.read(address.slice(2).replace('family/', 'family/implementations/'))!;
+  assert.partialDeepStrictEqual(stored(), { name: 'The Bells', parent: null, sees: [her], keeps: [her] });
+
+  await mia.tap('Members');
+  await mia.tap('sees');
+  await mia.tap('keeps');
+  await mia.tap('Edit');
+  await mia.tap('Add');
+  await mia.fill('email', 'member2@example.com');
+  await mia.tap('OK');
+  await mia.see('Added user');
+  assert.deepEqual([stored()['sees'], stored()['keeps']], Array(2).fill([her, his]));
+  await ben.tap('The Bells');
+
+  await addTask(mia, 'Water the garden', 'Ben Bell');
+  await addTask(ben, 'Feed the cat', 'Mia Bell');
+  for (const [who, own, others] of [
+    [mia, 'Feed the cat', 'Water the garden'],
+    [ben, 'Water the garden', 'Feed the cat'],
+  ] as const) {
+    await who.open('#/relator/assignments');
+    await who.see(others);
+    await who.tap('Select assignment');
+    await who.tap('Does it');
+    await who.seeNoMore(others);
+    await who.tap(own);
+    await who.see('What');
+    await who.open(address);
+  }
+
+  // Both at the same time, each something else
+  for (const who of [mia, ben]) {
+    await who.tap('About us');
+    await who.tap('Edit');
+  }
+  await mia.fill('City', 'Perth');
+  await ben.fill('Name', 'The loud Bells');
+  await ben.tap('Save');
+  await mia.see('The loud Bells');
+  assert.equal(await (await mia.field('City')).inputValue(), 'Perth');
+  await mia.tap('Save');
+  await mia.see('Saved');
+  assert.partialDeepStrictEqual(stored(), { name: 'The loud Bells', city: 'Perth' });
+  await ben.see('Perth');
+
+  await mia.tap('Members');
+  await mia.tap('Edit');
+  await mia.tap('Remove Ben Bell');
+  await mia.see('Deleted user');
+  await ben.see('Perth');
+  await mia.tap('Stop editing');
+  await mia.tap('sees');
+  await mia.tap('keeps');
+  await mia.tap('Edit');
+  await mia.tap('Remove Ben Bell');
+  await ben.see("This isn't shared with you");
+  assert.doesNotMatch(await ben.page.locator('body').innerText(), /Bells|Perth|Task/);
+  await ben.open('#/relators/family');
+  await ben.see('None');
+});
