@@ -110,19 +110,24 @@ journey('a family keeps its tasks together, and whoever is taken off it sees not
   await mia.see('Saved');
   assert.partialDeepStrictEqual(stored(), { name: 'The loud Bells', city: 'Perth' });
   await ben.see('Perth');
+  await ben.tap('Edit');
+  await ben.fill('City', '');
+  await ben.tap('Save');
+  await mia.seeNoMore('Perth');
+  assert.equal(stored()['city'], '');
 
   await mia.tap('Members');
   await mia.tap('Edit');
   await mia.tap('Remove Ben Bell');
   await mia.see('Deleted user');
-  await ben.see('Perth');
+  await ben.see('The loud Bells');
   await mia.tap('Stop editing');
   await mia.tap('sees');
   await mia.tap('keeps');
   await mia.tap('Edit');
   await mia.tap('Remove Ben Bell');
   await ben.see("This isn't shared with you");
-  assert.doesNotMatch(await ben.page.locator('body').innerText(), /Bells|Perth|Task/);
+  assert.doesNotMatch(await ben.page.locator('body').innerText(), /Bells|Task/);
   await ben.open('#/relators/family');
   await ben.see('None');
 });

@@ -101,7 +101,7 @@ export class RelatorImplementationPage {
 
   protected readonly editBaseMode = linkedSignal(() => !!this.query().get('add'));
   protected readonly editPermissionMode = signal(false);
-  protected readonly objects = viewChild(SharedObjectsComponent);
+  private readonly objects = viewChild(SharedObjectsComponent);
 
   private readonly prepared = preparedForm(this.its.base, this.rid, this.riid);
   private readonly answers = baseAnswers(this.its, this.prepared, this.editBaseMode);
@@ -125,7 +125,11 @@ export class RelatorImplementationPage {
     if (this.part() !== 'attached' || !may(id, 'c')) return [];
     return [{ icon: 'add', label: 'Add', press: () => void this.router.navigateByUrl(`/objects/${id}/add?riid=${this.riid}`) }];
   });
-  protected readonly mayReorder = computed(() => (this.objects()?.order.items().length ?? 0) > 1 && this.its.may(this.form()?.id, 'u'));
+  /** Where there is something to put in order. */
+  protected readonly order = computed(() => {
+    const order = this.objects()?.order;
+    return order && order.items().length > 1 && this.its.may(this.form()?.id, 'u') ? order : null;
+  });
 
   protected readonly mayMake = computed(() => this.auth.viewerKnown() && this.helpers.canUserCreate(this.its.relator()));
 
