@@ -105,6 +105,7 @@ journey('staff look into what a device has sent, and at how long a member read w
   });
   await business.documents.write([
     ...Array.from({ length: 16 }, (_, days) => put(`${own}/logs/${days}`, log(days))),
+    put(`${own}/logs/odd`, { time: daysAgo(16), platforms: null }),
     put(`${own}/contentEngagement/hello`, { title: 'Hello', time: 64, complete: true, ctaClicked: '/shop', date: daysAgo(1) }),
   ]);
   const sam = await person('staff', { at: `${page}/engagement`, width: 1280 });
@@ -112,6 +113,7 @@ journey('staff look into what a device has sent, and at how long a member read w
   await rows.nth(14).waitFor();
   assert.equal(await rows.count(), 15);
   await sam.tap('Show more');
+  await sam.see('Not readable');
   await rows.nth(15).click();
   await sam.see('Began 15');
   await sam.tap('Close');

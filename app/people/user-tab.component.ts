@@ -27,6 +27,18 @@ interface List<T> {
 /** A tab with a list of its own. */
 export type ListTab = Tab & List<Listed>;
 
+/** Members write some of these records themselves. One that makes no sense doesn't take the others away. */
+const readable =
+  <T>(row: List<T>['row']): List<T>['row'] =>
+  (record) => {
+    try {
+      return row(record);
+    } catch (error) {
+      console.warn(error);
+      return { heading: 'Not readable' };
+    }
+  };
+
 export const listTab = <T extends Listed>(tab: Tab & List<T>) => tab as unknown as ListTab;
 
 /**
@@ -102,9 +114,8 @@ export class UserTabComponent<T extends Listed> {
   protected readonly text = contentChild(TemplateRef, { descendants: false });
   protected readonly list = computed((): List<Listed> | null => {
     const tab = this.tabs().find(({ value }) => value === this.tab());
-    if (tab && 'of' in tab) return tab;
-    const [of, row] = [this.of(), this.row()];
-    return of ? ({ of, row } as unknown as List<Listed>) : null;
+    const its = tab && 'of' in tab ? tab : ({ of: this.of(), row: this.row() } as unknown as List<Listed>);
+    return its.of ? { of: its.of, row: readable(its.row) } : null;
   });
   protected readonly all = () => true;
 }

@@ -60,12 +60,12 @@ export class UserNotesPage {
     link: `${this.member.path}/edit/note`,
   });
   protected readonly linesOf = ({ addedBy, collection, addedAt, archivedAt }: CustomerNoteRecord) => {
-    const full = (time: Date) => formatDate(time, 'full', 'en-US');
-    const isOwn = addedBy === 'customer';
+    const own = (what: string, time: unknown) =>
+      addedBy === 'customer' && time instanceof Date && `${what}: ${formatDate(time, 'full', 'en-US')}`;
     return [
       collection && `collection: ${this.notebooks.returnNoteCollection(collection)}`,
-      isOwn && addedAt && `added: ${full(addedAt)}`,
-      isOwn && archivedAt && `archived: ${full(archivedAt)}`,
+      own('added', addedAt),
+      own('archived', archivedAt),
     ].filter(Boolean);
   };
 }
