@@ -26,6 +26,7 @@ import type { ShippingAddressRecord, ShippingMethodRecord } from '#domain/shippi
 import type { SubscribablePlan, SubscribableRecord } from '#domain/subscriptions';
 import type { MembershipRecord, UserRecord } from '#domain/user-records';
 import { copy } from '#domain/values';
+import { UserSearchPosService } from '../accounts/user-search-pos.service';
 import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
@@ -46,6 +47,7 @@ export class Counter {
   private readonly database = inject(DATABASE);
   private readonly locations = inject(LocationService);
   private readonly payments = inject(PaymentService);
+  private readonly search = inject(UserSearchPosService);
 
   readonly checkoutSettings = live(() => this.database.doc<CheckoutSettings>(checkoutSettingsPath), null);
   readonly discountCodes = computed(() => this.checkoutSettings()?.discountCodes ?? []);
@@ -123,10 +125,10 @@ export class Counter {
   private readonly uid = computed(() => this.selectedUser()?.uid ?? null);
 
   /** As typed. They also name a guest or somebody new. */
-  readonly firstNameSearch = signal<string | null>(null);
-  readonly lastNameSearch = signal<string | null>(null);
-  readonly emailNameSearch = signal<string | null>(null);
-  readonly telephoneSearch = signal<string | null>(null);
+  readonly firstNameSearch = this.search.firstName;
+  readonly lastNameSearch = this.search.lastName;
+  readonly emailNameSearch = this.search.email;
+  readonly telephoneSearch = this.search.telephone;
 
   readonly memberships = live(() => this.ofCustomer<MembershipRecord>('groups'), []);
   readonly selectedUserShippingAddresses = live(() => this.ofCustomer<ShippingAddressRecord>('shippingAddresses'), []);
@@ -162,7 +164,7 @@ export class Counter {
   /** Forgets the customer, and all that was chosen for them. */
   clearUser(): void {
     this.forgetCustomer();
-    for (const text of [this.firstNameSearch, this.lastNameSearch, this.emailNameSearch, this.telephoneSearch]) text.set(null);
+    this.search.clear();
   }
 
   private forgetCustomer(): void {

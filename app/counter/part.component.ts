@@ -26,7 +26,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
         } @else if (done()) {
           <ion-icon slot="end" color="success" name="checkmark-circle" aria-label="done" />
         }
-        @if (opens() && !done()) {
+        @if (opens()) {
           <ion-icon slot="end" class="fold" [name]="open() ? 'chevron-up' : 'chevron-down'" aria-hidden="true" />
         }
       </ion-item>
@@ -57,6 +57,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
       color: var(--muted);
     }
     .content {
+      border-top: 1px solid var(--ion-border-color);
       padding-bottom: var(--space-12);
     }
   `,
@@ -67,7 +68,7 @@ export class PartComponent {
   readonly icon = input.required<string>();
   readonly opens = input(true, { transform: booleanAttribute });
   readonly open = model(false);
-  readonly done = input(false);
+  readonly done = input(false, { transform: booleanAttribute });
   readonly missing = input(false);
   readonly removable = input(true);
   readonly remove = output();

@@ -1,4 +1,6 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, effect, inject, signal, untracked } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, type ParamMap, Router } from '@angular/router';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -7,14 +9,21 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonTabBar } from '@ionic/angular/ion-tab-bar';
 import { IonTabButton } from '@ionic/angular/ion-tab-button';
+import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
+import { type Dayjs, dayjs } from '#domain/dates';
+import type { UserRecord } from '#domain/user-records';
+import { UserSearchPosService } from '../accounts/user-search-pos.service';
 import { AuthService } from '../core/auth.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
 import { ListRowComponent } from '../kit/list-row.component';
 import { StaffPageComponent } from '../kit/staff-page.component';
 import type { Tab } from '../kit/tab-strip.component';
+import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { CatalogueComponent } from './catalogue/catalogue.component';
 import { Catalogue, type CounterMode } from './catalogue/catalogue';
 import { Counter } from './counter';
+import { CustomerComponent } from './customer/customer.component';
 import { Folds } from './fold.component';
 import { help } from './help';
 
@@ -31,6 +40,7 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
   selector: 'app-pos',
   imports: [
     CatalogueComponent,
+    CustomerComponent,
     IonBadge,
     IonButton,
     IonFooter,
@@ -42,7 +52,7 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
     ListRowComponent,
     StaffPageComponent,
   ],
-  providers: [Catalogue, Counter, Folds],
+  providers: [Catalogue, Counter, Folds, UserSearchPosService],
   template: `
     <app-staff-page
       heading="Point Of Sale"
@@ -75,6 +85,7 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
       @for (kind of catalogue.kinds; track kind.mode) {
         <app-counter-catalogue [hidden]="kind !== this.kind()" [kind]="kind" [shown]="kind === this.kind()" />
       }
+      <app-counter-customer [hidden]="mode() !== 'user'" />
       @if (step() === '1' && mode()) {
         <ion-footer class="ion-no-border">
           <ion-tab-bar [selectedTab]="mode()!">
@@ -101,6 +112,10 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
 })
 export class PosPage {
   private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly route = inject(ActivatedRoute);
+  private readonly router = inject(Router);
   private readonly overlays = inject(Overlays);
   protected readonly catalogue = inject(Catalogue);
   protected readonly counter = inject(Counter);
@@ -120,6 +135,39 @@ export class PosPage {
       ? { icon: 'close', label: 'Close', press: () => this.mode.set(null) }
       : { icon: 'arrow-back', label: 'Back', press: () => this.mode.set(this.step() === '3' ? 'user' : null) };
   });
+
+  constructor() {
+    const parameters = toSignal(this.route.queryParamMap, { requireSync: true });
+    effect(() => {
+      const asked = parameters();
+      if (asked.keys.length) untracked(() => this.enter(asked).catch((error: unknown) => console.error(error)));
+    });
+  }
+
+  /** What another page has staff sell, and to whom. It counts once: who comes back to the counter finds it as they left it. */
+  private async enter(asked: ParamMap) {
+    const [mode, uid, bookableId, time] = ['mode', 'uid', 'bookableId', 'time'].map((name) => asked.get(name));
+    if (mode) this.mode.set(mode);
+    const forget = this.router.navigate([], { relativeTo: this.route, queryParams: {}, replaceUrl: true });
+    const read = <T>(path: string) => this.database.doc<T>(path).get();
+    const [bookable, user] = await Promise.all([
+      bookableId ? read<BookableRecord>(`${bookablesPath}/${bookableId}`) : null,
+      uid ? read<UserRecord>(`users/${uid}`) : null,
+      forget,
+    ]);
+    // In this order, what is the customer's own reaches the booking, too
+    if (bookable) await this.enterBookable(bookable, asked.get('bookableItemId'), time ? dayjs(time) : null);
+    if (user) this.counter.selectUser(user);
+  }
+
+  private async enterBookable(bookable: BookableRecord, itemId: string | null, time: Dayjs | null) {
+    const items = itemsOf(bookable).filter(({ id }) => id === itemId);
+    const start = time?.isValid() ? time.toDate() : null;
+    if (items.length && (start || bookable.type !== 'ongoing')) return this.counter.addToBookableCart(bookable, items, start);
+    this.catalogue.selectedBookableItems.set(items);
+    this.catalogue.bookables.opened.set(bookable);
+    if (items.length) await this.feedback.presentToast('Please select a time for each item', 3000);
+  }
 
   protected stepChange(step: string | undefined) {
     if (step === this.step()) return;

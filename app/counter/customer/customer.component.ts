@@ -1,0 +1,51 @@
+import { Component, computed, inject } from '@angular/core';
+import { fullName } from '#domain/user-records';
+import { capitalise } from '#domain/users';
+import { Counter } from '../counter';
+import { PartComponent } from '../part.component';
+import { CustomerNotesComponent } from './notes.component';
+import { customerOffers } from './offers';
+import { CustomerRewardsComponent } from './rewards.component';
+import { CustomerSearchComponent } from './search.component';
+import { CustomerSegmentsComponent } from './segments.component';
+import { CustomerShippingComponent } from './shipping.component';
+
+/** Whom the sale is for, and all that staff settle about them. */
+@Component({
+  selector: 'app-counter-customer',
+  imports: [
+    CustomerNotesComponent,
+    CustomerRewardsComponent,
+    CustomerSearchComponent,
+    CustomerSegmentsComponent,
+    CustomerShippingComponent,
+    PartComponent,
+  ],
+  template: `
+    @if (counter.hasCustomer()) {
+      <div class="list">
+        <app-counter-part heading="User" icon="person" done [opens]="false" [line]="name()" (remove)="counter.clearUser()" />
+        <app-customer-rewards />
+        <app-customer-shipping />
+        <app-customer-segments />
+        <app-customer-notes />
+      </div>
+    } @else {
+      <app-customer-search />
+    }
+  `,
+})
+export class CustomerComponent {
+  protected readonly counter = inject(Counter);
+
+  protected readonly name = computed(() => {
+    const of = this.counter.returnUserProperty;
+    const name = capitalise(fullName({ firstName: of('firstName'), lastName: of('lastName') }));
+    if (this.counter.guestDesignation()) return [name, 'Guest'].filter(Boolean).join(', ');
+    return [name, of('email') ?? this.counter.emailNameSearch()].filter(Boolean).join(', ');
+  });
+
+  constructor() {
+    customerOffers();
+  }
+}
