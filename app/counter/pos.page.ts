@@ -137,10 +137,12 @@ export class PosPage {
   });
 
   constructor() {
-    const parameters = toSignal(this.route.queryParamMap, { requireSync: true });
+    const parameters = toSignal(this.route.queryParamMap);
     effect(() => {
       const asked = parameters();
-      if (asked.keys.length) untracked(() => this.enter(asked).catch((error: unknown) => console.error(error)));
+      // While the page is on its way, the address can't change again
+      if (asked?.keys.length && !this.router.currentNavigation())
+        untracked(() => this.enter(asked).catch((error: unknown) => console.error(error)));
     });
   }
 
