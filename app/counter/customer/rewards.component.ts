@@ -46,7 +46,7 @@ type Line = ProductLine | BookingLine;
     </div>
   `,
   styles: `
-    :host {
+    :host:not([hidden]) {
       display: block;
     }
   `,
