@@ -142,7 +142,7 @@ export class PosPage {
       const asked = parameters();
       // While the page is on its way, the address can't change again
       if (asked?.keys.length && !this.router.currentNavigation())
-        untracked(() => this.enter(asked).catch((error: unknown) => console.error(error)));
+        void untracked(() => this.enter(asked).catch((error: unknown) => console.error(error)));
     });
   }
 
