@@ -130,4 +130,6 @@ journey('a family keeps its tasks together, and whoever is taken off it sees not
   assert.doesNotMatch(await ben.page.locator('body').innerText(), /Bells|Task/);
   await ben.open('#/relators/family');
   await ben.see('None');
+  const guest = await person('guest', { at: address });
+  await guest.see('For those who share it');
 });

@@ -38,7 +38,7 @@ import { sharedRecord } from './shared-record';
         (utilityPress)="handleUtility()"
       />
       @if (!its.record() || !its.relator()) {
-        <app-shared-missing [its]="its" />
+        <app-shared-missing [of]="its.waiting" />
       } @else if (filled(); as form) {
         @for (field of fields(); track field.id) {
           <app-form-data [form]="form" [itemId]="field.id" [uid]="auth.uid()" [rid]="its.rid" [riid]="its.riid" />

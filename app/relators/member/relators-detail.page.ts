@@ -4,6 +4,7 @@ import { ActivatedRoute, Router } from '@angular/router';
 import { type FormRecord, formsPath } from '#domain/forms/form';
 import { recordText } from '#domain/forms/records';
 import { type RelatorImplementationRecord, type RelatorRecord, implementationsPath } from '#domain/relators';
+import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { EmptyComponent } from '../../kit/empty.component';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
@@ -11,11 +12,12 @@ import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { DATABASE } from '../../platform/hosts';
 import { RelatorHelpersService } from '../relator-helpers.service';
+import { SharedMissingComponent } from './shared-missing.component';
 
 /** The shared records of one kind: this person's own, or those that were made under another one. */
 @Component({
   selector: 'app-relators-detail',
-  imports: [EmptyComponent, MemberListComponent, MemberPageComponent, NavbarComponent],
+  imports: [EmptyComponent, MemberListComponent, MemberPageComponent, NavbarComponent, SharedMissingComponent],
   template: `
     <app-member-page [named]="name()">
       <app-navbar
@@ -25,7 +27,9 @@ import { RelatorHelpersService } from '../relator-helpers.service';
         [utilityEmit]="canUserCreate()"
         (utilityPress)="addImplementation()"
       />
-      @if (relator()) {
+      @if (relator() && isGuest()) {
+        <app-shared-missing [of]="relator" [guestLine]="none()" />
+      } @else if (relator()) {
         <app-member-list [of]="implementations" [row]="row" [shows]="every" [none]="none()" />
       } @else {
         <app-empty [of]="relator" icon="globe-outline" heading="This is no longer here" />
@@ -34,6 +38,7 @@ import { RelatorHelpersService } from '../relator-helpers.service';
   `,
 })
 export class RelatorsDetailPage {
+  private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly helpers = inject(RelatorHelpersService);
   private readonly route = inject(ActivatedRoute);
@@ -64,6 +69,7 @@ export class RelatorsDetailPage {
   );
 
   protected readonly name = computed(() => (this.relator() ? { name: this.relator()!.name ?? '' } : null));
+  protected readonly isGuest = computed(() => this.auth.checkedLoginStatus() && !this.auth.uid());
   protected readonly canUserCreate = computed(() => this.helpers.canUserCreate(this.relator()));
   protected readonly none = computed(() => {
     const { canCreateNoneMessage, cannotCreateNoneMessage } = this.relator()!;

@@ -1,7 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import { AuthService } from '../../core/auth.service';
-import { EmptyComponent } from '../../kit/empty.component';
-import type { SharedRecord } from './shared-record';
+import { EmptyComponent, type Waiting } from '../../kit/empty.component';
 
 /** Stands in the place of a shared record that is still to come, that is gone, or that others share. */
 @Component({
@@ -12,7 +11,7 @@ import type { SharedRecord } from './shared-record';
       <app-empty
         icon="person-circle-outline"
         heading="For those who share it"
-        line="Sign in to see it."
+        [line]="guestLine() || 'Sign in to see it.'"
         button="Sign in"
         (press)="auth.toSignIn()"
       />
@@ -21,12 +20,14 @@ import type { SharedRecord } from './shared-record';
         icon="lock-closed-outline"
         heading="This isn't shared with you"
         line="It may have been deleted, or somebody has taken you off it."
-        [of]="its().waiting"
+        [of]="of()"
       />
     }
   `,
 })
 export class SharedMissingComponent {
   protected readonly auth = inject(AuthService);
-  readonly its = input.required<SharedRecord>();
+  readonly of = input.required<Waiting>();
+  /** What staff say to those who can't make one. */
+  readonly guestLine = input<string>();
 }
