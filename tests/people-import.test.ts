@@ -11,6 +11,7 @@ Benjamin,Lee,ben@example.com,+61413000111,
 Mary,Other,mary@example.com,,
 
 New,Name,member1@example.com,0414 000 222,TRUE
+Kim,Van Dyke,kim@example.com,0412 345 678,
 Bad,Address,no address,,`;
 
 const people = ({ business: { documents } }: OpenBusiness) => documents.query({ collection: 'users', where: [], order: [] });
@@ -45,12 +46,22 @@ journey('staff bring in the list of their last system, twice', async ({ business
   await sam.see('+61412345678');
   await sam.fill('New Group All', 'From the old system');
   await sam.tap('Import');
-  await sam.see('1 of 8 rows failed. Each of them says why.');
+  await sam.see('1 of 9 rows failed. Each of them says why.');
   await sam.expectProblem(/400/);
   await sam.expectProblem(/look like an e-mail address/);
   await sam.tap('OK');
   await sam.see("That doesn't look like an e-mail address.");
-  await marks('Imported', 'Imported', 'Imported', 'Was here already', 'Was here already', 'Empty', 'Was here already', 'Failed');
+  await marks(
+    'Imported',
+    'Imported',
+    'Imported',
+    'Was here already',
+    'Was here already',
+    'Empty',
+    'Was here already',
+    'Imported',
+    'Failed',
+  );
 
   const [all] = documents.query({
     collection: segmentsPath,
@@ -60,6 +71,8 @@ journey('staff bring in the list of their last system, twice', async ({ business
   const found = (email: string) => documents.read(`users/${accounts.find(email)!.uid}`)!;
   const groupsOf = ({ id }: { id?: string }) =>
     documents.query({ collection: `users/${id}/groups`, where: [], order: [] }).map(({ name }) => name);
+  // A family shares one number
+  assert.equal(found('kim@example.com')['phone'], '+61412345678');
   const [mary, solo, anna] = [found('mary@example.com'), found('solo@example.com'), documents.read(`users/${uid}`)!];
   const [ben] = documents.query({ collection: 'users', where: [{ field: 'phone', op: '==', value: '+61413000111' }], order: [] });
   assert.partialDeepStrictEqual(mary, {
@@ -75,16 +88,16 @@ journey('staff bring in the list of their last system, twice', async ({ business
   for (const one of [mary, ben!, anna]) assert.deepEqual(groupsOf(one).sort(), ['From the old system', 'regulars']);
   assert.deepEqual(groupsOf(solo), ['From the old system']);
   assert.ok(all);
-  assert.equal(people(business).length, before + 3);
+  assert.equal(people(business).length, before + 4);
 
   await sam.tap('Import');
-  await sam.see('1 of 8 rows failed. Each of them says why.');
+  await sam.see('1 of 9 rows failed. Each of them says why.');
   await sam.expectProblem(/400/);
   await sam.expectProblem(/look like an e-mail address/);
   await sam.tap('OK');
   const known = 'Was here already';
-  await marks(known, known, known, known, known, 'Empty', known, 'Failed');
-  assert.equal(people(business).length, before + 3);
+  await marks(known, known, known, known, known, 'Empty', known, known, 'Failed');
+  assert.equal(people(business).length, before + 4);
   assert.equal(documents.query({ collection: segmentsPath, where: [], order: [] }).filter(({ name }) => name === all!['name']).length, 1);
 });
 

@@ -150,9 +150,9 @@ export class UsersManager {
     if (this.member()) return all.where('staffOwnerId', '==', this.member()).limit(this.limitOwned());
     if (this.team()) return all.where('teamOwnerId', '==', this.team()).limit(this.limitOwned());
     const users = all.limit(this.limitCurrent());
-    const conditions = fields.filter(({ name }) => this.asked()[name]);
+    const conditions = fields.filter(({ name }) => this.asked()[name].trim());
     if (!conditions.length) return users.orderBy('signedUp', 'desc');
-    return conditions.reduce((query, { name }) => query.where(name, '==', this.asked()[name].toLowerCase()), users);
+    return conditions.reduce((query, { name }) => query.where(name, '==', this.asked()[name].trim().toLowerCase()), users);
   }, []);
   protected readonly totalNumber = computed(() => this.users().length);
 

@@ -20,8 +20,8 @@ export function peopleImport() {
   const locations = inject(LocationService);
   const payments = inject(PaymentService);
 
-  const findUser = async (field: 'email' | 'phone', value: string | null | undefined) =>
-    value ? (await database.collection<UserRecord>('users').where(field, '==', value).limit(1).get())[0] : undefined;
+  const findUsers = async (field: 'email' | 'phone', value: string | null | undefined) =>
+    value ? database.collection<UserRecord>('users').where(field, '==', value).limit(20).get() : [];
 
   const joining = (uid: string, groups: readonly CatalogueGroup[], batch: Batch = database.batch()) =>
     groups.reduce((joined, group) => joined.set(`users/${uid}/groups/${group.id}`, group), batch);
@@ -48,11 +48,12 @@ export function peopleImport() {
 
   return async (person: ImportedPerson, { updateExisting, groups }: ImportOptions): Promise<'imported' | 'existing'> => {
     const { email, phone, photo, firstName, lastName } = person;
-    const [byEmail, byPhone] = await Promise.all([
-      findUser('email', email?.toLowerCase()),
-      findUser('phone', phone && checkPhone(phone) ? phone : null),
+    const [[byEmail], byPhone] = await Promise.all([
+      findUsers('email', email?.toLowerCase()),
+      findUsers('phone', phone && checkPhone(phone) ? phone : null),
     ]);
-    const known = byEmail ?? byPhone;
+    // A family may share one number, but each has an address of their own
+    const known = byEmail ?? byPhone.find((person) => !email || !person.email);
     if (known) {
       if (updateExisting) await updateUser(known.uid, person, groups);
       return 'existing';

@@ -10,6 +10,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import type { CatalogueGroup } from '#domain/groups';
 import { newSegment, segmentsPath } from '#domain/segments';
+import type { ApiError } from '../../core/cloud-api';
 import { AuthService } from '../../core/auth.service';
 import { GroupsService } from '../../core/groups.service';
 import { PaymentService } from '../../core/payment.service';
@@ -175,7 +176,7 @@ export class UserImporter {
       if (!isNew) await this.router.navigateByUrl(`/controls/users/${uid}`);
     } catch (error) {
       console.error(error);
-      await this.feedback.presentToast('An error occurred', 1000);
+      await this.feedback.presentToast(`An error occurred. ${(error as ApiError).message}`, 4000);
     }
   }
 
