@@ -10,6 +10,7 @@ import { Overlays } from '../platform/overlays/overlays.service';
 
 /** How many records come at a time. A year holds more than anybody could wait for at once, and others wait meanwhile. */
 const part = 500;
+const mostFollowed = 4;
 
 interface Asked {
   rangeStart: Date | null;
@@ -78,7 +79,8 @@ export function report<K extends string>(sources: Record<K, ReportSource>, also:
         if (mine !== run) return;
         put(name, place, records);
         const last = records.length === part ? records.at(-1) : undefined;
-        if (follow) {
+        // All of a long report would be read a second time, so only its ends go on
+        if (follow && (place < mostFollowed || !last)) {
           const range = last ? rest.endAt(last) : rest;
           stops.push(range.follow((now) => mine === run && put(name, place, now), failure.set));
         }
