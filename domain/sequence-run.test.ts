@@ -49,6 +49,7 @@ test('each second of a run is shown, and the last one of an interval twice', () 
   assert.deepEqual(endsOf(run), [4, 9]);
   assert.equal(run.end?.getTime(), start + 9000);
   assert.equal(play([timer(3600)], []).last.countdown, '60:00');
+  assert.equal(play([timer(2.5)], [1]).last.countdown, '00:02');
   assert.equal(startRun(newSequence(), start, 0), null, 'there is nothing to start');
 });
 

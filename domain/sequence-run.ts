@@ -45,8 +45,10 @@ const second = 1000;
 /** Whoever taps twice, in a hurry, means one interval. */
 const doubleTap = 300;
 
-const asCountdown = (seconds: number) =>
-  [Math.floor(Math.max(0, seconds) / 60), Math.max(0, seconds) % 60].map((part) => String(part).padStart(2, '0')).join(':');
+function asCountdown(seconds: number): string {
+  const left = Math.max(0, Math.ceil(seconds));
+  return [Math.floor(left / 60), left % 60].map((part) => String(part).padStart(2, '0')).join(':');
+}
 
 /** A sequence without intervals has nothing to begin with. */
 export function startRun(of: SequenceRecord, now: number, shown: number | null): Step | null {

@@ -1,4 +1,5 @@
 import { Component, inject, input } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import type { SequenceRecord } from '#domain/sequences';
 import { TimerService } from '../../../core/timer.service';
@@ -6,14 +7,15 @@ import { TimerService } from '../../../core/timer.service';
 /** The sequence that is running, on every page. */
 @Component({
   selector: 'app-timer-bar',
-  imports: [IonProgressBar],
+  imports: [IonIcon, IonProgressBar],
   template: `
     @let interval = timer.currentInterval();
     <button (click)="timer.timerUtilityActionSheet()">
-      {{ sequence().name }}
+      <span>{{ sequence().name }}</span>
       @if (interval?.type === 'timer' && !interval?.hideTime) {
         ({{ timer.timerDisplayCountdown() }})
       }
+      <ion-icon name="ellipsis-horizontal" aria-hidden="true" />
     </button>
     @if (interval?.type === 'timer') {
       <ion-progress-bar [value]="timer.progress()" [color]="sequence().progressColor ?? undefined" aria-label="Time of this interval" />
@@ -27,6 +29,10 @@ import { TimerService } from '../../../core/timer.service';
     }
 
     button {
+      display: flex;
+      align-items: center;
+      justify-content: center;
+      gap: var(--space-8);
       width: 100%;
       min-height: 44px;
       padding: 0 var(--space-16);
@@ -37,6 +43,17 @@ import { TimerService } from '../../../core/timer.service';
       font-weight: 700;
       font-variant-numeric: tabular-nums;
       cursor: pointer;
+    }
+
+    /* However long the name is, the time stays in sight */
+    span {
+      overflow: hidden;
+      text-overflow: ellipsis;
+      white-space: nowrap;
+    }
+
+    ion-icon {
+      flex: none;
     }
 
     ion-progress-bar {
