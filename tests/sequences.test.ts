@@ -66,6 +66,27 @@ journey('a run goes on while its member reads another page, and earns what it is
   await anna.see("'Walk' Interval");
 });
 
+journey('the screen stays on while a run counts, and whoever comes back to it finds their place', async ({ business, person }) => {
+  const long = { onStartMessage: 'Breathe in, and breathe out. '.repeat(99) };
+  await offer(business, [interval('Breathe', 2, long), interval('Wake up', 0, { type: 'triggered' })]);
+  const anna = await person('guest', { at: '#/sequences/run' });
+  await anna.see('Wake up');
+  await anna.page.evaluate(() => {
+    const awake = ((globalThis as Data)['awake'] = [] as string[]);
+    const request = async () => (awake.push('on'), { release: async () => awake.push('off') });
+    Object.defineProperty(navigator, 'wakeLock', { value: { request } });
+  });
+  await anna.tap('Play');
+  await anna.open('#/rewards');
+  await anna.see(/\(00:00\)/);
+  await anna.seeNoMore(/\(00:00\)/);
+  assert.deepEqual(await anna.page.evaluate(() => (globalThis as Data)['awake']), ['on', 'off']);
+  await anna.open('#/sequences/run');
+  const next = anna.page.locator('sequence-detail').getByText('Finish');
+  await next.waitFor();
+  await anna.page.waitForFunction((button) => button!.getBoundingClientRect().bottom < innerHeight, await next.elementHandle());
+});
+
 journey('a guest who signs up in the middle keeps the run, and runs from before', async ({ business, person }) => {
   await offer(business, [
     interval('Squats', 0, { type: 'triggered', triggerMessage: 'Done', displayMessage: 'toast', toastMessage: 'Ten, slowly' }),

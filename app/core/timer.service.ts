@@ -9,6 +9,7 @@ import { type Happening, type Press, type SequenceRun, type Step, goOn, highestL
 import type { SequenceInterval, SequenceRecord } from '#domain/sequences';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
+import { stayAwake } from '../platform/phone/awake';
 import { AnalyticsService } from './analytics.service';
 import { AuthService } from './auth.service';
 import { NativeCalendarService } from './native-calendar.service';
@@ -46,6 +47,11 @@ export class TimerService {
     const length = this.currentInterval()?.length;
     return length ? Math.max(0, (length - this.currentTimeRemaining()) / length) : 0;
   });
+  /** A phone that sleeps can't tell when the time is over. While it waits for the person, it may. */
+  private readonly counts = computed(() => {
+    const run = this.run();
+    return !!run && !run.end && !run.holds && this.currentInterval()?.type === 'timer';
+  });
   /** Asks the running sequence to go on to its next interval. */
   readonly triggerNext = signal(false);
 
@@ -57,6 +63,9 @@ export class TimerService {
   private toasts: Promise<unknown> = Promise.resolve();
 
   constructor() {
+    effect((onCleanup) => {
+      if (this.counts()) onCleanup(stayAwake());
+    });
     effect(() => {
       if (!this.triggerNext()) return;
       this.triggerNext.set(false);

@@ -6,7 +6,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { colorsOn } from '#domain/page-colors';
 import type { SequenceRecord } from '#domain/sequences';
-import { type ColorFamily, familyColor } from '#domain/theme';
+import { type ColorFamily, asColor, familyColor } from '#domain/theme';
 import { CarouselComponent } from '../../content/carousel.component';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
@@ -82,9 +82,14 @@ export class SequenceDetail {
       wasRunning = place !== null;
     });
     const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    afterRenderEffect(() => {
-      this.timer.currentIntervalIndex();
-      host.querySelector('.current')?.scrollIntoView({ block: 'center', behavior: 'smooth' });
+    afterRenderEffect((onCleanup) => {
+      if (!this.sequence() || this.timer.currentIntervalIndex() === null) return;
+      const card = host.querySelector('.current');
+      if (!card) return;
+      // It also grows when its button is there, and when people come back to this page
+      const sizes = new ResizeObserver(() => card.scrollIntoView({ block: 'center', behavior: 'smooth' }));
+      sizes.observe(card);
+      onCleanup(() => sizes.disconnect());
     });
   }
 
@@ -95,7 +100,10 @@ export class SequenceDetail {
   }
 
   private colorOf(name: string | null | undefined): string | null {
-    return familyColor(this.theme(), name as ColorFamily | null) ?? null;
+    if (!name) return null;
+    // Red and green are the same in every theme
+    const fixed = () => getComputedStyle(document.documentElement).getPropertyValue(`--ion-color-${name}`);
+    return familyColor(this.theme(), name as ColorFamily) ?? asColor(fixed()) ?? null;
   }
 
   protected isCurrent(place: number): boolean {
