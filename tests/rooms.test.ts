@@ -167,7 +167,10 @@ journey('a post goes out with its picture, once, however bad the line is', async
   await anna.tap('Add image');
   const picture = await anna.page.screenshot();
   await (await chooser).setFiles({ name: 'image.png', mimeType: 'image/png', buffer: picture });
-  await anna.fill('Content', 'New <b>mats</b><svg onload="document.title=1"></svg>');
+  await anna.fill(
+    'Content',
+    'New <b>mats</b><svg onload="document.title=1"></svg><i style="position: fixed; inset: 0; z-index: 99999"></i>',
+  );
   await anna.page.getByText('Uploading').waitFor({ state: 'detached' });
 
   // It arrives, and the answer is lost
@@ -186,6 +189,7 @@ journey('a post goes out with its picture, once, however bad the line is', async
     [['New', null]],
   );
   assert.notEqual(await anna.page.title(), '1');
+  assert.equal(await anna.page.evaluate(() => !!document.elementFromPoint(180, 20)!.closest('article')), false);
 });
 
 journey('a voice message is heard, and the microphone is free again', async ({ business, person }) => {

@@ -69,7 +69,7 @@ import { roomDraft } from '../writing/room-draft';
           </ion-fab-button>
         </ion-fab>
       }
-      @if (isWriting() && its?.displayInput !== 'fab-modal') {
+      @if (isWriting() && its?.displayInput !== 'fab-modal' && draft.offersAny()) {
         <ion-footer>
           <app-composer [draft]="draft" [state]="state" (send)="draft.send()" />
         </ion-footer>

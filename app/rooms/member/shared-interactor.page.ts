@@ -67,7 +67,7 @@ export class SharedInteractorPage {
     error: () => this.message.error() ?? this.config.error(),
   };
   protected readonly named = computed(() => {
-    const its = this.config();
+    const its = this.auth.uid() ? this.config() : { displayInput: null };
     return its && { name: its.displayInput === 'fab-modal' ? 'Post' : 'Chat', icon: 'list' };
   });
 }

@@ -46,6 +46,9 @@ const help: Help = {
           </app-list-row>
         </div>
         <p>Put it into a menu or on a page. With another word after "interactor/" it leads to another room that looks the same.</p>
+        @if (lacks(); as lacks) {
+          <p role="status">{{ lacks }}</p>
+        }
       }
     </app-editor-page>
   `,
@@ -139,6 +142,14 @@ export class InteractorCrudPage {
   protected readonly address = computed(() => {
     const id = this.draft.id();
     return id && roomAddress(id, id);
+  });
+
+  /** A new one is stored with its name alone, and members would find an empty page. */
+  protected readonly lacks = computed(() => {
+    const { displayItem, showText, showImage, showVideo, showAudio, showMic } = this.draft.record();
+    if (!displayItem) return 'Members see no messages there until you choose a "Display Item".';
+    if (showText || showImage || showVideo || showAudio || showMic) return null;
+    return 'Members can only read there until you switch on what they can send, as "Show Text".';
   });
 
   protected async copy(address: string) {

@@ -22,7 +22,7 @@ import { FacebookChatMessageComponent } from './facebook-chat-message.component'
       @for (message of messages(); track message.id) {
         <ion-item-sliding
           #row
-          [disabled]="!mayDelete(message)"
+          [disabled]="hasMouse || !mayDelete(message)"
           [class.waits]="message.waits"
           [inert]="message.waits"
           appLongPress
@@ -87,6 +87,12 @@ import { FacebookChatMessageComponent } from './facebook-chat-message.component'
     .actions:focus-within {
       opacity: 1;
     }
+    /* A mouse marks what is to be copied */
+    @media (hover: hover) {
+      app-facebook-chat-message {
+        user-select: text;
+      }
+    }
     /* A thumb swipes and holds instead. Those who hear the page find them all the same */
     @media (hover: none) {
       .actions {
@@ -103,6 +109,7 @@ export class FacebookChatComponent {
   readonly messages = input.required<readonly ShownMessage[]>();
   readonly engager = input<EngagerRecord | null>();
 
+  protected readonly hasMouse = matchMedia('(hover: hover)').matches;
   protected readonly delete = deleteMessage();
   protected isOwn = ({ senderUid }: ShownMessage) => senderUid === this.auth.uid();
   protected mayDelete = (message: ShownMessage) => this.isOwn(message) || this.auth.staff();

@@ -59,6 +59,8 @@ import { PlayerComponent } from './player.component';
       margin-top: var(--space-12);
     }
     .written {
+      /* Whatever members write there lies over nothing else */
+      contain: content;
       overflow-wrap: anywhere;
       white-space: pre-line;
     }

@@ -77,6 +77,7 @@ export function roomDraft(room: () => string, config: () => InteractorConfigReco
     uploading,
     /** What can be sent in this room. */
     offered,
+    offersAny: computed(() => Object.values(offered()).some(Boolean)),
     isRecording: computed(() => !!recording()),
     ready: computed(() => !!text() || attached().length > 0),
     clear,
