@@ -24,7 +24,7 @@ export function withEligibility<L extends ProductLine | BookingLine>(
 ): L {
   if (line.rewardActive) return line;
   const { kind, id } = thingOf(line);
-  const [rule = null] = claimersFor(programs, { assetType: kind, assetId: id, subAssetId: null }, balances, countOf(line));
+  const [rule = null] = claimersFor(programs, { assetType: kind, assetId: id, anyPart: true }, balances, countOf(line));
   return { ...line, rewardEligible: rule?.rewardProgramId ?? null, rewardEligibleClaimer: rule };
 }
 

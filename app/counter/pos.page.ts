@@ -24,8 +24,12 @@ import { CatalogueComponent } from './catalogue/catalogue.component';
 import { Catalogue, type CounterMode } from './catalogue/catalogue';
 import { Counter } from './counter';
 import { CustomerComponent } from './customer/customer.component';
+import { CustomerStepsService } from './customer-steps.service';
 import { Folds } from './fold.component';
 import { help } from './help';
+import { CounterReviewComponent } from './review.component';
+import { SaleService } from './sale.service';
+import { SubmissionService } from './submission.service';
 
 const steps: readonly Tab[] = [
   { value: '1', label: 'Step 1', icon: 'add-circle' },
@@ -40,6 +44,7 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
   selector: 'app-pos',
   imports: [
     CatalogueComponent,
+    CounterReviewComponent,
     CustomerComponent,
     IonBadge,
     IonButton,
@@ -52,7 +57,7 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
     ListRowComponent,
     StaffPageComponent,
   ],
-  providers: [Catalogue, Counter, Folds, UserSearchPosService],
+  providers: [Catalogue, Counter, CustomerStepsService, Folds, SaleService, SubmissionService, UserSearchPosService],
   template: `
     <app-staff-page
       heading="Point Of Sale"
@@ -86,6 +91,9 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
         <app-counter-catalogue [hidden]="kind !== this.kind()" [kind]="kind" [shown]="kind === this.kind()" />
       }
       <app-counter-customer [hidden]="mode() !== 'user'" />
+      @if (mode() === 'checkout') {
+        <app-counter-review (completed)="mode.set(null)" />
+      }
       @if (step() === '1' && mode()) {
         <ion-footer class="ion-no-border">
           <ion-tab-bar [selectedTab]="mode()!">

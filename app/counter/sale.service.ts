@@ -61,7 +61,9 @@ export class SaleService {
       return this.sell({ cart: lines.cart.filter(isLeft), bookingCart: lines.bookingCart.filter(isLeft) }, say);
     }
     const basket = this.basketOf(lines);
-    const text = textOf(basket);
+    const { customer, shippingMethod: sent, shippingAddress: to } = basket;
+    const costs = [...lines.cart, ...lines.bookingCart].map(({ id, price, rewardActive }) => [id, price, rewardActive]);
+    const text = textOf([costs, basket.total, basket.card, customer.uid, sent?.id ?? null, to?.id ?? null]);
     if (before && before.basket !== text) {
       say('Giving back what was paid before');
       await this.callOff().catch(stopping('What the card paid before could not be given back yet. Please press "Submit" again.'));

@@ -3,6 +3,7 @@ import { fullName } from '#domain/user-records';
 import { capitalise } from '#domain/users';
 import { Counter } from '../counter';
 import { PartComponent } from '../part.component';
+import { CounterPaymentComponent } from '../payment.component';
 import { CustomerNotesComponent } from './notes.component';
 import { customerOffers } from './offers';
 import { CustomerRewardsComponent } from './rewards.component';
@@ -14,6 +15,7 @@ import { CustomerShippingComponent } from './shipping.component';
 @Component({
   selector: 'app-counter-customer',
   imports: [
+    CounterPaymentComponent,
     CustomerNotesComponent,
     CustomerRewardsComponent,
     CustomerSearchComponent,
@@ -26,6 +28,7 @@ import { CustomerShippingComponent } from './shipping.component';
       <div class="list">
         <app-counter-part heading="User" icon="person" done [opens]="false" [line]="name()" (remove)="counter.clearUser()" />
         <app-customer-rewards />
+        <app-counter-payment />
         <app-customer-shipping />
         <app-customer-segments />
         <app-customer-notes />

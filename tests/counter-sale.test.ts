@@ -1,0 +1,186 @@
+import assert from 'node:assert/strict';
+import { newBookable } from '#domain/bookables';
+import { checkoutSettingsPath } from '#domain/checkout';
+import type { Data } from '#domain/documents';
+import { newProduct } from '#domain/products';
+import { journey, type Start } from './browser.ts';
+import type { Person } from './person.ts';
+
+const hour = 60 * 60_000;
+
+/** A studio that sells mugs and tonight's class, to a member with a saved card. */
+async function open({ business, person }: Start) {
+  const { documents } = business;
+  const member = await person('member', { at: '#/bookings' });
+  const { uid } = business.accounts.find('member1@example.com')!;
+  const anna = await business.signIn({ email: 'member1@example.com', password: 'secret' });
+  const { body } = await business.call('stripe/intents/create', { uid, amount: 0 }, anna);
+  const card = { number: '4242424242424242', month: 12, year: 2040, code: '123' };
+  await business.call('localCards/confirm', { clientSecret: body.setupIntent.client_secret, card });
+  const startTime = new Date(business.clock.now().getTime() + 6 * hour);
+  const tonight = { id: 'tonight', name: 'tonight', price: 20, startTime, endTime: new Date(startTime.getTime() + hour) };
+  const records: Record<string, Data> = {
+    [checkoutSettingsPath]: { instorePaymentMethods: ['cash'], percentage: 2.9, surchage: 0.3, orderStatus: [{ name: 'new' }] },
+    'groups/groups/groups/drinkers': { id: 'drinkers', name: 'drinkers', index: 0 },
+    'products/mug': { ...newProduct(), title: 'mug', price: 10.37, basePrice: 10.37, addToGroup: ['drinkers'] },
+    'bookables/bookables/bookables/yoga': {
+      ...{ ...newBookable(), name: 'yoga', type: 'recurring' },
+      recurringOptions: { bookableItems: [tonight] },
+    },
+    [`users/${uid}`]: { firstName: 'anna', lastName: 'berg' },
+  };
+  await documents.write(Object.entries(records).map(([path, data]) => ({ type: 'merge', path, data })));
+  const all = (collection: string) => documents.query({ collection, where: [], order: [] });
+  const owner = await business.owner();
+  const charges = async () => {
+    const { body } = await business.call('stripeExpressApp/charges/getAll', {}, owner);
+    return body.data
+      .filter(({ status }: Data) => status === 'succeeded')
+      .map(({ amount, amount_refunded }: Data) => [amount, amount_refunded]);
+  };
+  return { all, charges, member, uid, records: () => [...all('orders'), ...all('bookings')] };
+}
+
+async function addMug(staff: Person) {
+  await staff.tap('Step 1');
+  await staff.tap('Products');
+  await staff.tap('Mug');
+  await staff.tap('Add to Transaction');
+}
+
+journey('staff sell a mug and a class by saved card, and the member sees them', async (start) => {
+  const { all, charges, member, uid } = await open(start);
+  const staff = await start.person('staff', { at: `#/pos?mode=user&uid=${uid}`, width: 820 });
+  await staff.see('Anna Berg');
+  await addMug(staff);
+  await staff.tap('Bookings');
+  await staff.tap('Yoga');
+  await staff.tap('tonight');
+  await staff.tap('Add to Transaction');
+  await staff.tap('Step 2');
+  await staff.tap('Manage Payment');
+  await staff.tap('Charge “visa 4242”');
+  await staff.tap('Step 3');
+  await staff.see('$31.55');
+  await staff.tap('Submit');
+  await staff.see('Transaction Complete');
+  await staff.tap('OK');
+  await staff.see('Add to Transaction');
+
+  assert.deepEqual(await charges(), [[3155, 0]]);
+  const [order] = all('orders');
+  const [booking] = all('bookings');
+  assert.partialDeepStrictEqual(order, { price: 10.96, paid: true, paymentType: 'stripe', uid });
+  assert.partialDeepStrictEqual(booking, { paymentAmount: 20.59, status: 'confirmed', paymentIntentId: order!['paymentIntentId'] });
+  assert.deepEqual([all(`users/${uid}/orders`), all(`users/${uid}/bookings`)], [[order], [booking]]);
+  await member.see(/yoga/i);
+  await start.business.documents.settled();
+  assert.deepEqual(
+    all(`users/${uid}/groups`).map(({ id }) => id),
+    ['drinkers'],
+  );
+});
+
+journey('somebody new buys with another card after one that was refused, and nothing is done twice', async (start) => {
+  const { all, charges, records } = await open(start);
+  const staff = await start.person('staff', { at: '#/pos', width: 820 });
+  await addMug(staff);
+  await staff.tap('Step 2');
+  await staff.fill('first', ' Ann ');
+  await staff.fill('last', 'LEE');
+  await staff.fill('email', 'ann@example.com');
+  await staff.tap('Add User');
+  await staff.tap('Add Note');
+  await staff.fill('Note', 'likes tea');
+  await staff.tap('Add');
+  await staff.tap('Manage Payment');
+  await staff.tap('Add Card');
+  await staff.tap('Asks first');
+  await staff.tap('Add Card');
+  await staff.tap('Step 3');
+  await staff.tap('Submit');
+  await staff.tap("Yes, it's me");
+  await staff.see('Error processing payment on card.');
+  await staff.tap('OK');
+  await staff.expectProblem(/402/);
+  await staff.expectProblem(/./);
+  assert.deepEqual([await charges(), records()], [[], []]);
+  await staff.see('Mug (1)');
+
+  await staff.tap('Step 2');
+  await staff.tap('Remove Manage Payment');
+  await staff.tap('Manage Payment');
+  await staff.tap('Add Card');
+  await staff.tap('Mastercard');
+  await staff.tap('Add Card');
+  await staff.tap('Step 3');
+  await staff.tap('Submit');
+  await staff.see('Transaction Complete');
+  assert.deepEqual(await charges(), [[1037, 0]]);
+  const [order] = all('orders');
+  const { uid } = order as Data;
+  assert.partialDeepStrictEqual(order, { firstName: 'ann', lastName: 'lee', email: 'ann@example.com', price: 10.37 });
+  assert.deepEqual([all('orders').length, all(`users/${uid}/staffNotes`).map(({ content }) => content)], [1, ['likes tea']]);
+});
+
+journey('whatever breaks, one charge and one sale', async (start) => {
+  const { all, charges, records, uid } = await open(start);
+  const { documents } = start.business;
+  const staff = await start.person('staff', { at: `#/pos?mode=user&uid=${uid}`, width: 820 });
+  await staff.see('Anna Berg');
+  await addMug(staff);
+  await staff.tap('Step 2');
+  await staff.tap('Manage Payment');
+  await staff.tap('Charge “visa 4242”');
+  await staff.tap('Step 3');
+
+  // the answer to the charge is lost
+  await staff.page.route(
+    '**/intents/payment/pos',
+    async (route) => {
+      await route.fetch();
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  await staff.tap('Submit');
+  await staff.see('Error processing payment on card.');
+  await staff.tap('OK');
+  await staff.expectProblem(/pos/);
+  await staff.expectProblem(/./);
+  assert.deepEqual([(await charges()).length, records()], [1, []]);
+
+  // then it can't be stored
+  let broken = true;
+  documents.guard('orders/{id}', () => {
+    if (broken) throw Object.assign(new Error('The disk is full.'), { code: 'denied' });
+  });
+  await staff.tap('Submit');
+  await staff.see('The card was charged, but this could not be saved.');
+  await staff.tap('OK');
+  await staff.expectProblem(/./);
+  await staff.see('Not saved yet');
+  broken = false;
+  await staff.tap('Submit');
+  await staff.see('Transaction Complete');
+  await staff.tap('OK');
+  assert.deepEqual([await charges(), all('orders').length], [[[1098, 0]], 1]);
+});
+
+journey('a card is typed in, then cash is chosen, and no card is charged', async (start) => {
+  const { all, charges, uid } = await open(start);
+  const staff = await start.person('staff', { at: `#/pos?mode=user&uid=${uid}`, width: 360 });
+  await staff.see('Anna Berg');
+  await addMug(staff);
+  await staff.tap('Step 2');
+  await staff.tap('Manage Payment');
+  await staff.tap('Add Card');
+  await staff.tap('Works');
+  await staff.tap('Close');
+  await staff.tap('Paid with “Cash”');
+  await staff.tap('Step 3');
+  await staff.tap('Submit');
+  await staff.see('Transaction Complete');
+  assert.deepEqual(await charges(), []);
+  assert.partialDeepStrictEqual(all('orders')[0], { paid: true, paymentType: 'cash', price: 10.37, inappFeesApplied: null });
+});
