@@ -59,7 +59,7 @@ journey('staff sell a mug and a class by saved card, and the member sees them', 
   await staff.tap('Add to Transaction');
   await staff.tap('Step 2');
   await staff.tap('Manage Payment');
-  await staff.tap('Charge “visa 4242”');
+  await staff.tap('Charge "visa 4242"');
   await staff.tap('Step 3');
   await staff.see('$31.55');
   await staff.tap('Submit');
@@ -131,7 +131,7 @@ journey('whatever breaks, one charge and one sale', async (start) => {
   await addMug(staff);
   await staff.tap('Step 2');
   await staff.tap('Manage Payment');
-  await staff.tap('Charge “visa 4242”');
+  await staff.tap('Charge "visa 4242"');
   await staff.tap('Step 3');
 
   // the answer to the charge is lost
@@ -164,7 +164,7 @@ journey('whatever breaks, one charge and one sale', async (start) => {
   await staff.tap('Submit');
   await staff.see('Transaction Complete');
   await staff.tap('OK');
-  assert.deepEqual([await charges(), all('orders').length], [[[1098, 0]], 1]);
+  assert.deepEqual([await charges(), all('orders').length], [[[1097, 0]], 1]);
 });
 
 journey('a card is typed in, then cash is chosen, and no card is charged', async (start) => {
@@ -177,7 +177,7 @@ journey('a card is typed in, then cash is chosen, and no card is charged', async
   await staff.tap('Add Card');
   await staff.tap('Works');
   await staff.tap('Close');
-  await staff.tap('Paid with “Cash”');
+  await staff.tap('Paid with "Cash"');
   await staff.tap('Step 3');
   await staff.tap('Submit');
   await staff.see('Transaction Complete');

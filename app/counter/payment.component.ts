@@ -4,6 +4,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import type { StripePaymentMethod } from '#domain/payments';
+import { capitalise } from '#domain/users';
 import { PaymentService } from '../core/payment.service';
 import { ListRowComponent } from '../kit/list-row.component';
 import { Payments } from '../platform/payments/payments';
@@ -32,27 +33,21 @@ import { PartComponent } from './part.component';
         @if (!counter.showAddCard()) {
           <ion-list>
             @for (method of methods(); track method) {
-              <app-list-row
-                opens
-                icon="cash"
-                [detail]="false"
-                [heading]="'Paid with “' + (method | titlecase) + '”'"
-                (press)="choose(method)"
-              />
+              <app-list-row opens icon="cash" [detail]="false" [heading]="paidWith(method)" (press)="choose(method)" />
             }
             @for (card of counter.selectedCustomerPaymentMethods(); track card.id) {
-              <app-list-row opens icon="card" [detail]="false" [heading]="'Charge “' + nameOf(card) + '”'" (press)="charge(card)" />
+              <app-list-row opens icon="card" [detail]="false" [heading]="'Charge ' + quoted(nameOf(card))" (press)="charge(card)" />
             }
           </ion-list>
           @if (counter.selectedCustomerPaymentMethodsLoading()) {
             <ion-spinner aria-label="Loading" />
           }
           @if (isNothingOffered()) {
-            <p class="muted">There is no way to pay yet.</p>
+            <p class="in-line muted">There is no way to pay yet.</p>
           }
         }
         @if (offersEntry()) {
-          <ion-button fill="outline" (click)="counter.showAddCard.set(!counter.showAddCard())">
+          <ion-button class="in-line" fill="outline" (click)="counter.showAddCard.set(!counter.showAddCard())">
             {{ counter.showAddCard() ? 'Close' : 'Add Card' }}
           </ion-button>
         }
@@ -77,8 +72,7 @@ import { PartComponent } from './part.component';
       display: block;
       margin: var(--space-12) auto;
     }
-    app-counter-part > ion-button,
-    .muted {
+    .in-line {
       margin: var(--space-8) var(--space-16);
     }
     .entry {
@@ -131,6 +125,8 @@ export class CounterPaymentComponent {
     });
   }
 
+  protected readonly quoted = (text: string) => `"${text}"`;
+  protected readonly paidWith = (method: string) => `Paid with ${this.quoted(capitalise(method))}`;
   protected readonly nameOf = ({ card }: StripePaymentMethod) => `${card.brand} ${card.last4}`;
 
   protected choose(method: string) {

@@ -46,6 +46,7 @@ async function bankAsks(injector: EnvironmentInjector): Promise<boolean> {
     header: 'Is this you?',
     message: 'Some banks ask before they let a card through. This is the test bank asking.',
     backdropDismiss: false,
+    cssClass: 'bank',
     buttons: [
       { text: "No, it's not", role: 'cancel' },
       { text: "Yes, it's me", role: 'confirm' },
