@@ -3,6 +3,7 @@ import { newBookable } from '#domain/bookables';
 import { checkoutSettingsPath } from '#domain/checkout';
 import type { Data } from '#domain/documents';
 import { newProduct } from '#domain/products';
+import { refuse } from '../server/documents/guards.ts';
 import { journey, type Start } from './browser.ts';
 import type { Person } from './person.ts';
 
@@ -102,8 +103,7 @@ journey('somebody new buys with another card after one that was refused, and not
   await staff.tap("Yes, it's me");
   await staff.see('Error processing payment on card.');
   await staff.tap('OK');
-  await staff.expectProblem(/402/);
-  await staff.expectProblem(/./);
+  for (const problem of [/status of 402/, /needs its holder|status: 402/]) await staff.expectProblem(problem);
   assert.deepEqual([await charges(), records()], [[], []]);
   await staff.see('Mug (1)');
 
@@ -146,19 +146,18 @@ journey('whatever breaks, one charge and one sale', async (start) => {
   await staff.tap('Submit');
   await staff.see('Error processing payment on card.');
   await staff.tap('OK');
-  await staff.expectProblem(/pos/);
-  await staff.expectProblem(/./);
+  for (const problem of [/ERR_FAILED/, /ERR_FAILED/, /No connection/]) await staff.expectProblem(problem);
   assert.deepEqual([(await charges()).length, records()], [1, []]);
 
   // then it can't be stored
   let broken = true;
   documents.guard('orders/{id}', () => {
-    if (broken) throw Object.assign(new Error('The disk is full.'), { code: 'denied' });
+    if (broken) refuse('The disk is full.');
   });
   await staff.tap('Submit');
   await staff.see('The card was charged, but this could not be saved.');
   await staff.tap('OK');
-  await staff.expectProblem(/./);
+  await staff.expectProblem(/The disk is full/);
   await staff.see('Not saved yet');
   broken = false;
   await staff.tap('Submit');
