@@ -189,7 +189,8 @@ journey('a post goes out with its picture, once, however bad the line is', async
     [['New', null]],
   );
   assert.notEqual(await anna.page.title(), '1');
-  assert.equal(await anna.page.evaluate(() => !!document.elementFromPoint(180, 20)!.closest('article')), false);
+  // It covers nothing
+  await anna.page.getByAltText('profileImage').click({ trial: true, timeout: 5000 });
 });
 
 journey('a voice message is heard, and the microphone is free again', async ({ business, person }) => {
