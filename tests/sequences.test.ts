@@ -81,10 +81,16 @@ journey('the screen stays on while a run counts, and whoever comes back to it fi
   await anna.see(/\(00:00\)/);
   await anna.seeNoMore(/\(00:00\)/);
   assert.deepEqual(await anna.page.evaluate(() => (globalThis as Data)['awake']), ['on', 'off']);
+  // Staff change nothing that somebody is in the middle of
+  await business.business.documents.write([{ type: 'merge', path: 'sequences/run', data: { intervals: [] } }]);
   await anna.open('#/sequences/run');
   const next = anna.page.locator('sequence-detail').getByText('Finish');
   await next.waitFor();
   await anna.page.waitForFunction((button) => button!.getBoundingClientRect().bottom < innerHeight, await next.elementHandle());
+  await next.click();
+  await anna.see('Well done!');
+  await anna.tap('Ok');
+  await anna.see('There are no intervals in it yet.');
 });
 
 journey('a guest who signs up in the middle keeps the run, and runs from before', async ({ business, person }) => {

@@ -49,7 +49,13 @@ export class SequenceDetail {
   protected readonly timer = inject(TimerService);
   private readonly id = inject(ActivatedRoute).snapshot.paramMap.get('tid')!;
 
-  protected readonly sequence = live(() => this.database.doc<SequenceRecord>(`sequences/${this.id}`));
+  protected readonly stored = live(() => this.database.doc<SequenceRecord>(`sequences/${this.id}`));
+  private readonly running = computed(() => {
+    const running = this.timer.subjectTimer();
+    return running?.id === this.id ? running : null;
+  });
+  /** Whoever is in the middle of it goes on with what they have begun, whatever staff change meanwhile. */
+  protected readonly sequence = computed(() => this.running() ?? this.stored());
   protected readonly name = computed(() => {
     const its = this.sequence();
     return its ? { name: its.name ?? '', description: its.description, icon: its.icon, image: its.image } : null;
@@ -74,7 +80,7 @@ export class SequenceDetail {
   constructor() {
     let wasRunning = false;
     effect(() => {
-      const place = this.timer.subjectTimer()?.id === this.id ? this.timer.currentIntervalIndex() : null;
+      const place = this.running() ? this.timer.currentIntervalIndex() : null;
       untracked(() => {
         if (place !== null) this.slide.set(place + 1);
         else if (wasRunning) this.slide.update((slide) => this.afterRun(slide));
