@@ -54,6 +54,8 @@ export class TimerService {
   });
   /** Asks the running sequence to go on to its next interval. */
   readonly triggerNext = signal(false);
+  /** It has been asked to, and does so at the next tick. */
+  readonly movesOn = computed(() => !!this.run()?.next);
 
   /** Whose run it is; null while that is a guest's. */
   private owner: string | null = null;
