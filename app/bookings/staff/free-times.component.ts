@@ -29,6 +29,10 @@ import { dayText, freeDays, timeText } from '../member/free-days';
       grid-template-columns: repeat(auto-fill, minmax(96px, 1fr));
       gap: var(--space-8);
     }
+    .times ion-button {
+      --padding-start: 0;
+      --padding-end: 0;
+    }
   `,
 })
 export class FreeTimesComponent {

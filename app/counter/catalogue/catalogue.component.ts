@@ -52,7 +52,12 @@ const panels: Record<CounterMode, Type<unknown>> = {
         }
       </div>
       @if (!kind().listed().length) {
-        <app-empty [of]="kind().records" [icon]="kind().icon + '-outline'" [heading]="none()" />
+        <app-empty
+          [of]="kind().records"
+          [icon]="kind().icon + '-outline'"
+          [heading]="none()"
+          [line]="narrowed() ? 'There are others, which the filter leaves out.' : undefined"
+        />
       }
     }
   `,
@@ -80,6 +85,7 @@ export class CatalogueComponent {
 
   protected readonly panel = computed(() => panels[this.kind().mode]);
   protected readonly none = computed(() => `No ${this.kind().feature.plural.toLowerCase()}`);
+  protected readonly narrowed = computed(() => this.kind().records().length > this.kind().listed().length);
   protected readonly nameOf = (record: Data): string => record[this.kind().feature.items.name] || 'unnamed';
 
   protected open(record: Data) {

@@ -44,8 +44,10 @@ export class FilterPopover {
 
   protected readonly parts = computed(() => {
     const { collections, collection } = this.kind();
-    const choicesOf = (records: readonly { id?: string; name?: string | null }[]): Choice[] =>
-      records.map(({ id, name }) => ({ value: id, label: this.titleCase.transform(name) || 'unnamed' }));
+    const choicesOf = (records: readonly { id?: string; name?: string | null }[]): Choice[] => {
+      const choices = records.map(({ id, name }) => ({ value: id, label: this.titleCase.transform(name) || 'unnamed' }));
+      return choices.length ? [{ value: null, label: 'All' }, ...choices] : [];
+    };
     return [
       { heading: 'Collection', choices: choicesOf(collections()), chosen: collection },
       { heading: 'Location', choices: choicesOf(this.locations()), chosen: this.catalogue().selectedFilterLocation },

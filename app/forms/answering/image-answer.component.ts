@@ -42,10 +42,13 @@ export class ImageAnswerComponent {
   protected readonly isOn = isOn;
   protected readonly native = isNative();
 
+  /** What staff fill in for somebody yet to be named has none, as a guest's answers. */
+  private readonly hasLibrary = computed(() => !!this.auth.uid() && this.question.uid() !== null);
+
   private readonly sources = computed(() => {
     const may = (setting: string) => !isOn(this.question.item(), setting);
     return [
-      { text: 'Library', icon: 'folder', get: () => this.launchLibraryForImage(), shown: !!this.auth.uid() && may('dont_show_library') },
+      { text: 'Library', icon: 'folder', get: () => this.launchLibraryForImage(), shown: this.hasLibrary() && may('dont_show_library') },
       { text: 'Device', icon: 'image', get: () => this.fetchNewImage('library'), shown: may('dont_show_device') },
       { text: 'Camera', icon: 'camera', get: () => this.fetchNewImage('camera'), shown: this.native && may('dont_show_camera') },
     ].filter(({ shown }) => shown);
@@ -55,7 +58,7 @@ export class ImageAnswerComponent {
     const item = this.question.item();
     if (isOn(item, 'camera_default')) return this.fetchNewImage('camera');
     if (isOn(item, 'device_default')) return this.fetchNewImage('library');
-    if (isOn(item, 'library_default') && this.auth.uid()) return this.launchLibraryForImage();
+    if (isOn(item, 'library_default') && this.hasLibrary()) return this.launchLibraryForImage();
     const sources = this.sources();
     if (sources.length === 1) return sources[0].get();
     await this.overlays.choose('Media', [

@@ -71,14 +71,15 @@ export class MemberMediaService {
 
   /**
    * Uploads a picture or another file and lists it in the member's library. Gives its address, or null when that failed,
-   * after saying so. Staff may do it for a member. While nobody is signed in, the file itself comes back as a data URL.
+   * after saying so. Staff may do it for a member. While that is nobody yet, which null says, the file itself
+   * comes back as a data URL, and so it does while nobody is signed in.
    * `inBackground` lets people go on meanwhile.
    */
   async store(
     file: File,
     { type, name, uid, inBackground }: Pick<UserMediaRecord, 'type' | 'name'> & { uid?: string | null; inBackground?: boolean },
   ): Promise<string | null> {
-    const owner = uid ?? this.auth.uid();
+    const owner = uid === undefined ? this.auth.uid() : uid;
     let url: string | null = null;
     let problem = 'Media failed to resize.';
     const upload = async () => {

@@ -1,0 +1,137 @@
+import assert from 'node:assert/strict';
+import { newBookable } from '#domain/bookables';
+import { checkoutSettingsPath } from '#domain/checkout';
+import { dayjs } from '#domain/dates';
+import { newDiscountCode } from '#domain/discounts';
+import type { Data } from '#domain/documents';
+import { newField, newForm } from '#domain/forms/form';
+import { newProduct, newProductOption } from '#domain/products';
+import { balancesPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
+import { type Start, journey } from './browser.ts';
+
+const hour = 60 * 60_000;
+const bookables = 'bookables/bookables/bookables';
+
+/** A mug, a class for one, which is full, and whatever else there is. */
+function stock({ business }: Start, more: Record<string, Data>) {
+  const startTime = dayjs().add(1, 'day').hour(18).startOf('hour').toDate();
+  const tonight = { id: 'tonight', name: 'tonight', price: 20, capacity: 1, number: 1, startTime, endTime: new Date(+startTime + hour) };
+  const records: Record<string, Data> = {
+    'products/mug': { ...newProduct(), title: 'mug', price: 10.37, basePrice: 10.37, options: ['lid'] },
+    'productOptions/productOptions/productOptions/lid': { ...newProductOption(), id: 'lid', name: 'lid', price: 2 },
+    [`${bookables}/yoga`]: { ...newBookable(), name: 'yoga', type: 'recurring', recurringOptions: { bookableItems: [tonight] } },
+    [checkoutSettingsPath]: { instorePaymentMethods: ['cash'] },
+  };
+  const writes = [...Object.entries(records), ...Object.entries(more)];
+  return business.documents.write(writes.map(([path, data]) => ({ type: 'merge', path, data })));
+}
+
+journey('a guest buys a bit of everything', async (start) => {
+  const { documents } = start.business;
+  const time = dayjs().add(2, 'day').hour(9).startOf('hour').toDate();
+  const talk = { id: 'talk', name: 'talk', price: 45, bookingLength: 2, availableTimes: [time] };
+  await stock(start, {
+    [`${bookables}/advice`]: {
+      ...{ ...newBookable(), name: 'advice', type: 'ongoing', availableAt: 'north' },
+      ongoingOptions: { baseIntervalMins: 15, bookableItems: [talk] },
+    },
+    'location/location/locations/north': { name: 'north' },
+    'forms/forms/forms/health': { ...newForm(), name: 'health', items: [{ ...newField('knee'), name: 'Knee', type: 'input_text' }] },
+  });
+  const sam = await start.person('staff', { at: '#/pos' });
+  await sam.tap('Products');
+  await sam.tap('Mug');
+  await sam.tap('More');
+  await sam.tap('lid $2');
+  await sam.tap('Add to Transaction');
+
+  await sam.tap('Bookings');
+  await sam.tap('Filter');
+  await sam.tap('North');
+  await sam.seeNoMore('Yoga');
+  await sam.tap('Advice');
+  await sam.tap('Talk');
+  await sam.tap(dayjs(time).format('h:mm a'));
+  await sam.tap('Filter');
+  await sam.tap('All');
+  await sam.tap('Yoga');
+  await sam.tap('tonight');
+  await sam.tap('Add to Waitlist?');
+  await sam.tap('Add to Transaction');
+
+  await sam.tap('Forms');
+  await sam.tap('Health');
+  await sam.fill('Knee', 'hurts');
+  await sam.tap('Add to Transaction');
+
+  await sam.tap('Step 2');
+  await sam.fill('first', 'Kim');
+  await sam.tap('Guest Checkout');
+  await sam.tap('Manage Payment');
+  await sam.tap('Paid with “Cash”');
+  await sam.tap('Step 3');
+  await sam.see('$89.74');
+  await sam.tap('Submit');
+  await sam.see('Transaction Complete');
+
+  const all = (collection: string) => documents.query({ collection, where: [], order: [] });
+  const bookings = all('bookings').toSorted((a, b) => a['startTime'] - b['startTime']);
+  assert.deepEqual(
+    bookings.map(({ status, bookableId }) => [status, bookableId]),
+    [
+      ['request', 'yoga'],
+      ['request', 'advice'],
+    ],
+  );
+  assert.partialDeepStrictEqual(bookings[1], { firstName: 'Kim', startTime: time, endTime: new Date(+time + hour / 2), paid: true });
+  assert.partialDeepStrictEqual(all('orders')[0], { uid: null, price: 24.74 });
+  assert.equal(all('formSubmissions')[0]!['form'].items[0].value, 'hurts');
+});
+
+journey('what is a customer’s own goes with them', async (start) => {
+  const { business } = start;
+  const { documents } = business;
+  const [anna, ben] = [await business.member(), await business.member()];
+  const rule = { ...newRule('claimer'), claimerAssetType: 'product', selectedAssetId: 'mug', claimCost: 2, claimDiscount: 50 };
+  const code = newDiscountCode({ name: 'for anna', percentage: 50, autoApply: true, onlyUid: anna.uid, onlyBookable: 'yoga' });
+  await stock(start, {
+    [checkoutSettingsPath]: { instorePaymentMethods: ['cash'], discountCodes: [code] },
+    [`${programsPath}/stamps`]: { ...newRewardProgram({ name: 'stamps' }), rewardProgramAssetConfigs: [rule] },
+    [`users/${anna.uid}`]: { firstName: 'anna', lastName: 'berg' },
+    [`users/${ben.uid}`]: { firstName: 'ben', lastName: 'berg' },
+    [balancesPath(anna.uid)]: { stamps: 5 },
+    [balancesPath(ben.uid)]: { stamps: 1 },
+  });
+  const sam = await start.person('staff', { at: `#/controls/users/${anna.uid}/detail`, width: 1280 });
+  await sam.see('Anna Berg');
+  await sam.open(`#/pos?mode=user&uid=${anna.uid}&bookableId=yoga&bookableItemId=tonight`);
+  await sam.see('Manage Segments');
+  await sam.tap('Step 1');
+  await sam.tap('Products');
+  await sam.tap('Mug');
+  await sam.tap('Add to Transaction');
+  await sam.tap('Step 2');
+  await sam.tap('Claim Reward');
+  await sam.tap('Use 2 for 50% off mug (1)?');
+  await sam.see('Reward Claims');
+  await sam.tap('Step 3');
+  await sam.see('$15.18');
+
+  await sam.tap('Step 2');
+  await sam.tap('Remove User');
+  await sam.fill('first', 'Ben');
+  await sam.tap('Ben Berg');
+  await sam.see('Manage Segments');
+  await sam.seeNoMore('Claim Reward');
+  await sam.tap('Manage Payment');
+  await sam.tap('Paid with “Cash”');
+  await sam.tap('Step 3');
+  await sam.see('$30.37');
+  await sam.tap('Submit');
+  await sam.see('Transaction Complete');
+  await documents.settled();
+  assert.deepEqual(
+    [anna, ben].map(({ uid }) => documents.read(balancesPath(uid))!['stamps']),
+    [5, 1],
+  );
+});
