@@ -15,11 +15,12 @@ const bookables = 'bookables/bookables/bookables';
 /** A mug, a class for one, which is full, and whatever else there is. */
 function stock({ business }: Start, more: Record<string, Data>) {
   const startTime = dayjs().add(1, 'day').hour(18).startOf('hour').toDate();
-  const tonight = { id: 'tonight', name: 'tonight', price: 20, capacity: 1, number: 1, startTime, endTime: new Date(+startTime + hour) };
+  const tonight = { id: 'tonight', name: 'tonight', price: 20, capacity: 1, startTime, endTime: new Date(+startTime + hour) };
   const records: Record<string, Data> = {
     'products/mug': { ...newProduct(), title: 'mug', price: 10.37, basePrice: 10.37, options: ['lid'] },
     'productOptions/productOptions/productOptions/lid': { ...newProductOption(), id: 'lid', name: 'lid', price: 2 },
     [`${bookables}/yoga`]: { ...newBookable(), name: 'yoga', type: 'recurring', recurringOptions: { bookableItems: [tonight] } },
+    'bookings/full': { bookableId: 'yoga', bookableItemId: 'tonight', status: 'confirmed', number: 1 },
     [checkoutSettingsPath]: { instorePaymentMethods: ['cash'] },
   };
   const writes = [...Object.entries(records), ...Object.entries(more)];
@@ -68,14 +69,16 @@ journey('a guest buys a bit of everything', async (start) => {
   await sam.fill('first', 'Kim');
   await sam.tap('Guest Checkout');
   await sam.tap('Manage Payment');
-  await sam.tap('Paid with “Cash”');
+  await sam.tap('Paid with "Cash"');
   await sam.tap('Step 3');
   await sam.see('$89.74');
   await sam.tap('Submit');
   await sam.see('Transaction Complete');
 
   const all = (collection: string) => documents.query({ collection, where: [], order: [] });
-  const bookings = all('bookings').toSorted((a, b) => a['startTime'] - b['startTime']);
+  const bookings = all('bookings')
+    .filter(({ id }) => id !== 'full')
+    .toSorted((a, b) => a['startTime'] - b['startTime']);
   assert.deepEqual(
     bookings.map(({ status, bookableId }) => [status, bookableId]),
     [
@@ -83,7 +86,9 @@ journey('a guest buys a bit of everything', async (start) => {
       ['request', 'advice'],
     ],
   );
-  assert.partialDeepStrictEqual(bookings[1], { firstName: 'Kim', startTime: time, endTime: new Date(+time + hour / 2), paid: true });
+  const { startTime, endTime, ...advice } = bookings[1]!;
+  assert.deepEqual([dayjs(startTime).format('H:mm'), endTime - startTime], ['9:00', hour / 2]);
+  assert.partialDeepStrictEqual(advice, { firstName: 'Kim', paid: true, paymentAmount: 45 });
   assert.partialDeepStrictEqual(all('orders')[0], { uid: null, price: 24.74 });
   assert.equal(all('formSubmissions')[0]!['form'].items[0].value, 'hurts');
 });
@@ -124,7 +129,7 @@ journey('what is a customer’s own goes with them', async (start) => {
   await sam.see('Manage Segments');
   await sam.seeNoMore('Claim Reward');
   await sam.tap('Manage Payment');
-  await sam.tap('Paid with “Cash”');
+  await sam.tap('Paid with "Cash"');
   await sam.tap('Step 3');
   await sam.see('$30.37');
   await sam.tap('Submit');
