@@ -84,6 +84,7 @@ journey('staff sell a mug and a class by saved card, and the member sees them', 
 
 journey('somebody new buys with another card after one that was refused, and nothing is done twice', async (start) => {
   const { all, charges, records } = await open(start);
+  const { documents } = start.business;
   const staff = await start.person('staff', { at: '#/pos', width: 820 });
   await addMug(staff);
   await staff.tap('Step 2');
@@ -121,6 +122,14 @@ journey('somebody new buys with another card after one that was refused, and not
   const { uid } = order as Data;
   assert.partialDeepStrictEqual(order, { firstName: 'ann', lastName: 'lee', email: 'ann@example.com', price: 10.37 });
   assert.deepEqual([all('orders').length, all(`users/${uid}/staffNotes`).map(({ content }) => content)], [1, ['likes tea']]);
+  assert.partialDeepStrictEqual(documents.read(`users/${uid}`), { firstName: 'ann', lastName: 'lee' });
+  const { body } = await start.business.call('stripe/methods/list', { uid }, await start.business.owner());
+  assert.equal(body.data[0].card.brand, 'mastercard');
+  await documents.settled();
+  assert.deepEqual(
+    all(`users/${uid}/groups`).map(({ id }) => id),
+    ['drinkers'],
+  );
 });
 
 journey('whatever breaks, one charge and one sale', async (start) => {

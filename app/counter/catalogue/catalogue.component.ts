@@ -71,6 +71,9 @@ const panels: Record<CounterMode, Type<unknown>> = {
     .cards > .list {
       margin: 0;
     }
+    ion-icon {
+      margin-inline-start: var(--space-8);
+    }
     .cards app-list-row {
       height: 100%;
     }

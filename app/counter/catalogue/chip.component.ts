@@ -1,18 +1,19 @@
 import { Component, input } from '@angular/core';
 import { IonChip } from '@ionic/angular/ion-chip';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonLabel } from '@ionic/angular/ion-label';
 import { PressedDirective } from '../../kit/pressed.directive';
 
 /** One of several things that can be chosen. */
 @Component({
   selector: 'app-counter-chip',
-  imports: [IonChip, IonIcon, PressedDirective],
+  imports: [IonChip, IonIcon, IonLabel, PressedDirective],
   template: `
     <ion-chip [appPressed]="on()">
       @if (on()) {
         <ion-icon name="checkmark" aria-hidden="true" />
       }
-      <ng-content />
+      <ion-label><ng-content /></ion-label>
     </ion-chip>
   `,
   styles: `
