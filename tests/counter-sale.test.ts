@@ -2,7 +2,9 @@ import assert from 'node:assert/strict';
 import { newBookable } from '#domain/bookables';
 import { checkoutSettingsPath } from '#domain/checkout';
 import type { Data } from '#domain/documents';
+import { newField, newForm } from '#domain/forms/form';
 import { newProduct } from '#domain/products';
+import { newSubscribable } from '#domain/subscriptions';
 import { refuse } from '../server/documents/guards.ts';
 import { journey, type Start } from './browser.ts';
 import type { Person } from './person.ts';
@@ -191,4 +193,61 @@ journey('a card is typed in, then cash is chosen, and no card is charged', async
   await staff.see('Transaction Complete');
   assert.deepEqual(await charges(), []);
   assert.partialDeepStrictEqual(all('orders')[0], { paid: true, paymentType: 'cash', price: 10.37, inappFeesApplied: null });
+});
+
+journey('a subscription and a form go to a member, and a form to a guest', async (start) => {
+  const { all, charges, uid } = await open(start);
+  const { business } = start;
+  const owner = await business.owner();
+  const { body: product } = await business.call('stripeExpressApp/product/add', { name: 'gold' }, owner);
+  const plan = { productid: product.id, currency: 'aud', interval: 'month', amount: 4900, nickname: 'gold' };
+  const { body: made } = await business.call('stripeExpressApp/product/addplan', plan, owner);
+  const gold = { ...newSubscribable(), id: 'gold', title: 'gold', amount: 49, stripePlanId: made.id, addToGroup: 'drinkers' };
+  const allergies = { ...newField('allergies'), name: 'Allergies', type: 'input_text' };
+  await business.documents.write([
+    { type: 'set', path: 'subscribables/subscribables/subscribables/gold', data: gold },
+    {
+      type: 'set',
+      path: 'forms/forms/forms/waiver',
+      data: { ...newForm(), id: 'waiver', name: 'waiver', items: [allergies], noReview: true },
+    },
+  ]);
+
+  const staff = await start.person('staff', { at: `#/pos?mode=subscription&uid=${uid}`, width: 820 });
+  const fillIn = async (answer: string) => {
+    await staff.tap('Forms');
+    await staff.tap('Waiver');
+    await staff.fill('Allergies', answer);
+    await staff.tap('Add to Transaction');
+  };
+  await staff.tap('Gold');
+  await staff.tap('Add to Transaction');
+  await fillIn('nuts');
+  await staff.tap('Step 3');
+  await staff.tap('Submit');
+  await staff.see('Must select a customer and payment card on account to subscrible with POS.');
+  await staff.tap('OK');
+  await staff.tap('Step 2');
+  await staff.tap('Manage Payment');
+  await staff.tap('Charge "visa 4242"');
+  await staff.tap('Step 3');
+  await staff.tap('Submit');
+  await staff.see('Transaction Complete');
+  await staff.tap('OK');
+  await business.documents.settled();
+  assert.deepEqual(await charges(), [[4900, 0]]);
+  assert.partialDeepStrictEqual(all('subscriptions'), [{ uid, status: 'active', subscribableId: 'gold' }]);
+  assert.deepEqual(all(`users/${uid}/subscriptions`), all('subscriptions'));
+  assert.deepEqual(all(`users/${uid}/groups`).map(({ id }) => id).sort(), ['drinkers', 'gold']); // prettier-ignore
+  const [own] = all(`users/${uid}/forms`);
+  assert.deepEqual([own?.['form'].items[0].value, all('formSubmissions')], ['nuts', []]);
+
+  await fillIn('none');
+  await staff.tap('Step 2');
+  await staff.fill('first', 'Bo');
+  await staff.tap('Guest Checkout');
+  await staff.tap('Step 3');
+  await staff.tap('Submit');
+  await staff.see('Transaction Complete');
+  assert.partialDeepStrictEqual(all('formSubmissions'), [{ uid: null, name: 'Bo', formId: 'waiver' }]);
 });

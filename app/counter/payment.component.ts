@@ -78,6 +78,9 @@ import { PartComponent } from './part.component';
     .entry {
       padding: 0 var(--space-16) var(--space-16);
     }
+    .entry ion-button {
+      margin-top: var(--space-12);
+    }
     .problem {
       margin: var(--space-4) 0;
       color: var(--ion-color-danger);

@@ -9,6 +9,7 @@ import { IonToggle } from '@ionic/angular/ion-toggle';
 import { optionsText } from '#domain/cart';
 import type { BookingLine, ProductLine } from '#domain/counter';
 import { sum } from '#domain/money';
+import { capitalise } from '#domain/users';
 import { EmptyComponent } from '../kit/empty.component';
 import { ListRowComponent } from '../kit/list-row.component';
 import { Counter } from './counter';
@@ -98,7 +99,7 @@ interface Row {
         }
       </ion-list>
     }
-    <ion-button expand="block" (click)="submit()">
+    <ion-button expand="block" [disabled]="isEmpty() && !sale.begun()" (click)="submit()">
       <ion-icon slot="start" name="send" aria-hidden="true" />
       Submit
     </ion-button>
@@ -152,7 +153,7 @@ export class CounterReviewComponent {
     const tasks: { icon: string; heading: string; line?: string }[] = [];
     if (counter.addDesignation()) {
       const person = [counter.firstNameSearch(), counter.lastNameSearch(), counter.telephoneSearch()].filter(Boolean).join(' ');
-      const heading = `Will create user with email: "${counter.emailNameSearch()?.trim()}". ${person}`;
+      const heading = `Will create user with email: "${counter.emailNameSearch()?.trim()}". ${capitalise(person)}`;
       tasks.push({ icon: 'person-add', heading, line: counter.addsCard() ? 'Will also add a card to the account.' : undefined });
     }
     if (counter.addTask()) tasks.push({ icon: 'checkbox', heading: 'Will add crm "task"' });

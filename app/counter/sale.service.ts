@@ -44,7 +44,7 @@ export class SaleService {
   private readonly payments = inject(PaymentService);
   private readonly rewards = inject(RewardProgramsService);
 
-  private readonly begun = signal<Begun | null>(null);
+  readonly begun = signal<Begun | null>(null);
   /** What was paid by card for lines that couldn't be stored yet, and why not. */
   readonly unstored = signal<{ charged: number | null; reason: string } | null>(null);
 
