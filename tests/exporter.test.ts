@@ -14,7 +14,7 @@ journey('staff take a list away as a file, with the rows and columns that they w
   const sam = await person('staff', { at: '#/subscriptions/manager', width: 1280 });
   await sam.tap('Active');
   await sam.tap('Export');
-  await sam.tap('all');
+  await sam.see('financial-year');
   await sam.tap('Next');
   await sam.tap('Export');
   await sam.see('total 3 pieces of source data available');

@@ -237,7 +237,7 @@ export class Person {
 
   /** The first of these that is on the screen, as soon as there is one. What lies on top goes before what it covers. */
   private async find(name: string, ...places: Locator[]): Promise<Locator> {
-    const top = this.page.locator('ion-modal.show-modal').last();
+    const top = this.page.locator('ion-modal.show-modal, ion-popover:not(.overlay-hidden), ion-action-sheet, ion-alert').last();
     for (const end = Date.now() + patience; ; await pause(50)) {
       for (const place of places.flatMap((place) => [top.locator(place), place])) {
         const visible = place.filter({ visible: true });

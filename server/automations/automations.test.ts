@@ -66,7 +66,7 @@ test('what reminds of a booking moves and goes with it, and leaves out what has 
   const moved = ['Thanks 01-07T10:00', 'Last week 01-09T18:00', 'Soon 01-16T16:00', 'How was it? 01-16T20:00'];
   assert.deepEqual(await steps(business, anna), moved);
 
-  const staff = business.connect(await business.member('staff')).business;
+  const staff = business.connect(await business.member('manager')).business;
   await archiveCopies(staff, 'bookings', booked as never);
   assert.deepEqual(await steps(business, anna), moved);
   await restoreCopies(staff, 'bookings', booked as never);
