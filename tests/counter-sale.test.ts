@@ -177,6 +177,29 @@ journey('whatever breaks, one charge and one sale', async (start) => {
   assert.deepEqual([await charges(), all('orders').length], [[[1097, 0]], 1]);
 });
 
+journey('who changes the basket after it was paid begins a new sale', async (start) => {
+  const { all, charges, uid } = await open(start);
+  let broken = true;
+  start.business.documents.guard('orders/{id}', () => {
+    if (broken) refuse('The disk is full.');
+  });
+  const staff = await start.person('staff', { at: `#/pos?mode=user&uid=${uid}`, width: 820 });
+  await staff.see('Anna Berg');
+  await addMug(staff);
+  await staff.tap('Step 2');
+  await staff.tap('Manage Payment');
+  await staff.tap('Charge "visa 4242"');
+  await staff.tap('Step 3');
+  await staff.tap('Submit');
+  await staff.tap('OK');
+  await staff.expectProblem(/The disk is full/);
+  broken = false;
+  await staff.tap('Remove Fees');
+  await staff.tap('Submit');
+  await staff.see('Transaction Complete');
+  assert.deepEqual([await charges(), all('orders').map(({ price }) => price)], [[[1037, 0], [1097, 1097]], [10.37]]); // prettier-ignore
+});
+
 journey('a card is typed in, then cash is chosen, and no card is charged', async (start) => {
   const { all, charges, uid } = await open(start);
   const staff = await start.person('staff', { at: `#/pos?mode=user&uid=${uid}`, width: 360 });

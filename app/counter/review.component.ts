@@ -123,6 +123,12 @@ interface Row {
     :host {
       display: block;
     }
+    .card > :first-child {
+      margin-top: 0;
+    }
+    .card > :last-child {
+      margin-bottom: 0;
+    }
     .total {
       font-weight: 700;
     }
