@@ -71,7 +71,7 @@ interface Row {
       </ion-list>
     }
     @if (counter.hasLines()) {
-      <ion-list>
+      <div class="list">
         @for (row of paidRows(); track row.id) {
           <ng-container *ngTemplateOutlet="line; context: { $implicit: row }" />
         }
@@ -97,7 +97,7 @@ interface Row {
             <ion-note slot="end">\${{ counter.calculateTotal().price }}</ion-note>
           </app-list-row>
         }
-      </ion-list>
+      </div>
     }
     <ion-button expand="block" [disabled]="isEmpty() && !sale.begun()" (click)="submit()">
       <ion-icon slot="start" name="send" aria-hidden="true" />
