@@ -14,7 +14,7 @@ import { streamKey, type Live } from './live.ts';
 import { Outgoing } from './outgoing.ts';
 import { mostRefused, type Received } from './received.ts';
 import type { Asked } from './searcher.ts';
-import { recordList } from './stored.ts';
+import { type Stored, recordList } from './stored.ts';
 import type { Follower, Stream } from './stream.ts';
 
 const mostFollowed = 2000;
@@ -215,8 +215,8 @@ export class Connection {
   private get({ n, db, what }: Request & { type: 'get' }) {
     const { store, gate } = this.database(db);
     const view = gate.view(this.caller, checkFollowable(what), this.from);
-    const found =
-      typeof view.what === 'string' ? [store.find(view.what)].filter((record) => record !== null) : store.glance(view.what, view.allows);
+    const allowed = (record: Stored | null) => (record && (view.allows?.(record) ?? true) ? [record] : []);
+    const found = typeof view.what === 'string' ? allowed(store.find(view.what)) : store.glance(view.what, view.allows);
     if (found) return this.outgoing.send(`{"n":${n},"records":${recordList(found, view)},"version":${found[0]?.version ?? 0}}`);
     const asked = store.ask(view, `{"n":${n},"version":0,"records":`);
     this.asked.add(asked);

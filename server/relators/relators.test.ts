@@ -74,6 +74,7 @@ test('everybody sees and changes of a shared record what their level allows', as
   type Attempt = (d: Client, rid: string) => Promise<unknown>;
   const table: [what: string, attempt: Attempt, whoMay: string][] = [
     ['find it', async (d, r) => holds(await one(d, r).get(), 'Garden'), 'auto sees keeps staff'],
+    ['learn that it is there', async (d, r) => holds(await one(d, r).get(), '"a"'), 'auto sees keeps staff'],
     ['find it in a list', async (d, r) => holds(await all(d, r).get(), 'Garden'), 'auto sees keeps staff'],
     ['read its answers', async (d, r) => holds(await one(d, r).get(), 'Gold'), 'sees keeps staff'],
     ['read what it is called', async (d, r) => holds(await one(d, r).get(), 'Silver'), 'sees keeps staff'],
@@ -101,6 +102,7 @@ test('everybody sees and changes of a shared record what their level allows', as
     ['assign somebody', (d, r) => task(d, r).update({ doesUids: [s, k] }), 'keeps staff'],
     ['unassign somebody', (d, r) => task(d, r).update({ doesUids: [] }), 'keeps staff'],
     ['assign a stranger', (d, r) => task(d, r).update({ doesUids: [s, stranger.uid] }), ''],
+    ['assign nonsense', (d, r) => task(d, r).update({ doesUids: 'everybody' }), ''],
     ['assign by hand what goes by itself', (d, r) => task(d, r).update({ ownsUids: [s] }), ''],
   ];
   const people: Record<string, [Client, string]> = {

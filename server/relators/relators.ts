@@ -104,6 +104,7 @@ export function addRelators(business: Business) {
       if (type) {
         if (type.noManualManagement) refuse(`Nobody is assigned as "${type.name}" by hand.`);
         const [old, now] = [peopleIn(before?.[field]), peopleIn(after[field])];
+        if (after[field] != null && !Array.isArray(after[field])) refuse('Only people can be assigned.');
         const added = now.filter((uid) => !old.includes(uid));
         if (added.length) need(rights, 'assignments', 'c', 'assignments');
         if (old.some((uid) => !now.includes(uid))) need(rights, 'assignments', 'd', 'assignments');
