@@ -125,13 +125,14 @@ export function withMember({ permissions }: Levels, shared: Data, levelId: strin
   return Object.fromEntries(lacking.map(({ id }) => [id, [...peopleIn(shared[id]), uid]]));
 }
 
+/** Without levels nobody would hold what they make. */
 export function mayCreate(
-  relator: Pick<RelatorRecord, 'whoCanCreate' | 'whoCanCreatreSegment'>,
+  relator: Pick<RelatorRecord, 'whoCanCreate' | 'whoCanCreatreSegment' | 'permissions'>,
   who: Sharer,
   isIn: (group: string) => boolean,
 ) {
   const { whoCanCreate, whoCanCreatreSegment: segment } = relator;
-  if (!who.uid) return false;
+  if (!who.uid || !relator.permissions.length) return false;
   if (whoCanCreate === 'staff') return who.staff;
   return whoCanCreate === 'anyone' || (whoCanCreate === 'segment' && !!segment && (segment === 'all' || isIn(segment)));
 }

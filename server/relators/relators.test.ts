@@ -209,6 +209,10 @@ test('whoever makes a shared record holds it alone, where its settings and the o
   await documents.write([{ type: 'update', path: 'relators/club', changes: [['whoCanCreate', null]] }]);
   for (const person of [stranger, staff]) await assert.rejects(make(person, 'd', {}), { code: 'denied' });
 
+  // Nobody would hold it
+  await documents.write([{ type: 'set', path: 'relators/empty', data: { ...newRelator(), whoCanCreate: 'anyone' } }]);
+  await assert.rejects(connect(stranger).business.doc('relators/empty/implementations/e').set({ name: '' }), { code: 'denied' });
+
   // What somebody left is nobody's who takes the same id
   await documents.write([{ type: 'update', path: 'relators/family', changes: [['whoCanCreate', 'anyone']] }]);
   await connect(keeps).business.doc('relators/family/implementations/a').delete();

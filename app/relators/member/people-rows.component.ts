@@ -12,7 +12,7 @@ import { ListRowComponent } from '../../kit/list-row.component';
   template: `
     @for (person of people(); track person.uid) {
       @let name = (person.firstName ?? '') + ' ' + (person.lastName ?? '');
-      <app-list-row class="capitalize" [heading]="name" [image]="person.photo || 'assets/person.svg'">
+      <app-list-row class="capitalize" [heading]="name" [line]="lineOf()(person.uid)" [image]="person.photo || 'assets/person.svg'">
         @if (removes()) {
           <ion-button actions fill="clear" color="danger" [attr.aria-label]="'Remove ' + name" (click)="removed.emit(person.uid)">
             <ion-icon slot="icon-only" name="trash" aria-hidden="true" />
@@ -32,6 +32,7 @@ import { ListRowComponent } from '../../kit/list-row.component';
 })
 export class PeopleRowsComponent {
   readonly people = input.required<readonly PersonRecord[]>();
+  readonly lineOf = input<(uid: string) => string | null>(() => null);
   readonly removes = input(false, { transform: booleanAttribute });
   readonly removed = output<string>();
 }

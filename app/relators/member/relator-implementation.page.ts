@@ -92,7 +92,7 @@ export class RelatorImplementationPage {
   ]);
   protected readonly showTabs = computed(() => this.tabs().length > 1 && !this.query().get('hideSegment'));
   protected readonly selectedFormId = computed(() => {
-    const wanted = this.query().get('fid') ?? (this.editBaseMode() ? this.its.relator()?.baseFormId : null);
+    const wanted = this.query().get('fid') ?? (this.query().get('add') ? this.its.relator()?.baseFormId : null);
     return (this.tabs().find(({ value }) => value === wanted) ?? this.tabs()[0])?.value;
   });
   protected readonly form = computed(() => this.objectForms().find(({ id }) => id === this.selectedFormId()));
@@ -159,7 +159,7 @@ export class RelatorImplementationPage {
   protected async editRelatorImplementation(): Promise<void> {
     if (!(await this.feedback.saved(this.answers.save()))) return;
     this.editBaseMode.set(false);
-    if (this.query().get('add')) await this.setAddress({ add: null });
+    if (this.query().get('add')) await this.setAddress({ add: null, fid: this.selectedFormId()! });
     await this.feedback.presentToast('Saved', 1300);
   }
 

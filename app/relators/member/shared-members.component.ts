@@ -3,7 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { firstValueFrom } from 'rxjs';
 import { arrayRemove } from '#domain/documents';
-import { mayGive } from '#domain/relators';
+import { mayGive, returnPeakPermission } from '#domain/relators';
 import { CloudApi } from '../../core/cloud-api';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { ChoiceFieldComponent } from '../../kit/choice-field.component';
@@ -21,7 +21,12 @@ import type { SharedRecord } from './shared-record';
     <div class="list">
       <app-choice-field label="Members" [choices]="levels()" [disabled]="editing()" [(value)]="memberMode" />
     </div>
-    <app-people-rows [people]="people()" [removes]="editing() && its().may('members', 'd')" (removed)="deleteMember($event)" />
+    <app-people-rows
+      [people]="people()"
+      [lineOf]="higher"
+      [removes]="editing() && its().may('members', 'd')"
+      (removed)="deleteMember($event)"
+    />
     @if (editing() && mayAdd()) {
       <ion-button expand="block" (click)="addUser()">
         <ion-icon slot="start" name="add-circle" aria-hidden="true" />
@@ -57,6 +62,12 @@ export class SharedMembersComponent {
   });
   private readonly level = computed(() => this.relator().permissions.find(({ id }) => id === this.memberMode()));
   protected readonly people = computed(() => (this.level() ? this.its().peopleOn(this.level()!.id) : []));
+  /** Who is taken off this level alone goes on having all rights of a higher one. */
+  protected readonly higher = (uid: string): string | null => {
+    const peak = returnPeakPermission(uid, this.relator(), this.its().record()!);
+    const level = this.relator().permissions.find(({ id }) => id === peak && id !== this.memberMode());
+    return level?.name ? `also ${level.name}` : null;
+  };
   protected readonly mayAdd = computed(() => {
     const [level, rights] = [this.level(), this.its().rights()];
     return !!level && !!rights && mayGive(this.relator(), rights, level.id, this.helpers.viewer());

@@ -124,7 +124,10 @@ export class RelatorCrudPage {
         { label: 'Description', key: 'description', control: 'textarea' },
         { label: 'Image', key: 'image', control: 'image' },
         { label: 'Icon', key: 'icon', control: 'icon' },
-        { label: 'Base Form', key: 'baseFormId', control: 'choice', choices: this.baseForms, expected: true },
+        {
+          ...{ label: 'Base Form', key: 'baseFormId', control: 'choice', choices: this.baseForms, expected: true },
+          help: 'What members fill in about each one. Forms stand here once “Subordinate” is on in their settings.',
+        },
       ],
     },
     {
