@@ -1,4 +1,4 @@
-import { Signal, computed, inject, signal } from '@angular/core';
+import { Signal, computed, inject, linkedSignal } from '@angular/core';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { DATABASE } from '../platform/hosts';
 import { type Move, moved } from './reorder-list.component';
@@ -19,8 +19,9 @@ export interface Reordering<T> {
 export function reordering<T extends { id: string }>(collection: string | (() => string), stored: Signal<readonly T[]>): Reordering<T> {
   const database = inject(DATABASE);
   const feedback = inject(UiFeedbackService);
-  const active = signal(false);
-  const order = signal<readonly string[] | null>(null);
+  const path = computed(() => (typeof collection === 'string' ? collection : collection()));
+  const active = linkedSignal({ source: path, computation: () => false });
+  const order = linkedSignal<string, readonly string[] | null>({ source: path, computation: () => null });
 
   const items = computed(() => {
     const places = new Map(order()?.map((id, index) => [id, index]));
@@ -35,8 +36,7 @@ export function reordering<T extends { id: string }>(collection: string | (() =>
     move: (step) => order.set(moved(items(), step).map(({ id }) => id)),
     async save() {
       const batch = database.batch();
-      const path = typeof collection === 'string' ? collection : collection();
-      items().forEach(({ id }, index) => batch.update(`${path}/${id}`, { index }));
+      items().forEach(({ id }, index) => batch.update(`${path()}/${id}`, { index }));
       if (!(await feedback.saved(batch.commit()))) return;
       active.set(false);
       order.set(null);
