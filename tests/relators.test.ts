@@ -130,6 +130,21 @@ journey('a family keeps its tasks together, and whoever is taken off it sees not
   assert.doesNotMatch(await ben.page.locator('body').innerText(), /Bells|Task/);
   await ben.open('#/relators/family');
   await ben.see('None');
+
+  // What somebody was about to change goes, too
+  const invite = {
+    type: 'merge',
+    path: `relators/family/implementations/${family!['id']}`,
+    data: { sees: [her, his], keeps: [her, his] },
+  } as const;
+  await documents.write([invite]);
+  const [task] = documents.query({ collection: `${invite.path}/task`, where: [], order: [] });
+  await ben.open(`#/objects/task/${task!['id']}?riid=${family!['id']}`);
+  const what = await ben.field('What');
+  assert.equal(await what.inputValue(), task!['what']);
+  await documents.write([{ ...invite, data: { sees: [her], keeps: [her] } }]);
+  await ben.see('It is only for some people');
+  assert.equal(await what.count(), 0);
   const guest = await person('guest', { at: address });
   await guest.see('For those who share it');
 });

@@ -9,7 +9,7 @@ export interface Waiting {
   error?(): Failure;
 }
 
-type Failure = { message: string } | null | undefined;
+type Failure = { message: string; code?: string } | null | undefined;
 
 /**
  * Stands where there is nothing to show: because there is nothing yet, because it is still loading, or because that failed.
@@ -27,7 +27,7 @@ type Failure = { message: string } | null | undefined;
       @if (problem(); as problem) {
         <ion-icon name="cloud-offline-outline" aria-hidden="true" />
         <h2>This can't be shown</h2>
-        <p role="alert">{{ problem.message }}</p>
+        <p role="alert">{{ problem.code === 'denied' ? forOthers : problem.message }}</p>
       } @else {
         <ion-icon [name]="icon()" aria-hidden="true" />
         <h2>{{ heading() }}</h2>
@@ -92,5 +92,7 @@ export class EmptyComponent {
   readonly button = input<string>();
   readonly press = output();
 
+  /** The backend's own words name the record, which tells people nothing. */
+  protected readonly forOthers = 'It is only for some people. You may have to sign in with another account.';
   protected readonly problem = computed(() => this.failure() ?? this.of()?.error?.());
 }

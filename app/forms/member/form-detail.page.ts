@@ -6,7 +6,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { NavController } from '@ionic/angular/nav-controller';
-import { type Data, newId } from '#domain/documents';
+import { type Data, DocumentError, newId } from '#domain/documents';
 import { begun, recordOf, rewritten, withHeldAnswers, withRecord } from '#domain/forms/answers';
 import { groupedFields, shownFields, unanswered } from '#domain/forms/fields';
 import { type FormField, type FormRecord, type FormSubmissionRecord, formsPath, isSaved, newSubmission } from '#domain/forms/form';
@@ -18,6 +18,7 @@ import { textOf } from '#domain/values';
 import { AuthService } from '../../core/auth.service';
 import { CleanPipe } from '../../core/clean.pipe';
 import { leavePage } from '../../core/leave-page';
+import { live } from '../../core/live';
 import { ThemeService } from '../../core/theme.service';
 import { TimerService } from '../../core/timer.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -87,6 +88,12 @@ export class FormDetail {
   protected readonly answers = keptAnswers(this.formSubmission);
   protected readonly limits = submissionLimits(this.formSubmission, this.uid);
 
+  /** What people share is followed, since they may lose it while they change it. */
+  private readonly shared = live(() => {
+    const path = this.riid() && this.formObjectId && this.form() ? this.objectPath(this.form()!, this.uid()) : null;
+    return path ? this.database.doc(path) : null;
+  });
+
   /** As staff made it, to begin anew. */
   private definition: FormRecord | null = null;
   private oldObject: Data | null = null;
@@ -152,6 +159,12 @@ export class FormDetail {
       const left = new AbortController();
       onCleanup(() => left.abort());
       untracked(() => void this.defineForm(uid, submissionId, left.signal));
+    });
+    effect(() => {
+      const error = this.shared.error();
+      if (!(error instanceof DocumentError) || error.code !== 'denied') return;
+      this.read.set({ ended: true, error });
+      this.formSubmission.set(newSubmission());
     });
   }
 

@@ -87,10 +87,12 @@ export class AssignmentsModal {
   );
   protected readonly isChanged = computed(() => this.types().some((type) => this.uidsOf(type).join() !== this.storedOf(type).join()));
 
+  /** Whoever has lost their level, or whose object is gone, has nothing more to see here. */
+  private readonly isOver = computed(() => !this.its().may('assignments', 'r') || !this.object()());
+
   constructor() {
-    // Whoever has lost their level, or whose object is gone, has nothing more to see here
     effect(() => {
-      if (!this.its().may('assignments', 'r') || !this.object()()) void this.overlays.closeModal();
+      if (this.isOver()) void this.overlays.closeModal();
     });
   }
 
@@ -126,7 +128,9 @@ export class AssignmentsModal {
       choices: others.map(({ uid, firstName, lastName }) => ({ value: uid, label: capitalise(`${firstName ?? ''} ${lastName ?? ''}`) })),
       chosen,
     });
-    if (chosen()) this.assign(type, chosen() as string, true);
+    // What has closed was the sheet above
+    if (this.isOver()) await this.overlays.closeModal();
+    else if (chosen()) this.assign(type, chosen() as string, true);
   }
 
   protected async saveAssignments(): Promise<void> {
