@@ -95,6 +95,8 @@ journey('members meet in a room, react and comment, and two of them talk where n
   await anna.see('just for you');
   await ben.tap('Back');
   await ben.see('hi');
+  // Both rooms are on the screen while one goes
+  await ben.seeNoMore('just for you');
   assert.equal(await (await ben.field('Message')).inputValue(), 'not yet');
   await ben.open('#/interaction-index');
   await ben.see('Anna Bell');
