@@ -211,11 +211,27 @@ journey('a card is typed in, then cash is chosen, and no card is charged', async
   await staff.tap('Works');
   await staff.tap('Close');
   await staff.tap('Paid with "Cash"');
+  await staff.tap('Add Note');
+  await staff.fill('Note', 'a gift');
+  await staff.tap('As');
+  await staff.tap('invoice (note)');
   await staff.tap('Step 3');
   await staff.tap('Submit');
   await staff.see('Transaction Complete');
+  await staff.tap('OK');
   assert.deepEqual(await charges(), []);
-  assert.partialDeepStrictEqual(all('orders')[0], { paid: true, paymentType: 'cash', price: 10.37, inappFeesApplied: null });
+  const cash = { paid: true, paymentType: 'cash', price: 10.37, inappFeesApplied: null, notes: 'a gift' };
+  assert.partialDeepStrictEqual(all('orders')[0], cash);
+
+  // the next note has no invoice to stand on
+  await staff.open(`#/pos?mode=user&uid=${uid}`);
+  await staff.tap('Add Note');
+  await staff.fill('Note', 'likes tea');
+  await staff.tap('Add');
+  await staff.tap('Step 3');
+  await staff.tap('Submit');
+  await staff.see('Transaction Complete');
+  assert.deepEqual(all(`users/${uid}/staffNotes`).map(({ content }) => content), ['likes tea']); // prettier-ignore
 });
 
 journey('a subscription and a form go to a member, and a form to a guest', async (start) => {

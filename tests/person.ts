@@ -155,7 +155,7 @@ export class Person {
     // A heading often says the same as the button below it, which may be drawn a moment later
     const text = this.page.getByText(name, { exact: true }).and(this.page.locator(':not(ion-segment-button *, h1, h2, h3, h4, h5, h6)'));
     for (const end = Date.now() + patience; ;) {
-      const found = await this.find(name, tab, named(name), select, tabNamed(asWords(name)), named(asWords(name)), early, text);
+      const found = await this.find(name, tab, named(name), select, early, tabNamed(asWords(name)), named(asWords(name)), text);
       const target = (await tab.count()) ? tab.first() : found;
       try {
         // A sheet that was just opening covers what was found, and may have what was meant

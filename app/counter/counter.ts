@@ -24,7 +24,8 @@ import { type RewardTalliesRecord, balancesPath } from '#domain/rewards';
 import { type SegmentRecord, segmentsPath } from '#domain/segments';
 import type { ShippingAddressRecord, ShippingMethodRecord } from '#domain/shipping';
 import type { SubscribablePlan, SubscribableRecord } from '#domain/subscriptions';
-import type { MembershipRecord, UserRecord } from '#domain/user-records';
+import { type MembershipRecord, type UserRecord, fullName } from '#domain/user-records';
+import { capitalise } from '#domain/users';
 import { copy } from '#domain/values';
 import { UserSearchPosService } from '../accounts/user-search-pos.service';
 import { AuthService } from '../core/auth.service';
@@ -33,6 +34,7 @@ import { LocationService } from '../core/location.service';
 import { PaymentService } from '../core/payment.service';
 import { DATABASE } from '../platform/hosts';
 import type { CardElement } from '../platform/payments/payments';
+import { cardName } from './texts';
 
 /** What is to become of a segment: joined, or left. */
 export type SegmentMark = 'activate' | 'deactivate';
@@ -93,7 +95,10 @@ export class Counter {
   }
 
   removeFromCart = (place: number): void => this.cart.update((lines) => lines.toSpliced(place, 1));
-  removeFromBookingCart = (place: number): void => this.bookingCart.update((lines) => lines.toSpliced(place, 1));
+  removeFromBookingCart = (place: number): void => {
+    this.bookingCart.update((lines) => lines.toSpliced(place, 1));
+    if (!this.bookingCart().length) this.toggleWaitlist.set(false);
+  };
   removeFromSubscribableCart = (place: number): void => this.subscribableCart.update((lines) => lines.toSpliced(place, 1));
   removeFromFormCart = (place: number): void => this.formCart.update((lines) => lines.toSpliced(place, 1));
 
@@ -194,6 +199,13 @@ export class Counter {
     };
   });
 
+  /** "Anna Berg, anna@example.com" */
+  readonly customerName = computed(() => {
+    const { email, ...person } = this.customer();
+    const name = capitalise(fullName(person));
+    return [name, this.guestDesignation() ? 'Guest' : (email ?? this.emailNameSearch())].filter(Boolean).join(', ');
+  });
+
   returnUserProperty = <K extends keyof ReturnType<typeof this.customer>>(key: K) => this.customer()[key];
 
   // what is chosen for them
@@ -207,6 +219,8 @@ export class Counter {
   readonly addUserGrouping = signal(false);
   readonly userNotes = signal<string | null>(null);
   readonly userNotesMode = signal<'record' | 'invoice'>('record');
+  /** Only what is paid for has an invoice that a note could stand on. */
+  readonly noteMode = computed(() => (this.hasPaidLines() ? this.userNotesMode() : 'record'));
   readonly addNote = signal(false);
   readonly userTaskText = signal<string | null>(null);
   readonly userTaskDueDate = signal<string | null>(null);
@@ -257,6 +271,11 @@ export class Counter {
   readonly onChargeCard = signal(false);
   /** A way to pay in store wins over a card that was typed in. */
   readonly paysByCard = computed(() => !!this.paymentSource() || (this.formComplete() && !this.paymentMethod() && !this.onChargeCard()));
+  /** "visa 4242", "new card" or "cash": what pays for this transaction. */
+  readonly paidWith = computed(() => {
+    const card = this.paymentSource();
+    return card ? cardName(card) : this.paysByCard() ? 'new card' : this.paymentMethod();
+  });
   readonly isPaymentChosen = computed(() => !!this.paymentMethod() || !!this.paymentSource() || this.addCardDesignation());
 
   /** Whether "Submit" saves the card that was typed in: if staff said so, or if it is what pays. */
@@ -307,4 +326,5 @@ export class Counter {
   readonly calculateTotal = computed(() =>
     totalOf(this.basket(), this.applyInappPaymentFees() && this.paysByCard() ? this.checkoutSettings() : null),
   );
+  readonly hasToBePaid = computed(() => this.calculateTotal().price !== 0 || this.subscribableCart().length > 0);
 }

@@ -75,7 +75,7 @@ export class CustomerStepsService {
       });
     }
     const content = counter.userNotes();
-    if (content && counter.userNotesMode() === 'record' && counter.addNote()) {
+    if (content && counter.noteMode() === 'record' && counter.addNote()) {
       await attempt('Note', 'Adding record', async () => {
         const id = (ids.note ||= this.database.newId());
         await this.database.doc(`users/${uid}/staffNotes/${id}`).set({ ...newStaffNote(), id, content, source: 'pos transaction' });

@@ -11,6 +11,7 @@ import { Payments } from '../platform/payments/payments';
 import { isNative } from '../platform/phone/device';
 import { Counter } from './counter';
 import { PartComponent } from './part.component';
+import { cardName } from './texts';
 
 /**
  * How the customer pays: in store, by a card that they have saved, or by a new one. What was typed into its fields stays for as long as
@@ -36,7 +37,7 @@ import { PartComponent } from './part.component';
               <app-list-row opens icon="cash" [detail]="false" [heading]="paidWith(method)" (press)="choose(method)" />
             }
             @for (card of counter.selectedCustomerPaymentMethods(); track card.id) {
-              <app-list-row opens icon="card" [detail]="false" [heading]="'Charge ' + quoted(nameOf(card))" (press)="charge(card)" />
+              <app-list-row opens icon="card" [detail]="false" [heading]="'Charge ' + quoted(cardName(card))" (press)="charge(card)" />
             }
           </ion-list>
           @if (counter.selectedCustomerPaymentMethodsLoading()) {
@@ -109,9 +110,7 @@ export class CounterPaymentComponent {
   protected readonly offersEntry = computed(
     () => !isNative() && this.payments.stripeKeyAvailable() && (!!this.counter.selectedUser() || this.counter.addDesignation()),
   );
-  protected readonly isMissing = computed(
-    () => !this.counter.isPaymentChosen() && (this.counter.calculateTotal().price !== 0 || this.counter.subscribableCart().length > 0),
-  );
+  protected readonly isMissing = computed(() => !this.counter.isPaymentChosen() && this.counter.hasToBePaid());
   protected readonly isNothingOffered = computed(() => {
     const cards = this.counter.selectedCustomerPaymentMethods().length + Number(this.counter.selectedCustomerPaymentMethodsLoading());
     return !this.methods().length && !cards && !this.offersEntry();
@@ -119,7 +118,7 @@ export class CounterPaymentComponent {
   protected readonly chosen = computed(() => {
     const card = this.counter.paymentSource();
     const added = this.counter.addCardDesignation() ? 'new card' : null;
-    return [this.counter.paymentMethod(), card && this.nameOf(card), added].filter(Boolean).join(', ');
+    return [this.counter.paymentMethod(), card && cardName(card), added].filter(Boolean).join(', ');
   });
 
   constructor() {
@@ -130,7 +129,7 @@ export class CounterPaymentComponent {
 
   protected readonly quoted = (text: string) => `"${text}"`;
   protected readonly paidWith = (method: string) => `Paid with ${this.quoted(capitalise(method))}`;
-  protected readonly nameOf = ({ card }: StripePaymentMethod) => `${card.brand} ${card.last4}`;
+  protected readonly cardName = cardName;
 
   protected choose(method: string) {
     this.counter.togglePaymentMethod(method);

@@ -49,8 +49,11 @@ interface Row {
     @if (isEmpty()) {
       <app-empty icon="receipt-outline" heading="Nothing here yet" line="Add something to the transaction." />
     }
-    @if (tasks().length || hasAccount()) {
+    @if (!isEmpty() || hasAccount()) {
       <ion-list>
+        @if (!counter.addDesignation()) {
+          <app-list-row icon="person" [heading]="counter.hasCustomer() ? counter.customerName() : 'No customer'" />
+        }
         @for (task of tasks(); track task.heading) {
           <app-list-row [icon]="task.icon" [heading]="task.heading" [line]="task.line" />
         }
@@ -93,7 +96,7 @@ interface Row {
           <ng-container *ngTemplateOutlet="line; context: { $implicit: row }" />
         }
         @if (counter.hasPaidLines()) {
-          <app-list-row class="total" heading="Total">
+          <app-list-row class="total capitalize" heading="Total" [line]="counter.hasToBePaid() ? (counter.paidWith() ?? 'Not paid') : null">
             <ion-note slot="end">\${{ counter.calculateTotal().price }}</ion-note>
           </app-list-row>
         }
@@ -183,9 +186,15 @@ export class CounterReviewComponent {
     });
     const bookings = counter.bookingCart().map((line, place) => {
       const when = line.startTime && formatDate(line.startTime, 'MMM d, y, h:mm a', this.locale);
+      const waits = counter.toggleWaitlist() && '(Waitlist)';
       const { line: reduced, ...row } = rowOf(line, 1, '');
       const heading = `${line.bookable.name} (${line.bookableItem.name})`;
-      return { ...row, heading, line: [when, reduced].filter(Boolean).join(' '), remove: () => counter.removeFromBookingCart(place) };
+      return {
+        ...row,
+        heading,
+        line: [when, waits, reduced].filter(Boolean).join(' '),
+        remove: () => counter.removeFromBookingCart(place),
+      };
     });
     const sent = shipping && {
       ...{ id: 'shipping', heading: shipping.name, price: `$${shipping.price ?? 0}` },

@@ -1,6 +1,7 @@
 import { DestroyRef, Injectable, inject, signal } from '@angular/core';
 import { type BookingLine, type ProductLine, totalOf } from '#domain/counter';
 import { type CounterPayment, recordsOf } from '#domain/counter-records';
+import type { DocumentError } from '#domain/documents';
 import { toCents } from '#domain/money';
 import { textOf } from '#domain/values';
 import { AuthService } from '../core/auth.service';
@@ -113,7 +114,7 @@ export class SaleService {
     const begun = this.begun()!;
     const { order, bookings } = recordsOf({
       ...{ ...basket, id: begun.id, cart, bookingCart, payment, inappFee: basket.total.inappFee },
-      ...{ note: counter.userNotesMode() === 'invoice' ? counter.userNotes() || null : null, waitlist: counter.toggleWaitlist() },
+      ...{ note: counter.noteMode() === 'invoice' ? counter.userNotes() || null : null, waitlist: counter.toggleWaitlist() },
       ...{ location: this.auth.getCurrentActiveLocationLid() ?? '', locations: this.locations.locations() },
       settings: counter.checkoutSettings() ?? null,
     });
@@ -121,10 +122,12 @@ export class SaleService {
     if (order) setCopies(batch, 'orders', order);
     for (const booking of bookings) setCopies(batch, 'bookings', booking);
     await batch.commit().catch((error: Error) => {
-      this.unstored.set({ charged: begun.charged, reason: error.message });
+      // "Submit" finds out by itself whether it was saved all the same
+      const reason = (error as DocumentError).code === 'offline' ? 'The connection was lost.' : error.message;
+      this.unstored.set({ charged: begun.charged, reason });
       const subHeader = begun.charged === null ? 'This could not be saved.' : 'The card was charged, but this could not be saved.';
       const again = begun.charged === null ? '' : ' The card is not charged again.';
-      return stopping(`${error.message}\n\nPress "Submit" to try again.${again}`, { subHeader })(error);
+      return stopping(`${reason}\n\nPress "Submit" to try again.${again}`, { subHeader })(error);
     });
     const { uid } = basket.customer;
     this.sold(begun);
@@ -141,6 +144,7 @@ export class SaleService {
 
   private sold({ lines }: Begun): void {
     const isLeft = ({ id }: { id: string }) => !lines.includes(id);
+    if (this.counter.noteMode() === 'invoice') this.counter.clearNote();
     this.counter.cart.update((cart) => cart.filter(isLeft));
     this.counter.bookingCart.update((cart) => cart.filter(isLeft));
     this.forget();

@@ -63,7 +63,7 @@ const step = 5;
         </div>
       }
       <app-counter-codes />
-      @if (bookable()?.type !== 'ongoing' && displayToggleWaitlist()) {
+      @if (displayToggleWaitlist()) {
         <ion-item last>
           <ion-toggle [checked]="counter.toggleWaitlist()" (ionChange)="counter.toggleWaitlist.set($event.detail.checked)">
             Add to Waitlist?
@@ -112,8 +112,11 @@ export class BookablePanelComponent {
     ];
   });
 
-  /** Also for what has no limit: staff may want people to ask first. */
-  protected readonly displayToggleWaitlist = computed(() => this.chosen().some(({ number, capacity }) => (number ?? 0) >= (capacity ?? 0)));
+  /** Also for what has no limit: staff may want people to ask first. It counts for all bookings, so it is never on unseen. */
+  protected readonly displayToggleWaitlist = computed(() => {
+    if (this.counter.toggleWaitlist()) return true;
+    return this.bookable()?.type !== 'ongoing' && this.chosen().some(({ number, capacity }) => (number ?? 0) >= (capacity ?? 0));
+  });
 
   protected readonly isBookableItemSelected = ({ id }: BookableItem) => this.chosen().some((item) => item.id === id);
   protected readonly timeOf = (time: Date) => dayjs(time).format('dd, D MMM h:mm A');

@@ -1,6 +1,4 @@
-import { Component, computed, inject } from '@angular/core';
-import { fullName } from '#domain/user-records';
-import { capitalise } from '#domain/users';
+import { Component, inject } from '@angular/core';
 import { Counter } from '../counter';
 import { PartComponent } from '../part.component';
 import { CounterPaymentComponent } from '../payment.component';
@@ -26,7 +24,14 @@ import { CustomerShippingComponent } from './shipping.component';
   template: `
     @if (counter.hasCustomer()) {
       <div class="list">
-        <app-counter-part heading="User" icon="person" done [opens]="false" [line]="name()" (remove)="counter.clearUser()" />
+        <app-counter-part
+          heading="User"
+          icon="person"
+          done
+          [opens]="false"
+          [line]="counter.customerName()"
+          (remove)="counter.clearUser()"
+        />
         <app-customer-rewards />
         <app-counter-payment />
         <app-customer-shipping />
@@ -40,13 +45,6 @@ import { CustomerShippingComponent } from './shipping.component';
 })
 export class CustomerComponent {
   protected readonly counter = inject(Counter);
-
-  protected readonly name = computed(() => {
-    const of = this.counter.returnUserProperty;
-    const name = capitalise(fullName({ firstName: of('firstName'), lastName: of('lastName') }));
-    if (this.counter.guestDesignation()) return [name, 'Guest'].filter(Boolean).join(', ');
-    return [name, of('email') ?? this.counter.emailNameSearch()].filter(Boolean).join(', ');
-  });
 
   constructor() {
     customerOffers();

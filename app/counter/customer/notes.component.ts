@@ -35,7 +35,7 @@ import { PartComponent } from '../part.component';
           label="As"
           placeholder=".."
           [choices]="modes()"
-          [value]="counter.userNotesMode()"
+          [value]="counter.noteMode()"
           (valueChange)="counter.userNotesMode.set($any($event))"
         />
         <ion-button expand="block" fill="outline" [disabled]="!counter.userNotes()" (click)="confirmNote()">

@@ -51,6 +51,9 @@ import { Counter } from '../counter';
           <app-list-row opens icon="add-circle" heading="Add User" [line]="search.email()" (press)="counter.addDesignation.set(true)" />
         }
       </ion-list>
+      @if (search.none() && !search.email()) {
+        <p class="muted" role="status">No member found. Names and numbers have to be complete.</p>
+      }
     }
   `,
   styles: `
