@@ -227,6 +227,9 @@ journey('a card is typed in, then cash is chosen, and no card is charged', async
   await staff.open(`#/pos?mode=user&uid=${uid}`);
   await staff.tap('Add Note');
   await staff.fill('Note', 'likes tea');
+  await staff.tap('Step 3');
+  await staff.see('Not added yet: note');
+  await staff.tap('Step 2');
   await staff.tap('Add');
   await staff.tap('Step 3');
   await staff.tap('Submit');

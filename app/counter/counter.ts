@@ -219,8 +219,8 @@ export class Counter {
   readonly addUserGrouping = signal(false);
   readonly userNotes = signal<string | null>(null);
   readonly userNotesMode = signal<'record' | 'invoice'>('record');
-  /** Only what is paid for has an invoice that a note could stand on. */
-  readonly noteMode = computed(() => (this.hasPaidLines() ? this.userNotesMode() : 'record'));
+  /** Only what is paid for has an invoice that a note could stand on, and guests have no record. */
+  readonly noteMode = computed(() => (this.guestDesignation() ? 'invoice' : this.hasPaidLines() ? this.userNotesMode() : 'record'));
   readonly addNote = signal(false);
   readonly userTaskText = signal<string | null>(null);
   readonly userTaskDueDate = signal<string | null>(null);
@@ -230,6 +230,13 @@ export class Counter {
     this.addNote.set(false);
     this.userNotes.set(null);
   }
+
+  /** What staff have begun, and "Submit" leaves out as long as they haven't confirmed it. */
+  readonly unconfirmed = computed(() => [
+    ...(Object.keys(this.segmentMarks()).length && !this.addUserGrouping() ? ['segments'] : []),
+    ...(this.userNotes() && !this.addNote() && this.noteMode() === 'record' ? ['note'] : []),
+    ...(this.userTaskText() && !this.addTask() ? ['task'] : []),
+  ]);
 
   clearTask(): void {
     this.addTask.set(false);

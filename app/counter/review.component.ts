@@ -57,6 +57,13 @@ interface Row {
         @for (task of tasks(); track task.heading) {
           <app-list-row [icon]="task.icon" [heading]="task.heading" [line]="task.line" />
         }
+        @if (counter.unconfirmed().length) {
+          <app-list-row
+            icon="alert-circle"
+            [heading]="'Not added yet: ' + counter.unconfirmed().join(', ')"
+            line="Step 2 has a button for it."
+          />
+        }
         @if (hasAccount()) {
           <ion-item>
             <ion-toggle [checked]="submission.toUserOnSubmit()" (ionChange)="submission.toUserOnSubmit.set($event.detail.checked)">
@@ -150,9 +157,7 @@ export class CounterReviewComponent {
   /** Nothing is left of the transaction. */
   readonly completed = output();
 
-  protected readonly isEmpty = computed(
-    () => !this.counter.hasLines() && !this.tasks().length && !this.counter.userTaskText() && !this.counter.userNotes(),
-  );
+  protected readonly isEmpty = computed(() => !this.counter.hasLines() && !this.tasks().length);
 
   protected readonly hasAccount = computed(() => !!this.counter.selectedUser() || this.counter.addDesignation());
 
@@ -166,7 +171,8 @@ export class CounterReviewComponent {
       tasks.push({ icon: 'person-add', heading, line: counter.addsCard() ? 'Will also add a card to the account.' : undefined });
     }
     if (counter.addTask()) tasks.push({ icon: 'checkbox', heading: 'Will add crm "task"' });
-    if (counter.addNote()) tasks.push({ icon: 'document-text', heading: 'Will add "record"' });
+    const note = counter.noteMode() === 'record' ? 'Will add "record"' : 'Will add the note to the invoice';
+    if (counter.addNote()) tasks.push({ icon: 'document-text', heading: note });
     if (counter.addUserGrouping()) {
       const [joined, left] = [counter.returnGroups('activate'), counter.returnGroups('deactivate')];
       if (joined.length) tasks.push({ icon: 'people', heading: `Will add user to "${joined.length}" group${plural(joined)}.` });

@@ -35,8 +35,12 @@ import { CustomerShippingComponent } from './shipping.component';
         <app-customer-rewards />
         <app-counter-payment />
         <app-customer-shipping />
-        <app-customer-segments />
-        <app-customer-notes />
+        @if (!counter.guestDesignation()) {
+          <app-customer-segments />
+        }
+        @if (!counter.guestDesignation() || counter.hasPaidLines()) {
+          <app-customer-notes />
+        }
       </div>
     } @else {
       <app-customer-search />

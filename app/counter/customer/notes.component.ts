@@ -42,39 +42,41 @@ import { PartComponent } from '../part.component';
           <ion-icon slot="start" name="add" aria-hidden="true" />Add
         </ion-button>
       </app-counter-part>
-      <app-counter-part
-        heading="Add Task"
-        icon="checkbox"
-        [done]="counter.addTask()"
-        [(open)]="showUserTask"
-        (remove)="counter.addTask.set(false)"
-      >
-        <ion-item>
-          <ion-textarea
-            autoGrow
-            labelPlacement="stacked"
-            label="Task"
-            placeholder="..."
-            [value]="counter.userTaskText()"
-            (ionInput)="counter.userTaskText.set($event.detail.value || null)"
-          />
-        </ion-item>
-        <app-date-field
-          [asText]="true"
-          kind="date"
-          label="Due"
-          [value]="counter.userTaskDueDate()"
-          (valueChange)="counter.userTaskDueDate.set($any($event))"
-        />
-        <ion-button
-          expand="block"
-          fill="outline"
-          [disabled]="!counter.userTaskText() || !counter.userTaskDueDate()"
-          (click)="confirmTask()"
+      @if (!counter.guestDesignation()) {
+        <app-counter-part
+          heading="Add Task"
+          icon="checkbox"
+          [done]="counter.addTask()"
+          [(open)]="showUserTask"
+          (remove)="counter.addTask.set(false)"
         >
-          <ion-icon slot="start" name="add" aria-hidden="true" />Add
-        </ion-button>
-      </app-counter-part>
+          <ion-item>
+            <ion-textarea
+              autoGrow
+              labelPlacement="stacked"
+              label="Task"
+              placeholder="..."
+              [value]="counter.userTaskText()"
+              (ionInput)="counter.userTaskText.set($event.detail.value || null)"
+            />
+          </ion-item>
+          <app-date-field
+            [asText]="true"
+            kind="date"
+            label="Due"
+            [value]="counter.userTaskDueDate()"
+            (valueChange)="counter.userTaskDueDate.set($any($event))"
+          />
+          <ion-button
+            expand="block"
+            fill="outline"
+            [disabled]="!counter.userTaskText() || !counter.userTaskDueDate()"
+            (click)="confirmTask()"
+          >
+            <ion-icon slot="start" name="add" aria-hidden="true" />Add
+          </ion-button>
+        </app-counter-part>
+      }
     </div>
   `,
   styles: `
@@ -92,7 +94,7 @@ export class CustomerNotesComponent {
   protected readonly showUserTask = signal(false);
 
   protected readonly modes = computed(() => [
-    { value: 'record', label: 'record (crm)' },
+    ...(this.counter.guestDesignation() ? [] : [{ value: 'record', label: 'record (crm)' }]),
     ...(this.counter.hasPaidLines() ? [{ value: 'invoice', label: 'invoice (note)' }] : []),
   ]);
 
