@@ -19,10 +19,13 @@ journey('staff take one change of a record back, keep what was changed since, an
     await sam.see('goes back to how it was before');
     await sam.page.locator('ion-alert').getByRole('button', { name: 'Revert' }).click();
     await sam.see('Reverted');
+    // The next one says the same
+    await sam.seeNoMore('Reverted');
   };
   await revert();
   assert.deepEqual(documents.read(path), { ...old, image: 'b.jpg' });
   await sam.page.goBack();
+  await sam.seeNoMore('Compare changes');
   await sam.tap('revert');
   await sam.see('"heading": "Welcome",');
   await revert();
