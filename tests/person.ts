@@ -171,7 +171,15 @@ export class Person {
 
   /** Types into the field with this label. */
   async fill(label: string, text: string) {
-    await (await this.field(label)).fill(text);
+    for (const end = Date.now() + patience; ;) {
+      const field = await this.field(label);
+      try {
+        return await field.fill(text, { timeout: 2000 });
+      } catch (error) {
+        // It was in a sheet that has gone meanwhile
+        if (Date.now() > end) throw error;
+      }
+    }
   }
 
   field(label: string): Promise<Locator> {
@@ -237,7 +245,12 @@ export class Person {
 
   /** The first of these that is on the screen, as soon as there is one. What lies on top goes before what it covers. */
   private async find(name: string, ...places: Locator[]): Promise<Locator> {
-    const top = this.page.locator('ion-modal.show-modal, ion-popover:not(.overlay-hidden), ion-action-sheet, ion-alert').last();
+    // What is already going can't be used any more
+    const goes = '[style*="pointer-events: none"]';
+    const top = this.page
+      .locator('ion-modal.show-modal, ion-popover:not(.overlay-hidden), ion-action-sheet, ion-alert')
+      .and(this.page.locator(`:not(${goes})`))
+      .last();
     for (const end = Date.now() + patience; ; await pause(50)) {
       for (const place of places.flatMap((place) => [top.locator(place), place])) {
         const visible = place.filter({ visible: true });

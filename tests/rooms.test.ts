@@ -82,6 +82,7 @@ journey('members meet in a room, react and comment, and two of them talk where n
   await anna.see('1 Comments');
   await anna.tap('Close');
   await ben.tap('Close');
+  await ben.page.locator('ion-modal').waitFor({ state: 'detached' });
 
   const closed = roomOfTwo(her, his);
   const address = `#/interactor/${closed}?interactor-config=chat`;
