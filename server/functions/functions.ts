@@ -30,7 +30,13 @@ export function createFunctions(business: Pick<Business, 'http' | 'accounts'>): 
         const call = callOf(request, caller);
         checkSubject(found, call);
         const answer = await found.run(call);
-        if (answer instanceof Response) return reply.send(answer);
+        if (answer instanceof Response) {
+          // As a text, since the packing of a stream now and then sends one that nobody can unpack
+          return reply
+            .code(answer.status)
+            .headers(Object.fromEntries(answer.headers))
+            .send(await answer.text());
+        }
         return reply.type('application/json; charset=utf-8').send(JSON.stringify(answer ?? {}));
       },
     });
