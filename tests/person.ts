@@ -2,6 +2,8 @@ import assert from 'node:assert/strict';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Browser, BrowserContextOptions, Locator, Page } from 'playwright-core';
 import { createAccounts } from '../app/platform/accounts/client.ts';
+import type { HomepageRule } from '../domain/home-route.ts';
+import { wizardRoute } from '../domain/wizard.ts';
 import type { Clock } from '../server/business.ts';
 import { systemClock } from '../server/clock.ts';
 import { readSettings, type Settings } from '../server/settings.ts';
@@ -52,8 +54,14 @@ class RunningClock implements Clock {
 }
 
 /** A business in front of a browser. The setting APP_DIR names another build of the app. */
-export const openBusiness = ({ appDir = readSettings().appDir, ...settings }: Partial<Settings> = {}) =>
-  testBusiness({ ...settings, appDir }, new RunningClock());
+export async function openBusiness({ appDir = readSettings().appDir, ...settings }: Partial<Settings> = {}) {
+  const business = await testBusiness({ ...settings, appDir }, new RunningClock());
+  // Whoever runs it has been through the set-up
+  const { documents } = business;
+  const homepages = documents.read('theme/theme')!['homepages'].filter(({ route }: HomepageRule) => route !== wizardRoute);
+  await documents.write([{ type: 'merge', path: 'theme/theme', data: { homepages } }]);
+  return business;
+}
 
 export type OpenBusiness = Awaited<ReturnType<typeof openBusiness>>;
 

@@ -7,15 +7,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { firstValueFrom } from 'rxjs';
-import {
-  type StripeHook,
-  type StripeHookRecord,
-  stripeHooks,
-  stripeHooksPath,
-  stripePublishablePath,
-  stripeSecretPath,
-} from '#domain/integrations';
-import { AnalyticsService } from '../core/analytics.service';
+import { type StripeHook, type StripeHookRecord, stripeHooks, areStripeKeys, stripeHooksPath } from '#domain/integrations';
 import { live } from '../core/live';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -23,6 +15,7 @@ import type { FieldRow } from '../kit/field-rows';
 import { FieldRowsComponent } from '../kit/field-rows.component';
 import { StaffPageComponent } from '../kit/staff-page.component';
 import { DATABASE } from '../platform/hosts';
+import { connectStripe } from './connect-stripe';
 import { help, listRoute } from './help';
 
 interface Keys {
@@ -96,8 +89,8 @@ interface Keys {
   `,
 })
 export class SetupStripePage {
-  private readonly analytics = inject(AnalyticsService);
   private readonly database = inject(DATABASE);
+  private readonly connect = connectStripe();
   private readonly feedback = inject(UiFeedbackService);
   protected readonly payments = inject(PaymentService);
   protected readonly help = help;
@@ -121,14 +114,7 @@ export class SetupStripePage {
   private readonly keys = signal<Keys>({ publishableKey: null, secretKey: null });
   protected readonly form = form(this.keys);
   private readonly saving = signal(false);
-  protected readonly submitable = computed(() => {
-    const [publishable, secret] = [this.keys().publishableKey ?? '', this.keys().secretKey ?? ''];
-    // Keys are taken only once, and one with a blank inside is never usable
-    const whole = [publishable, secret].every((key) => /^\S+$/.test(key.trim()));
-    // Everybody can read the publishable one, so a secret one pasted along with it must not get there
-    const isPublic = !/sk_(test|live)_/.test(publishable);
-    return !this.saving() && whole && isPublic && /pk_(test|live)_/.test(publishable) && /sk_(test|live)_/.test(secret);
-  });
+  protected readonly submitable = computed(() => !this.saving() && areStripeKeys(this.keys().publishableKey, this.keys().secretKey));
 
   protected readonly webhooksAvailable = stripeHooks;
   protected readonly activeHooks = live(() => this.database.collection<StripeHookRecord>(stripeHooksPath), []);
@@ -136,15 +122,11 @@ export class SetupStripePage {
   protected readonly enabling = signal<string | null>(null);
 
   protected async submit() {
-    const [publishableKey, secretKey] = [this.keys().publishableKey!.trim(), this.keys().secretKey!.trim()];
     this.saving.set(true);
-    const write = this.database.batch().set(stripePublishablePath, { publishableKey }).set(stripeSecretPath, { secretKey }).commit();
-    const saved = await this.feedback.saved(write);
+    const saved = await this.connect(this.keys().publishableKey!, this.keys().secretKey!);
     this.saving.set(false);
     if (!saved) return;
     this.keys.set({ publishableKey: null, secretKey: null });
-    await this.analytics.trackChange('integration-stripe-publishable', stripePublishablePath, 'set', {}, { publishableKey });
-    await this.analytics.trackChange('integration-stripe-secret', stripeSecretPath, 'set', {}, { redacted: 'true' });
     await this.feedback.presentAlert(
       'Stripe Added',
       'Keys Added',

@@ -1,11 +1,11 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, Injector, computed, inject, input, runInInjectionContext } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { live } from '../core/live';
 import { DATABASE } from '../platform/hosts';
 import { CollectionRowsComponent } from './collections/collection-rows.component';
-import type { Stored } from './collections/row-actions';
+import { type Stored, uploadAction } from './collections/row-actions';
 import type { Help } from './editor-help.modal';
 import { EmptyComponent } from './empty.component';
 import { ReorderActionsComponent } from './reorder-actions.component';
@@ -23,6 +23,8 @@ export interface OrderedKind {
   backTo: string;
   icon: string;
   help: Help;
+  /** Other apps can install one. */
+  offered?: boolean;
 }
 
 @Component({
@@ -45,7 +47,7 @@ export interface OrderedKind {
           unnamed="Unnamed"
           [what]="its.what"
           [order]="order"
-          [rowActions]="[]"
+          [rowActions]="actions()"
           (opened)="open($event.id)"
         />
       } @else {
@@ -66,6 +68,11 @@ export class OrderedPageComponent {
 
   protected readonly records = live(() => this.database.collection<Stored>(this.kind().collection).orderBy('index'), []);
   protected readonly order = reordering(() => this.kind().collection, this.records);
+
+  private readonly injector = inject(Injector);
+  protected readonly actions = computed(() =>
+    this.kind().offered ? [runInInjectionContext(this.injector, () => uploadAction(this.kind().collection))] : [],
+  );
 
   protected open(id: string) {
     return this.router.navigate([this.kind().route, id]);

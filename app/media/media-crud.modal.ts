@@ -7,13 +7,14 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { newId } from '#domain/documents';
+import type { MediaRecord } from '#domain/media';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import type { FieldRow } from '../kit/field-rows';
 import { FieldRowsComponent } from '../kit/field-rows.component';
 import { ImageCropperPage } from '../kit/media/image-cropper.modal';
 import { MediaPreviewModal } from '../kit/media/media-preview.modal';
 import { MediaUploadService } from '../kit/media/media-upload.service';
-import { type MediaRecord, MediaService } from '../kit/media/media.service';
+import { MediaService } from '../kit/media/media.service';
 import { ModalHeaderComponent } from '../kit/modal-header.component';
 import { readDataUrl } from '../platform/files/device-files';
 import { Overlays } from '../platform/overlays/overlays.service';
@@ -63,6 +64,11 @@ const extensions: Record<string, string[]> = {
             <ion-item button [detail]="false" (click)="preview()">
               <ion-icon slot="start" name="eye" aria-hidden="true" /><ion-label>Preview</ion-label>
             </ion-item>
+            @if (mode() === 'edit') {
+              <ion-item button [detail]="false" (click)="close('upload')">
+                <ion-icon slot="start" name="cloud-upload" aria-hidden="true" /><ion-label>Add to the library</ion-label>
+              </ion-item>
+            }
           }
         </ion-list>
       </div>

@@ -8,12 +8,14 @@ import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { newId } from '#domain/documents';
+import type { MediaRecord } from '#domain/media';
+import { AssetLibrary } from '../core/asset-library.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { EmptyComponent } from '../kit/empty.component';
 import { ListRowComponent } from '../kit/list-row.component';
 import { ImageCropperPage } from '../kit/media/image-cropper.modal';
 import { MediaUploadService } from '../kit/media/media-upload.service';
-import { type MediaRecord, MediaService } from '../kit/media/media.service';
+import { MediaService } from '../kit/media/media.service';
 import { StaffPageComponent } from '../kit/staff-page.component';
 import { chooseFile, chooseFiles, readDataUrl } from '../platform/files/device-files';
 import { DATABASE } from '../platform/hosts';
@@ -106,6 +108,7 @@ const kinds = [
   `,
 })
 export class MediaManager {
+  private readonly assets = inject(AssetLibrary);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly library = inject(MediaService);
@@ -204,7 +207,8 @@ export class MediaManager {
       if (await this.feedback.saved(stored.update({ title, group, url }))) await this.feedback.presentToast('Edited media item', 1000);
     } else if (role === 'delete') {
       if (await this.feedback.saved(stored.delete())) await this.feedback.presentToast('Deleted media item', 1000);
-    } else return;
+    } else if (role === 'upload') return this.assets.uploadAsset('media', record);
+    else return;
     this.filterFolder.set(null);
   }
 }

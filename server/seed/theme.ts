@@ -2,6 +2,7 @@ import { type NavbarToolbar, newToolbar, newToolbarElement, type ToolbarElement 
 import { type HomepageRule, newHomepageRule } from '#domain/home-route';
 import { type MenuEntry, newMenuEntry } from '#domain/menu';
 import { hardcodedBackups, type ThemeSettings, type ThemeVariables } from '#domain/theme';
+import { wizardRoute } from '#domain/wizard';
 
 const members = ['authenticated'];
 const guests = ['unauthenticated'];
@@ -12,7 +13,7 @@ const team = ['staff', 'manager', 'director'];
 export const firstTheme = (): ThemeSettings => ({
   theme: variables,
   homepage: '/location',
-  homepages: team.map((group): HomepageRule => ({ ...newHomepageRule(), mode: 'authenticated', group, route: '/controls' })),
+  homepages: [home('manager', wizardRoute), ...team.map((group) => home(group, '/controls'))],
   toolbars: [
     bar({
       name: 'Pages',
@@ -125,6 +126,8 @@ const entry = (title: string, icon: string, route: string, rule: Partial<MenuEnt
   route,
   ...rule,
 });
+
+const home = (group: string, route: string): HomepageRule => ({ ...newHomepageRule(), mode: 'authenticated', group, route });
 
 const bar = (fields: Partial<NavbarToolbar>): NavbarToolbar => ({ ...newToolbar(), ...fields });
 

@@ -10,6 +10,7 @@ import { EntryListComponent } from '../../kit/entry-list.component';
 import { type FieldRow, rulesOf } from '../../kit/field-rows';
 import { FieldRowsComponent, RowDirective } from '../../kit/field-rows.component';
 import { groupChoices } from '../../kit/group-choices';
+import { UploadSettingComponent } from '../../kit/upload-setting.component';
 import { type Settings, newSettings, paymentMethod, sections, tip } from './checkout-settings.rows';
 
 const { collection, id } = splitPath(checkoutSettingsPath);
@@ -18,7 +19,7 @@ const help: Help = { paragraphs: [], lessons: 'checkout' };
 /** How the business sells: all of it, or the one section that the address names. */
 @Component({
   selector: 'app-checkout-settings',
-  imports: [EditorPageComponent, EntryListComponent, FieldRowsComponent, FormField, RowDirective],
+  imports: [EditorPageComponent, EntryListComponent, FieldRowsComponent, FormField, RowDirective, UploadSettingComponent],
   template: `
     <app-editor-page
       heading="Checkout Settings"
@@ -36,11 +37,14 @@ const help: Help = { paragraphs: [], lessons: 'checkout' };
           <app-entry-list [of]="tip" [formField]="form.tipSuggestions" />
         </ng-template>
       </app-field-rows>
+      @if (!section) {
+        <app-upload-setting type="checkout_settings" />
+      }
     </app-editor-page>
   `,
 })
 export class CheckoutSettingsPage {
-  private readonly section = inject(ActivatedRoute).snapshot.paramMap.get('cst');
+  protected readonly section = inject(ActivatedRoute).snapshot.paramMap.get('cst');
   protected readonly help = help;
   protected readonly paymentMethod = paymentMethod;
   protected readonly tip = tip;

@@ -16,6 +16,7 @@ import type { FieldRow } from '../../kit/field-rows';
 import { FieldRowsComponent } from '../../kit/field-rows.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { StaffPageComponent } from '../../kit/staff-page.component';
+import { UploadSettingComponent } from '../../kit/upload-setting.component';
 import { DATABASE } from '../../platform/hosts';
 
 type Switches = Pick<CheckoutSettings, 'allowDiscountCheckout' | 'allowDiscountBookings'>;
@@ -36,7 +37,16 @@ const switches: readonly (FieldRow<Switches> & { key: string })[] = [
 /** The discount codes, and whether members can type any. */
 @Component({
   selector: 'discount-codes-index',
-  imports: [EditorActionsComponent, EmptyComponent, FieldRowsComponent, IonButton, IonIcon, ListRowComponent, StaffPageComponent],
+  imports: [
+    EditorActionsComponent,
+    EmptyComponent,
+    FieldRowsComponent,
+    IonButton,
+    IonIcon,
+    ListRowComponent,
+    StaffPageComponent,
+    UploadSettingComponent,
+  ],
   template: `
     <app-staff-page heading="Discounts" backTo="/controls/checkout" [help]="help">
       <ng-container ngProjectAs="[actions]">
@@ -69,6 +79,7 @@ const switches: readonly (FieldRow<Switches> & { key: string })[] = [
               />
             }
           </div>
+          <app-upload-setting type="discount_codes" />
         } @else {
           <app-empty icon="pricetag-outline" heading="None" />
         }

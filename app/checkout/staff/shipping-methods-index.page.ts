@@ -3,11 +3,11 @@ import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { shippingMethodsPath } from '#domain/shipping';
+import { CollectionRowsComponent } from '../../kit/collections/collection-rows.component';
+import { type Stored, uploadAction } from '../../kit/collections/row-actions';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
-import { ListRowComponent } from '../../kit/list-row.component';
 import { ReorderActionsComponent } from '../../kit/reorder-actions.component';
-import { ReorderListComponent } from '../../kit/reorder-list.component';
 import { reordering } from '../../kit/reordering';
 import { StaffPageComponent } from '../../kit/staff-page.component';
 import { ShippingService } from '../shipping.service';
@@ -17,7 +17,7 @@ const help: Help = { paragraphs: [], lessons: 'shipping' };
 /** The ways in which orders reach people. */
 @Component({
   selector: 'shipping-methods-index',
-  imports: [EmptyComponent, IonButton, IonIcon, ListRowComponent, ReorderActionsComponent, ReorderListComponent, StaffPageComponent],
+  imports: [CollectionRowsComponent, EmptyComponent, IonButton, IonIcon, ReorderActionsComponent, StaffPageComponent],
   template: `
     <app-staff-page heading="Shipping Methods" backTo="/controls/shipping" [help]="help">
       <ng-container ngProjectAs="[actions]">
@@ -29,13 +29,15 @@ const help: Help = { paragraphs: [], lessons: 'shipping' };
         </ion-button>
       </ng-container>
       @if (order.items().length) {
-        <div class="list">
-          <app-reorder-list what="method" [items]="order.items()" [active]="order.active()" (move)="order.move($event)">
-            <ng-template let-method>
-              <app-list-row opens class="capitalize" [heading]="method.name" [note]="'$' + (method.price ?? 0)" (press)="open(method.id)" />
-            </ng-template>
-          </app-reorder-list>
-        </div>
+        <app-collection-rows
+          class="capitalize"
+          nameField="name"
+          what="method"
+          [line]="price"
+          [order]="order"
+          [rowActions]="actions"
+          (opened)="open($event.id)"
+        />
       } @else {
         <app-empty [of]="shipping" icon="cube-outline" heading="None" button="Add" (press)="open('add')" />
       }
@@ -47,6 +49,8 @@ export class ShippingMethodIndex {
   protected readonly shipping = inject(ShippingService);
   protected readonly order = reordering(shippingMethodsPath, this.shipping.shippingMethods);
   protected readonly help = help;
+  protected readonly actions = [uploadAction(shippingMethodsPath)];
+  protected readonly price = ({ price }: Stored) => `$${price ?? 0}`;
 
   protected open(id: string) {
     return this.router.navigate(['/checkout/manager/shipping-methods', id]);

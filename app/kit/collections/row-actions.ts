@@ -1,7 +1,7 @@
 import { inject } from '@angular/core';
-import { assetTypeOf } from '#domain/built-content';
 import type { Data } from '#domain/documents';
-import { TuvoService } from '../../core/tuvo.service';
+import { recordType } from '#domain/library/asset-types';
+import { AssetLibrary } from '../../core/asset-library.service';
 
 export type Stored = Data & { id: string };
 
@@ -15,7 +15,7 @@ export interface RowAction {
 
 /** Offers a record of this collection to other apps. */
 export function uploadAction(path: string): RowAction {
-  const connector = inject(TuvoService);
-  const run = (record: Stored) => connector.uploadAsset(assetTypeOf(path), path, 'add', null, record, record.id);
-  return { label: 'Upload', icon: 'cloud-upload', at: 'start', run };
+  const library = inject(AssetLibrary);
+  const { type } = recordType(path);
+  return { label: 'Upload', icon: 'cloud-upload', at: 'start', run: (record) => library.uploadAsset(type, record) };
 }

@@ -9,9 +9,9 @@ import { IonListHeader } from '@ionic/angular/ion-list-header';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import type { MediaRecord } from '#domain/media';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { ModalHeaderComponent } from '../modal-header.component';
-import type { MediaRecord } from './media.service';
 
 /** Shows one picture, film or sound: a record of the library, or whatever lies at an address. */
 @Component({

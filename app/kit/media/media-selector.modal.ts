@@ -9,6 +9,7 @@ import { IonItemSliding } from '@ionic/angular/ion-item-sliding';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonThumbnail } from '@ionic/angular/ion-thumbnail';
+import type { MediaRecord } from '#domain/media';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { ThemeService } from '../../core/theme.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -16,7 +17,7 @@ import { EmptyComponent } from '../empty.component';
 import { ModalHeaderComponent } from '../modal-header.component';
 import { MediaPreviewModal } from './media-preview.modal';
 import { MediaUploadService } from './media-upload.service';
-import { MediaRecord, MediaService } from './media.service';
+import { MediaService } from './media.service';
 
 /** Not a folder of the library: it also holds the pictures of the theme. */
 const themeFolder = 'theme';

@@ -1,23 +1,7 @@
 import { Service, computed, inject } from '@angular/core';
+import type { MediaRecord } from '#domain/media';
 import { live } from '../../core/live';
 import { DATABASE } from '../../platform/hosts';
-
-/** `media/{id}`: one picture, film, sound or document of the business. */
-export interface MediaRecord {
-  id: string;
-  /** "image", "video", "audio" or "file". Whole folders bring other kinds, which are listed nowhere. */
-  type: string;
-  fileExtension: string | null;
-  url: string;
-  uploadDate: Date;
-  title: string;
-  /** The folder's name. Folders are nothing else. */
-  group: string | null;
-  tags: string[];
-  onlyGroups: null;
-  file?: null;
-  accept?: string;
-}
 
 /** The media library that staff share. */
 @Service()

@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
-import { resetCollections, themeLists, wizardFlags } from '#domain/built-content';
 import { DocumentError } from '#domain/documents';
+import { packagedRecords, themeLists } from '#domain/library/asset-types';
+import { wizardFlags } from '#domain/wizard';
 import { AuthService } from '../../core/auth.service';
 import { ThemeService } from '../../core/theme.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -21,7 +22,9 @@ export class AppReset {
     const uid = this.auth.uid();
     const location = this.auth.userObject()?.activeLocation;
     const steps: [what: string, step: Promise<unknown>][] = [
-      ...resetCollections.map(([path, type]): [string, Promise<void>] => [type.replaceAll('_', ' '), this.returnPathDeletePromise(path)]),
+      ...packagedRecords.map(({ path, type }): [string, Promise<void>] => [type.replaceAll('_', ' '), this.returnPathDeletePromise(path)]),
+      // Where older apps kept their segments
+      ['user group', this.returnPathDeletePromise('groups')],
       ['the profile links', this.database.doc('profileSettings/profileSettings').update({ customPages: [] })],
       [
         'the discount codes',
@@ -30,9 +33,7 @@ export class AppReset {
       ['your developer role', this.database.doc(`users/${uid}/groups/developer`).delete()],
       ['the menus and header bars', this.resetTheme()],
       ['the state in the stores', this.connector.unsubmitApp()],
-      ...this.connector
-        .links()
-        .map(({ id }): [string, Promise<void>] => [`the link ${id}`, this.connector.firestore.doc(`links/${id}`).delete()]),
+      ['the links to this app', this.deleteLinks()],
     ];
     if (location) {
       const flags = Object.fromEntries(wizardFlags.map((flag) => [flag, false]));
@@ -55,8 +56,15 @@ export class AppReset {
     for (const { id } of await this.database.collection(path).get()) await this.database.doc(`${path}/${id}`).delete();
   }
 
+  private async deleteLinks(): Promise<void> {
+    const { firestore, appId } = this.connector;
+    for (const { id } of await firestore.collection<{ id: string }>('links').where('uid', '==', appId).get()) {
+      await firestore.doc(`links/${id}`).delete();
+    }
+  }
+
   private async resetTheme(): Promise<void> {
-    const lists = Object.fromEntries(themeLists.map(({ field }) => [field, []]));
+    const lists = Object.fromEntries(themeLists.map(({ field }) => [field!, []]));
     await this.database.doc('theme/theme').merge({ ...lists, homepage: '/profile' });
     this.theme.defaults.update((defaults) => ({
       ...defaults,

@@ -5,6 +5,7 @@ import { draft } from '../../kit/draft';
 import type { Help } from '../../kit/editor-help.modal';
 import { EditorPageComponent } from '../../kit/editor-page.component';
 import { type EditorTab, rulesOf } from '../../kit/field-rows';
+import { UploadSettingComponent } from '../../kit/upload-setting.component';
 import { WayToControls } from '../way-to-controls.service';
 import { toolbarKind } from './toolbar-kinds';
 
@@ -24,7 +25,7 @@ const help: Help = {
 /** The bars at the top of every page and of both menus. */
 @Component({
   selector: 'header-manager',
-  imports: [EditorPageComponent],
+  imports: [EditorPageComponent, UploadSettingComponent],
   template: `
     <app-editor-page
       heading="Header"
@@ -35,7 +36,9 @@ const help: Help = {
       [texts]="{ added: 'Saved', saved: 'Saved' }"
       [tabs]="tabs"
       [beforeSave]="keepsControls"
-    />
+    >
+      <app-upload-setting type="header" />
+    </app-editor-page>
   `,
 })
 export class HeaderManager {

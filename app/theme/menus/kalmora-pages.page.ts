@@ -16,7 +16,7 @@ import { type Any, type EditorTab, type FieldRow, rulesOf } from '../../kit/fiel
 import { RowDirective } from '../../kit/field-rows.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { TabbarComponent } from '../../kit/page/tabbar.component';
-import { UploadListComponent } from '../../kit/upload-list.component';
+import { UploadSettingComponent } from '../../kit/upload-setting.component';
 import { DATABASE } from '../../platform/hosts';
 import { WayToControls } from '../way-to-controls.service';
 import { homepageHelp, menuHelps } from './help';
@@ -72,7 +72,7 @@ function homeRows(): FieldRow<HomeSettings>[] {
     ListRowComponent,
     RowDirective,
     TabbarComponent,
-    UploadListComponent,
+    UploadSettingComponent,
   ],
   template: `
     @let its = view();
@@ -114,7 +114,7 @@ function homeRows(): FieldRow<HomeSettings>[] {
           <ion-icon slot="start" name="eye-outline" aria-hidden="true" />Try the menu
         </ion-button>
       }
-      <app-upload-list path="theme/theme" [type]="its.asset" [field]="its.field" [list]="$any(its.draft.record())[its.field]" />
+      <app-upload-setting [type]="its.asset" />
       @if (mode() === 'tabs') {
         <app-tabbar ngProjectAs="ion-footer" />
       }

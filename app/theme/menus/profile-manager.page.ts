@@ -4,7 +4,7 @@ import { newProfileSettings } from '#domain/profile';
 import { draft } from '../../kit/draft';
 import { EditorPageComponent } from '../../kit/editor-page.component';
 import { type EditorTab, rulesOf } from '../../kit/field-rows';
-import { UploadListComponent } from '../../kit/upload-list.component';
+import { UploadSettingComponent } from '../../kit/upload-setting.component';
 import { WayToControls } from '../way-to-controls.service';
 import { profileHelp } from './help';
 import { menuEntries } from './menu-entry';
@@ -14,7 +14,7 @@ type Settings = ReturnType<typeof newProfileSettings>;
 /** What members find on their profile. */
 @Component({
   selector: 'profile-manager',
-  imports: [EditorPageComponent, UploadListComponent],
+  imports: [EditorPageComponent, UploadSettingComponent],
   template: `
     <app-editor-page
       heading="Profile"
@@ -26,12 +26,8 @@ type Settings = ReturnType<typeof newProfileSettings>;
       [tabs]="tabs"
       [beforeSave]="keepsControls"
     >
-      <app-upload-list
-        type="profile_links"
-        path="profileSettings/profileSettings"
-        field="customPages"
-        [list]="draft.record().customPages"
-      />
+      <app-upload-setting type="profile_links" label="Add the links to the library" />
+      <app-upload-setting type="profile_config" label="Add the whole profile to the library" />
     </app-editor-page>
   `,
 })

@@ -1,0 +1,23 @@
+import { Component, inject, input } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { AssetLibrary } from '../core/asset-library.service';
+
+/** Puts a setting, as it is stored, into the library, from which other apps can install it. Who has no library sees nothing of it. */
+@Component({
+  selector: 'app-upload-setting',
+  imports: [IonButton, IonIcon],
+  template: `
+    @if (library.path('assets')) {
+      <ion-button fill="clear" color="medium" size="small" (click)="library.uploadSetting(type())">
+        <ion-icon slot="start" name="cloud-upload-outline" aria-hidden="true" />{{ label() }}
+      </ion-button>
+    }
+  `,
+})
+export class UploadSettingComponent {
+  protected readonly library = inject(AssetLibrary);
+  /** What the library calls this kind of setting. */
+  readonly type = input.required<string>();
+  readonly label = input('Add to the library');
+}

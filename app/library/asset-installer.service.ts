@@ -1,0 +1,176 @@
+import { Injectable, inject } from '@angular/core';
+import type { BookableRule } from '#domain/bookables';
+import { occurrencesOf } from '#domain/class-rules';
+import { type Data, newId } from '#domain/documents';
+import {
+  type PlatformAssetRecord,
+  type PlatformPackageRecord,
+  type SubscribableAssetConfig,
+  isClass,
+  newPackage,
+  resolved,
+} from '#domain/library/assets';
+import {
+  type Here,
+  type Installed,
+  type MergeValue,
+  changedSettings,
+  freshRecord,
+  refusal,
+  reinstalled,
+  targetOf,
+} from '#domain/library/installing';
+import type { SubscribablePlan, SubscribableRecord } from '#domain/subscriptions';
+import { deviceZone } from '#domain/time-zones';
+import { AnalyticsService } from '../core/analytics.service';
+import { AssetLibrary } from '../core/asset-library.service';
+import { AuthService } from '../core/auth.service';
+import { LocationService } from '../core/location.service';
+import { PaymentService } from '../core/payment.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { DATABASE } from '../platform/hosts';
+import { Overlays } from '../platform/overlays/overlays.service';
+import { providerPlans } from '../subscriptions/staff/provider-plans';
+import { QuickFolders } from './quick-folders.service';
+
+const written: Installed = { outcome: 'written' };
+const skipped = (reason: string): Installed => ({ outcome: 'skipped', reason });
+
+/** Makes assets of the library part of this business. */
+@Injectable({ providedIn: 'root' })
+export class AssetInstaller {
+  private readonly analytics = inject(AnalyticsService);
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly library = inject(AssetLibrary);
+  private readonly locations = inject(LocationService);
+  private readonly overlays = inject(Overlays);
+  private readonly payments = inject(PaymentService);
+  private readonly provider = providerPlans();
+  private readonly quick = inject(QuickFolders);
+
+  private here(): Here {
+    return { location: this.auth.getCurrentActiveLocationLid(), locations: this.locations.locationsStrings() };
+  }
+
+  /** Says what became of it, and never fails. What is asked for a first installation has no say in a later one. */
+  async importAsset(
+    asset: PlatformAssetRecord,
+    mergeValues: readonly MergeValue[] | null = null,
+    subscribableConfig: SubscribableAssetConfig | null = null,
+    bookableConfigs: readonly BookableRule[] | null = null,
+  ): Promise<Installed> {
+    try {
+      const { location } = this.here();
+      if (asset.quickProduct) return await this.quick.autoCreateProducts(asset.quickProductConfig ?? []);
+      if (asset.quickContent) return await this.quick.autoCreateContent(asset.quickContentConfig ?? [], location);
+      const reason = refusal(asset);
+      if (reason) return skipped(reason);
+      if (asset.method !== 'add') return await this.change(asset, mergeValues);
+      return await this.add(asset, mergeValues, subscribableConfig, bookableConfigs ?? []);
+    } catch (error) {
+      console.error(error);
+      return { outcome: 'failed', reason: (error as Error).message };
+    }
+  }
+
+  private async add(
+    asset: PlatformAssetRecord,
+    mergeValues: readonly MergeValue[] | null,
+    subscribableConfig: SubscribableAssetConfig | null,
+    rules: readonly BookableRule[],
+  ): Promise<Installed> {
+    const path = targetOf(asset);
+    const existing = await this.database.doc(path).get();
+    let record: Data;
+    if (existing) record = reinstalled(asset, existing, this.here());
+    else {
+      record = freshRecord(asset, mergeValues, this.here());
+      if (isClass(asset)) record = this.withClasses(record, rules);
+      if (asset.type === 'subscribable') {
+        if (!subscribableConfig) return skipped('It has no price yet.');
+        if (!this.payments.stripeKeyAvailable()) return skipped('It needs card payments, which aren’t set up.');
+        record = await this.withPlans(record as SubscribableRecord, subscribableConfig);
+      }
+    }
+    record['id'] = asset.assetId;
+    await this.database.doc(path).set(record);
+    await this.analytics.trackChange(asset.type ?? '', path, 'import', existing, record);
+    return written;
+  }
+
+  private withClasses(record: Data, rules: readonly BookableRule[]): Data {
+    const zone = this.locations.returnTimeZone(record['availableAt']) ?? deviceZone();
+    const bookableItems = occurrencesOf(rules, zone, new Date(), newId);
+    return { ...record, recurranceConfigs: [...rules], recurringOptions: { ...record['recurringOptions'], bookableItems } };
+  }
+
+  /** Every price gets a plan of this business, or nobody could subscribe. */
+  private async withPlans(record: SubscribableRecord, { price: amount, interval }: SubscribableAssetConfig): Promise<Data> {
+    const priced = { ...record, amount, interval };
+    const made = await this.provider.forNew(priced);
+    const plans: SubscribablePlan[] = [];
+    for (const plan of record.plans ?? []) {
+      plans.push({ ...plan, stripePlanId: await this.provider.makePlan(made.stripeProductId, plan, record.availableAt) });
+    }
+    return { ...priced, ...made, plans: record.plans && plans };
+  }
+
+  /** Others may be editing the same settings, so what is there by then is what changes. */
+  private async change(asset: PlatformAssetRecord, mergeValues: readonly MergeValue[] | null): Promise<Installed> {
+    const path = targetOf(asset);
+    const change = await this.database.transaction(async (transaction) => {
+      const existing = await transaction.get<Data>(path);
+      const made = existing && changedSettings(asset, existing, mergeValues, this.here());
+      if (!made) return existing;
+      const { whole, fields } = made;
+      if (whole) transaction.set(path, fields);
+      else
+        transaction.update(
+          path,
+          Object.entries(fields).map(([field, value]) => [[field], value]),
+        );
+      const before = whole ? existing : Object.fromEntries(Object.keys(fields).map((field) => [field, existing[field] ?? null]));
+      return { before, after: fields };
+    });
+    if (!change) return skipped('There is nothing yet that it could change.');
+    if (!('after' in change)) return skipped('It doesn’t say what it changes.');
+    await this.analytics.trackChange(asset.type ?? '', path, 'import', change['before'], change['after']);
+    return written;
+  }
+
+  /** A package with everything that the library has of it by now. */
+  async importPackage({ ids, name }: Pick<PlatformPackageRecord, 'ids' | 'name'>): Promise<void> {
+    const library = await this.overlays.busy(() => this.library.collection<PlatformAssetRecord>('assets')!.get());
+    const { assets } = resolved(newPackage({ ids }), library);
+    if (await this.tellMissing(await this.installAll(assets))) return;
+    await this.feedback.presentToastWithOptions(`Completed implmentation of "${name}" package.`);
+  }
+
+  /** One after the other, saying which. Tells of each what became of it. */
+  async installAll(
+    assets: readonly PlatformAssetRecord[],
+    install: (asset: PlatformAssetRecord) => Promise<Installed> = (asset) => this.importAsset(asset),
+  ): Promise<{ asset: PlatformAssetRecord; installed: Installed }[]> {
+    const results: { asset: PlatformAssetRecord; installed: Installed }[] = [];
+    await this.overlays.busy(async (say) => {
+      for (const asset of assets) {
+        say(creating(asset));
+        results.push({ asset, installed: await install(asset) });
+      }
+    });
+    return results;
+  }
+
+  /** Says what isn't there after all, and why. */
+  async tellMissing(results: readonly { asset: PlatformAssetRecord; installed: Installed }[]): Promise<boolean> {
+    const missing = results.filter(({ installed }) => installed.outcome !== 'written');
+    if (!missing.length) return false;
+    const lines = missing.map(({ asset, installed }) => `${asset.name}: ${installed.reason}`);
+    await this.feedback.presentAlert('Not everything is installed', `${missing.length} of ${results.length} are missing`, lines.join('\n'));
+    return true;
+  }
+}
+
+export const creating = ({ name, type }: PlatformAssetRecord) => `Creating... "${name}" ${type}.`;

@@ -1,0 +1,64 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { assetType, recordType } from './asset-types.ts';
+import {
+  type PlatformAssetRecord,
+  needSetUp,
+  newAsset,
+  newMergeField,
+  packagedAsset,
+  resolved,
+  newPackage,
+  toSetUp,
+  wholeApp,
+} from './assets.ts';
+
+const now = new Date('2026-03-01T10:00:00Z');
+const kind = (type: string) => assetType(type)!;
+
+test('an asset says how it is installed', () => {
+  const page = packagedAsset(kind('content_container'), { id: 'p1', title: 'Hello' }, '/icon.png', now);
+  assert.deepEqual(
+    [page.name, page.method, page.firestorePath, page.assetId, page.setValue, page.invisibleInPackage],
+    ['content container', 'add', 'contentContainers', 'p1', null, true],
+  );
+  assert.equal(packagedAsset(kind('bookable'), { id: 'b1' }, '', now).invisibleInPackage, false);
+  const hook = packagedAsset(kind('webhooks'), { id: 'h1', url: 'https://a.example', password: 'sesame' }, '', now);
+  assert.deepEqual(hook.asset, { id: 'h1', url: 'https://a.example' });
+
+  const codes = packagedAsset(kind('discount_codes'), [], '', now);
+  assert.deepEqual(
+    [codes.firestorePath, codes.method, codes.assetId, codes.setValue],
+    ['checkoutSettings/checkoutSettings', 'update', null, 'discountCodes'],
+  );
+  // Editors offer these under another name than a whole app does
+  assert.equal(recordType('collections/collections/collections').type, 'product_collection');
+  assert.equal(recordType('products').type, 'product');
+});
+
+test('a whole app installs the theme first, screenshots to header bars, and discount codes last', () => {
+  const saved = ['content', 'form', 'header', 'features_menu', 'appstoreScreenshots', 'discount_codes'].map((type) => ({
+    id: type,
+    type: kind(type),
+  }));
+  assert.deepEqual(wholeApp(saved), ['appstoreScreenshots', 'features_menu', 'header', 'content', 'form', 'discount_codes']);
+});
+
+test('a package asks for what it lacks, and loses what the library has lost', () => {
+  const rule = { id: 'r', name: 'Boxing' };
+  const library: PlatformAssetRecord[] = [
+    newAsset(now, { id: 'plain', type: 'form' }),
+    newAsset(now, { id: 'question', type: 'form', mergeFields: [newMergeField()] }),
+    newAsset(now, { id: 'membership', type: 'subscribable' }),
+    newAsset(now, { id: 'classes', type: 'bookable', asset: { type: 'recurring', recurranceConfigs: [rule] } }),
+    newAsset(now, { id: 'emptyClass', type: 'bookable', asset: { type: 'recurring' } }),
+    newAsset(now, { id: 'folder', type: 'content', quickContent: true }),
+  ];
+  const made = resolved(newPackage({ ids: ['folder', 'gone', 'plain', 'question', 'membership', 'classes', 'emptyClass'] }), library);
+  const assets = made.assets.map(toSetUp);
+  assert.deepEqual(
+    needSetUp(assets).map(({ id }) => id),
+    ['folder', 'question', 'membership', 'emptyClass'],
+  );
+  assert.deepEqual(assets.find(({ id }) => id === 'classes')!.bookableConfigs, [rule]);
+});

@@ -1,0 +1,99 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Data } from '../documents.ts';
+import { type PlatformAssetRecord, newAsset, newMergeField } from './assets.ts';
+import { changedSettings, freshRecord, refusal, reinstalled } from './installing.ts';
+
+const here = { location: 'perth', locations: ['perth', 'hobart'] };
+const asset = (own: Partial<PlatformAssetRecord>) => newAsset(new Date(), { method: 'add', ...own });
+
+test('nobody becomes staff, and no key is replaced, by what comes from elsewhere', () => {
+  const refused: [path: string, id: string | null, data: Data][] = [
+    ['users', 'anna', {}],
+    ['users/anna/groups', 'manager', { id: 'manager' }],
+    ['config/stripe/secret', 'secret', { secretKey: 'sk' }],
+    ['config/email/sender/sender', null, {}],
+    ['config/tuvo', 'webhooks/x/y', {}],
+    ['config/tuvo/webhooks', 'a/b/c', {}],
+    ['groups/groups/groups', 'director', {}],
+    ['products', 'mat', { addToGroup: ['vip', 'staff'] }],
+    ['bookables/bookables/bookables', 'yoga', { onBookAddToGroup: 'manager' }],
+    ['autoprocessors', 'rule', { processTemplates: [{ grouperUserGroupId: 'staff' }] }],
+    ['content', 'page', { ctas: [{ addToGroup: 'developer' }] }],
+    ['products', null, {}],
+    ['products/', 'mat', {}],
+  ];
+  for (const [firestorePath, assetId, data] of refused) {
+    assert.ok(refusal({ firestorePath, assetId, asset: data }), `${firestorePath} ${assetId} ${JSON.stringify(data)}`);
+  }
+  const fine: typeof refused = [
+    ['config/tuvo/webhooks', 'hook', {}],
+    ['products', 'mat', { addToGroup: ['vip'], requiredGroups: ['staff'] }],
+    ['theme/theme', null, {}],
+  ];
+  for (const [firestorePath, assetId, data] of fine) assert.equal(refusal({ firestorePath, assetId, asset: data }), null);
+});
+
+test('answers go where they belong, and what was left open stays as it was built', () => {
+  const questions = (...answers: [key: string, value: unknown][]) => answers.map(([key, value]) => ({ ...newMergeField(), key, value }));
+  const data = {
+    title: 'Mat',
+    price: 5,
+    shown: true,
+    availableAt: ['tokyo'],
+    inventoryTrackers: [{ location: 'tokyo' }, { location: 'perth' }],
+  };
+  const answers = questions(['title', ''], ['price', 0], ['shown', false], ['meta.colour', 'red']);
+  const made = freshRecord(asset({ type: 'product', asset: data }), answers, here);
+  assert.deepEqual(made, {
+    ...{ title: 'Mat', price: 5, shown: false, meta: { colour: 'red' }, availableAt: [], currentlyUnavailable: [] },
+    inventoryTrackers: [{ location: 'perth' }],
+  });
+  assert.equal(data.shown, true);
+  // A shipping method shows where it says. Nobody would ever see one that only another business's places offer.
+  const shipping = asset({ type: 'shipping_method', asset: { availableAt: ['tokyo'] } });
+  assert.deepEqual(freshRecord(shipping, null, here)['availableAt'], here.locations);
+});
+
+test('installed once more, a record keeps what the business made of it', () => {
+  const rules = [{ id: 'r1' }];
+  const classes = asset({
+    type: 'bookable',
+    asset: {
+      type: 'recurring',
+      name: 'Yoga 2',
+      colour: 'red',
+      place: { room: 1 },
+      recurranceConfigs: [],
+      recurringOptions: { bookableItems: [] },
+    },
+    mergeFields: [
+      { ...newMergeField(), key: 'place.room' },
+      { ...newMergeField(), key: 'colour' },
+    ],
+  });
+  const existing = { name: 'Yoga', place: { room: 7 }, recurranceConfigs: rules, recurringOptions: { bookableItems: [{ id: 'mon' }] } };
+  assert.deepEqual(reinstalled(classes, existing, here), {
+    ...{ type: 'recurring', name: 'Yoga 2', place: { room: 7 }, availableAt: 'perth' },
+    ...{ recurranceConfigs: rules, recurringOptions: { bookableItems: [{ id: 'mon' }] } },
+  });
+});
+
+test('settings are extended or replaced, but members never pay somebody else', () => {
+  const menu = [{ title: 'Book', availableAt: ['tokyo'] }];
+  const list = (own: Partial<PlatformAssetRecord>, existing: Data) =>
+    changedSettings(asset({ type: 'features_menu', setValue: 'pages', asset: menu, ...own }), existing, null, here)?.fields;
+  const installed = { title: 'Book', availableAt: here.locations };
+  assert.deepEqual(list({ method: 'update' }, { pages: [{ title: 'Shop' }] }), { pages: [{ title: 'Shop' }, installed] });
+  assert.deepEqual(list({ method: 'set' }, { pages: [{ title: 'Shop' }] }), { pages: [installed] });
+  assert.deepEqual(list({ method: 'update', type: 'tabs', setValue: 'tabs' }, { tabs: [{}] }), { tabs: [installed] });
+
+  const checkout = asset({
+    ...{ type: 'checkout_settings', method: 'set', firestorePath: 'checkoutSettings/checkoutSettings' },
+    asset: { bsb: '000', accountNumber: '666', businessName: 'Others', minimum: 5 },
+  });
+  assert.deepEqual(changedSettings(checkout, { bsb: '123', accountNumber: null, businessName: 'Ours', minimum: 1 }, null, here), {
+    whole: true,
+    fields: { bsb: '123', accountNumber: null, businessName: 'Ours', minimum: 5 },
+  });
+});

@@ -1,0 +1,143 @@
+import { checkoutSettingsPath } from '../checkout.ts';
+import type { Data } from '../documents.ts';
+import { roleIds } from '../roles.ts';
+import { copy, isMap, put } from '../values.ts';
+import { webhooksPath } from '../webhooks.ts';
+import { assetType } from './asset-types.ts';
+import { type AssetMergeField, type PlatformAssetRecord, isClass } from './assets.ts';
+
+/** What became of an asset that was to be installed. */
+export interface Installed {
+  outcome: 'written' | 'skipped' | 'failed';
+  /** Why it isn't there, in a sentence. */
+  reason?: string;
+}
+
+export type MergeValue = Pick<AssetMergeField, 'key' | 'value'>;
+
+/** The record or setting that it becomes. */
+export const targetOf = ({ firestorePath, assetId }: Pick<PlatformAssetRecord, 'firestorePath' | 'assetId'>) =>
+  [firestorePath, assetId].filter((part) => part != null && part !== '').join('/');
+
+/** Who gets an asset from elsewhere must not get a manager or a key with it. Says why it can't be installed, or null. */
+export function refusal(asset: Pick<PlatformAssetRecord, 'firestorePath' | 'assetId' | 'asset'>): string | null {
+  const target = targetOf(asset);
+  const parts = target.split('/');
+  if (parts.length % 2 || parts.some((part) => !part)) return 'It doesn’t say where it belongs.';
+  if (parts[0] === 'users') return 'It would change somebody’s account.';
+  if (parts[0] === 'config' && !(target.startsWith(`${webhooksPath}/`) && parts.length === webhooksPath.split('/').length + 1)) {
+    return 'It would replace a key.';
+  }
+  const grants = target.startsWith('groups/') && isRole(parts.at(-1));
+  return grants || makesStaff(asset.asset) ? 'It would make somebody staff.' : null;
+}
+
+const isRole = (id: unknown) => roleIds.some((role) => role === id);
+
+/** Fields that name the groups into which people are taken for what they do. */
+const joining = /addToGroup|grouperUserGroupId/i;
+
+const makesStaff = (value: unknown): boolean =>
+  Array.isArray(value)
+    ? value.some(makesStaff)
+    : isMap(value) && Object.entries(value).some(([key, held]) => (joining.test(key) && [held].flat().some(isRole)) || makesStaff(held));
+
+const keysOf = (key: string | null) => (key ? key.split('.') : []);
+
+export const valueAt = (data: unknown, key: string | null): unknown =>
+  keysOf(key).reduce((held: unknown, part) => (isMap(held) && Object.hasOwn(held, part) ? held[part] : undefined), data);
+
+/** Changes the data in place. Missing levels are made; without a value, the key goes. */
+function putAt(data: Data, key: string | null, value: unknown) {
+  const keys = keysOf(key);
+  const last = keys.pop();
+  if (last === undefined) return;
+  let holder = data;
+  for (const part of keys) {
+    if (!Object.hasOwn(holder, part) || !isMap(holder[part])) put(holder, part, {});
+    holder = holder[part];
+  }
+  if (value === undefined) delete holder[last];
+  else put(holder, last, value);
+}
+
+/** With the answers of whoever installs it. What they left open stays as it was built. */
+export function withMergeValues(data: unknown, values: readonly MergeValue[] | null | undefined): unknown {
+  if (!isMap(data)) return data;
+  const merged = copy(data);
+  for (const { key, value } of values ?? []) if (value || value === false) putAt(merged, key, value);
+  return merged;
+}
+
+/** What a business has in place of another one's. */
+export interface Here {
+  /** The installer's own location. */
+  location: string | null;
+  locations: readonly string[];
+}
+
+const knownHere = (ids: unknown, { locations }: Here) => (Array.isArray(ids) ? ids.filter((id) => locations.includes(id)) : ids);
+
+/** A rule that names places of another business alone would hide the thing for ever. */
+export function placed<T>(value: T, here: Here): T {
+  if (Array.isArray(value)) return value.map((item) => placed(item, here)) as T;
+  if (!isMap(value)) return value;
+  const entries = Object.entries(value).map(([key, held]) => {
+    if (key !== 'availableAt' || !Array.isArray(held)) return [key, placed(held, here)];
+    const known = knownHere(held, here) as string[];
+    return [key, held.length && !known.length ? [...here.locations] : known];
+  });
+  return Object.fromEntries(entries) as T;
+}
+
+/** Where a record of this kind shows once it is installed. */
+function shownHere(type: string | null, data: Data, here: Here): Data {
+  const shown = assetType(type)?.shown;
+  if (!shown) return data;
+  return { ...data, availableAt: shown === 'here' ? here.location : [] };
+}
+
+/** As it is stored by a business that hasn't had it. */
+export function freshRecord(asset: PlatformAssetRecord, values: readonly MergeValue[] | null | undefined, here: Here): Data {
+  const data = shownHere(asset.type, placed(withMergeValues(asset.asset, values) as Data, here), here);
+  if (asset.type !== 'product') return data;
+  // What others had on their shelves isn't on these
+  const trackers = (data['inventoryTrackers'] ?? []).filter(({ location }: Data) => here.locations.includes(location));
+  return { ...data, inventoryTrackers: trackers, currentlyUnavailable: knownHere(data['currentlyUnavailable'] ?? [], here) };
+}
+
+/** What the business has made of a record since it was installed. Nobody's classes, prices or stock go with a newer version. */
+const ownOf = (asset: PlatformAssetRecord): readonly string[] => {
+  if (isClass(asset)) return ['recurringOptions.bookableItems', 'recurranceConfigs'];
+  if (asset.type === 'subscribable') return ['amount', 'interval', 'stripeProductId', 'stripePlanId', 'plans'];
+  if (asset.type === 'product') return ['inventoryTrackers', 'currentlyUnavailable'];
+  return asset.firestorePath === webhooksPath ? ['password'] : [];
+};
+
+/** As it takes the place of the one that the business has. */
+export function reinstalled(asset: PlatformAssetRecord, existing: Data, here: Here): Data {
+  const data = shownHere(asset.type, placed(copy(asset.asset) as Data, here), here);
+  for (const key of [...asset.mergeFields.map(({ key }) => key), ...ownOf(asset)]) putAt(data, key, valueAt(existing, key));
+  return data;
+}
+
+/** Whom members pay. It never comes from somebody else. */
+const payee = ['abn', 'businessName', 'tradingName', 'staffContactEmail', 'bsb', 'accountNumber'];
+
+/** What an asset makes of a settings document: the fields that change, or all of it. Null where there is nothing to change. */
+export function changedSettings(
+  asset: PlatformAssetRecord,
+  existing: Data,
+  values: readonly MergeValue[] | null | undefined,
+  here: Here,
+): { whole: boolean; fields: Data } | null {
+  const { method, setValue: field, type, firestorePath } = asset;
+  const data = placed(method === 'set' ? withMergeValues(asset.asset, values) : asset.asset, here);
+  if (!field) {
+    if (method !== 'set' || !isMap(data)) return null;
+    const own = firestorePath === checkoutSettingsPath ? payee.filter((key) => key in existing) : [];
+    return { whole: true, fields: { ...data, ...Object.fromEntries(own.map((key) => [key, existing[key]])) } };
+  }
+  const goesBehind = method === 'update' && assetType(type)?.appends;
+  return { whole: false, fields: { [field]: goesBehind ? [...(existing[field] ?? []), ...((data as unknown[]) ?? [])] : data } };
+}
