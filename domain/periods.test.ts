@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import dayjs from 'dayjs';
-import { headingAndMessage, returnCutOffDates } from './periods.ts';
+import { headingAndMessage } from './analyses.ts';
+import { returnCutOffDates } from './periods.ts';
 
 const midnight = ' 00:00:00.000';
 const lastMoment = ' 23:59:59.999';

@@ -4,7 +4,7 @@ import { pageRoutes } from '../domain/routes.ts';
 
 /**
  * A page is made of many small files, and the browser learns of each only from the one before. On a weak line that is most
- * of the wait for the first page, so its device is told of all of them at once, by a script that runs before the app.
+ * of the wait for the first page, so its device is told of all of them at once, by a script that runs before the app. Who was never here begins with the sign page.
  */
 export async function writeFirstPage(folder: string): Promise<void> {
   const names = (await readdir(folder)).filter((name) => name.endsWith('.js'));
@@ -31,7 +31,7 @@ export async function writeFirstPage(folder: string): Promise<void> {
   if (!Object.keys(pages).length) throw new Error('The pages are not found in the built app any more.');
   await writeFile(
     join(folder, 'first-page.js'),
-    `for (const file of (${JSON.stringify(pages)})[localStorage.getItem('homePage')] ?? []) {
+    `for (const file of (${JSON.stringify(pages)})[localStorage.getItem('homePage') ?? 'SigninPageModule'] ?? []) {
   document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href: ${JSON.stringify(files)}[file] }));
 }
 `,

@@ -13,6 +13,7 @@ import { stayAwake } from '../platform/phone/awake';
 import { AnalyticsService } from './analytics.service';
 import { AuthService } from './auth.service';
 import { NativeCalendarService } from './native-calendar.service';
+import { RunningSequence } from './running-sequence';
 import { SmartAudioService } from './smart-audio.service';
 import { UiFeedbackService, anchorAt } from './ui-feedback.service';
 
@@ -33,11 +34,11 @@ export class TimerService {
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
 
-  private readonly run = signal<SequenceRun | null>(null);
-  readonly subjectTimer = computed(() => this.run()?.sequence ?? null);
-  /** The place of the current interval in the running sequence. */
-  readonly currentIntervalIndex = computed(() => this.run()?.index ?? null);
-  readonly currentInterval = computed(() => this.subjectTimer()?.intervals[this.currentIntervalIndex()!] ?? null);
+  private readonly running = inject(RunningSequence);
+  private readonly run = this.running.run;
+  readonly subjectTimer = this.running.subjectTimer;
+  readonly currentIntervalIndex = this.running.currentIntervalIndex;
+  readonly currentInterval = this.running.currentInterval;
   /** In seconds. */
   readonly currentTimeRemaining = computed(() => this.run()?.remaining ?? 0);
   /** "mm:ss" */

@@ -1,6 +1,6 @@
 import { Injectable, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
-import { headingAndMessage, returnCutOffDates } from '#domain/periods';
+import { headingAndMessage } from '#domain/analyses';
 import { Overlays } from '../platform/overlays/overlays.service';
 
 /** A toast stands above the buttons at the foot of the page, which are what the person needs next. */
@@ -51,9 +51,6 @@ export class UiFeedbackService {
     return this.presentToast(message, 1000);
   }
 
-  returnCutOffDates = returnCutOffDates;
-  returnHeadingMessageFromQueryParams = headingAndMessage;
-
   /** Lets the person choose one of the analyses that staff attached to something, and opens it. */
   async analysisLaunch(addresses: string[]): Promise<void> {
     await this.overlays.choose('Analytics', [
@@ -68,7 +65,10 @@ export class UiFeedbackService {
 
   private async openAnalysis(address: string): Promise<void> {
     if (address.includes('select=time')) {
-      const { DateRangeSelectPopover } = await import('./date-range-select.popover');
+      const [{ DateRangeSelectPopover }, { returnCutOffDates }] = await Promise.all([
+        import('./date-range-select.popover'),
+        import('#domain/periods'),
+      ]);
       const { data, role } = await this.overlays.openPopover<object, { period: string | null; timeframe: number | null }>(
         DateRangeSelectPopover,
       );

@@ -1,18 +1,14 @@
 import type { Type } from '@angular/core';
 import type { PageModule } from '#domain/routes';
-import { SigninPage } from '../accounts/sign/signin.page';
 // What members' pages are made of comes with the app: fetched one by one, its parts take longer
 import '../kit/page/member-list.component';
 import '../kit/page/member-page.component';
 
 type Loader = () => Promise<Type<unknown>>;
 
-/**
- * The page modules: what each route of the table shows, loaded when it is first opened. The sign page comes with the app, since
- * everybody begins there.
- */
+/** The page modules: what each route of the table shows, loaded when it is first opened. */
 export const pages: Partial<Record<PageModule, Loader>> = {
-  SigninPageModule: async () => SigninPage,
+  SigninPageModule: () => import('../accounts/sign/signin.page').then((m) => m.SigninPage),
   ProfileModule: () => import('../accounts/profile/profile.page').then((m) => m.Profile),
   UserImporterModule: () => import('../people/import/user-importer.page').then((m) => m.UserImporter),
   UserVerificationModule: () => import('../accounts/user-verification.page').then((m) => m.UserVerification),

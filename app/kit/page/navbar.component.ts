@@ -34,7 +34,7 @@ import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
 import { ThemeService } from '../../core/theme.service';
 import { windowWidth } from '../../core/window-width';
-import { TimerService } from '../../core/timer.service';
+import { RunningSequence } from '../../core/running-sequence';
 import { environment } from '../../environment';
 import { TimerBarComponent } from './header/timer-bar.component';
 import { ToolbarElementComponent } from './header/toolbar-element.component';
@@ -65,7 +65,7 @@ export class NavbarComponent {
   private readonly auth = inject(AuthService);
   private readonly analytics = inject(AnalyticsService);
   private readonly theme = inject(ThemeService);
-  protected readonly timer = inject(TimerService);
+  protected readonly timer = inject(RunningSequence);
 
   readonly mode = input<NavbarMode>('content');
   /** Where the back button leads on a page that was opened directly, until the person's home is known. */
