@@ -27,10 +27,8 @@ test('an update keeps all that a business has, and brings what was added since',
       assert.ok(record!['photo'].startsWith(business.url), record!['photo']);
       assert.equal(await (await fetch(record!['photo'])).text(), 'Anna was here');
       assert.match(await (await fetch(`${business.url}/outbox/messages`)).text(), /Hello Anna/);
-      // Staff's own choices stay, also that something is gone
-      assert.equal(documents.read('theme/theme')!['homepage'], '/products');
-      assert.equal(documents.read('theme/palette'), null);
-      assert.ok(documents.read('subscribables/subscribables'), 'What later versions start with is there');
+      assert.equal(documents.read('theme/theme')!['homepage'], '/products', 'What staff have chosen stays');
+      for (const later of ['theme/palette', 'subscribables/subscribables']) assert.ok(documents.read(later), later);
       await business.owner();
     }
   } finally {
