@@ -15,6 +15,7 @@ import { addReminders } from './reminders/reminders.ts';
 import { addRewards } from './rewards/rewards.ts';
 import { addSales } from './sales/sales.ts';
 import { addSegments } from './segments/segments.ts';
+import { addSharing } from './sharing/sharing.ts';
 import { addStatuses } from './statuses/statuses.ts';
 import { addSubscriptions } from './subscriptions/subscriptions.ts';
 import { addSupport } from './support/support.ts';
@@ -38,6 +39,7 @@ export const features: ((business: Business) => void | Promise<void>)[] = [
   addBookings,
   addCounter,
   addSegments,
+  addSharing,
   addStatuses,
   addSubscriptions,
   addSupport,

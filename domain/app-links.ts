@@ -1,0 +1,40 @@
+/** `links/{id}` of the maker's database: a short address that leads to the app on any device. */
+export interface AppLinkRecord {
+  /** Stored as null: the document's own id counts. */
+  id: string | null;
+  mode: 'indexredirect';
+  /** What the short address ends with. No two links of any app have the same. */
+  linkId: string | null;
+  /** Whose link it is, as the maker knows the app. */
+  uid: string;
+  appName: string | null;
+  /** Stands on the page behind the link. */
+  description: string | null;
+  appIcon: string | null;
+  appId: string | null;
+  appstoreId: string | null;
+  date: Date | null;
+  firebaseProject: string | null;
+  links: never[];
+}
+
+export const appLinksPath = 'links';
+
+/** The backend refuses a link that somebody has by then, with this sentence. So whoever adds one needs no look before. */
+export const linkTaken = 'Your proposed link is already taken. Please try another.';
+
+export const newAppLink = (uid: string, own: Partial<AppLinkRecord> = {}): AppLinkRecord => ({
+  id: null,
+  mode: 'indexredirect',
+  linkId: null,
+  uid,
+  appName: null,
+  description: null,
+  appIcon: null,
+  appId: null,
+  appstoreId: null,
+  date: null,
+  firebaseProject: null,
+  links: [],
+  ...own,
+});
