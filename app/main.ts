@@ -1,5 +1,4 @@
 import './core/start-address';
-import { provideHttpClient, withInterceptors } from '@angular/common/http';
 import { inject, provideAppInitializer } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { RouteReuseStrategy, provideRouter, withDisabledInitialNavigation, withHashLocation } from '@angular/router';
@@ -8,7 +7,6 @@ import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { setAssetPath } from '@ionic/core/components';
 import { setAssetPath as setIconPath } from 'ionicons/components';
 import { provideControlKit } from './core/control-kit';
-import { tokenInterceptor } from './core/cloud-api';
 import { ThemeService } from './core/theme.service';
 import { environment } from './environment';
 import { SHEETS } from './platform/overlays/sheets';
@@ -28,7 +26,6 @@ bootstrapApplication(AppComponent, {
     provideRouter(routes, withHashLocation(), withDisabledInitialNavigation()),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
     { provide: SHEETS, useValue: sheets },
-    provideHttpClient(withInterceptors([tokenInterceptor])),
     provideServiceWorker('ngsw-worker.js', { enabled: environment.production }),
     provideAppInitializer(() => inject(ThemeService).loadThemeInInitializer()),
   ],

@@ -1,6 +1,5 @@
-import { HttpClient, HttpErrorResponse, HttpInterceptorFn } from '@angular/common/http';
 import { Injectable, inject } from '@angular/core';
-import { Observable, catchError, from, map, switchMap, throwError } from 'rxjs';
+import { type Observable, defer } from 'rxjs';
 import type { Data } from '#domain/documents';
 import { isMap } from '#domain/values';
 import { environment } from '../environment';
@@ -19,7 +18,7 @@ export interface ApiError {
 /** The business's cloud functions. Nothing is sent until the answer is subscribed to. */
 @Injectable({ providedIn: 'root' })
 export class CloudApi {
-  private readonly http = inject(HttpClient);
+  private readonly accounts = inject(ACCOUNTS);
 
   get<T = Data>(path: string): Observable<T> {
     return this.ask('GET', path);
@@ -33,18 +32,33 @@ export class CloudApi {
     return this.ask('PUT', path, body);
   }
 
-  /** Reads the answer itself, since of one that isn't JSON callers want the text. */
   private ask<T>(method: string, path: string, body?: Data): Observable<T> {
-    return this.http.request(method, `${environment.functionsURL}/${path}`, { body, responseType: 'text' }).pipe(
-      map((text) => {
-        const answer = read(text);
-        if (answer === undefined) throw { status: 200, message: 'The answer is no JSON.', error: text };
-        return answer as T;
-      }),
-      catchError((failure: HttpErrorResponse) => throwError(() => failureOf(failure))),
-    );
+    return defer(() => this.send<T>(method, `${environment.functionsURL}/${path}`, body));
+  }
+
+  private async send<T>(method: string, address: string, body?: Data): Promise<T> {
+    const response = await this.fetch(method, address, body).catch(() => null);
+    if (!response) throw failed(0, 'No connection. Please check it and try again.', {});
+    const { ok, status, text } = response;
+    const answer = read(text);
+    if (!ok) {
+      const error = isMap(answer) ? answer : { text };
+      throw failed(status, error['message'] || `The server answered with ${status}.`, error);
+    }
+    if (answer === undefined) throw { status: 200, message: 'The answer is no JSON.', error: text };
+    return answer as T;
+  }
+
+  /** Sends the person's token to the cloud functions, and to nobody else. */
+  private async fetch(method: string, address: string, body?: Data) {
+    const token = carriesToken(address, [environment.functionsURL]) ? await this.accounts.token() : null;
+    const headers = { ...(body && { 'Content-Type': 'application/json' }), ...(token && { Authorization: `Bearer ${token}` }) };
+    const response = await fetch(address, { method, headers, body: body && JSON.stringify(body) });
+    return { ok: response.ok, status: response.status, text: await response.text() };
   }
 }
+
+const failed = (status: number, message: string, error: Data): ApiError => ({ status, message, error });
 
 /** Undefined for what is no JSON. */
 function read(text: string): unknown {
@@ -54,18 +68,3 @@ function read(text: string): unknown {
     return undefined;
   }
 }
-
-function failureOf({ status, message, error }: Pick<HttpErrorResponse, 'status' | 'message' | 'error'>): ApiError {
-  if (!status) return { status, message: 'No connection. Please check it and try again.', error: {} };
-  const text = String(error ?? '');
-  const body = read(text);
-  return { status, message: (isMap(body) && body['message']) || message, error: isMap(body) ? body : { text } };
-}
-
-/** Sends the person's token to the cloud functions, and to nobody else. */
-export const tokenInterceptor: HttpInterceptorFn = (request, next) => {
-  if (!carriesToken(request.url, [environment.functionsURL])) return next(request);
-  return from(inject(ACCOUNTS).token()).pipe(
-    switchMap((token) => next(token ? request.clone({ setHeaders: { Authorization: `Bearer ${token}` } }) : request)),
-  );
-};

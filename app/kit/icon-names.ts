@@ -17,6 +17,9 @@ export function iconNames(catalogue: { icons: readonly { name: string }[] }): Ic
   };
 }
 
+/** Comes with the app, and is fetched when somebody chooses an icon. */
+export const allIconNames = async () => iconNames(await (await fetch('assets/ionicons.json')).json());
+
 export function namesOf(style: IconStyle, { regular, logos }: IconNameList): string[] {
   if (style === 'logo') return logos;
   return style === 'filled' ? regular : regular.map((name) => `${name}-${style}`);

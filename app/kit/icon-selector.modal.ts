@@ -1,4 +1,3 @@
-import { HttpClient } from '@angular/common/http';
 import { Component, computed, inject, signal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -8,10 +7,10 @@ import { IonSearchbar } from '@ionic/angular/ion-searchbar';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { map } from 'rxjs';
+import { from } from 'rxjs';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { EmptyComponent } from './empty.component';
-import { IconStyle, iconNames, namesOf } from './icon-names';
+import { IconStyle, allIconNames, namesOf } from './icon-names';
 import { ModalHeaderComponent } from './modal-header.component';
 
 /** Closes with the name of an icon under the role "set". */
@@ -94,7 +93,7 @@ import { ModalHeaderComponent } from './modal-header.component';
 })
 export class IconSelectorModal {
   protected readonly overlays = inject(Overlays);
-  protected readonly names = toSignal(inject(HttpClient).get<Parameters<typeof iconNames>[0]>('assets/ionicons.json').pipe(map(iconNames)));
+  protected readonly names = toSignal(from(allIconNames()));
   protected readonly styles = [
     { value: 'filled', label: 'Filled', icon: 'checkbox' },
     { value: 'outline', label: 'Outline', icon: 'checkbox-outline' },

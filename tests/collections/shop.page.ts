@@ -1,5 +1,4 @@
 import { JsonPipe } from '@angular/common';
-import { provideHttpClient, withInterceptors } from '@angular/common/http';
 import { Component, inject, signal } from '@angular/core';
 import { form } from '@angular/forms/signals';
 import { bootstrapApplication } from '@angular/platform-browser';
@@ -14,7 +13,6 @@ import { features } from '#domain/collections';
 import { newId } from '#domain/documents';
 import type { RouteLink } from '#domain/link-catalogue';
 import { openToAll } from '#domain/visibility';
-import { tokenInterceptor } from '../../app/core/cloud-api';
 import { provideControlKit } from '../../app/core/control-kit';
 import { CollectionEditorPage } from '../../app/kit/collections/collection-editor-page.component';
 import { collectionHelp } from '../../app/kit/collections/collection-help';
@@ -151,6 +149,5 @@ bootstrapApplication(AppRoot, {
       withHashLocation(),
     ),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
-    provideHttpClient(withInterceptors([tokenInterceptor])),
   ],
 }).catch((error: unknown) => console.error(error));

@@ -1,5 +1,4 @@
 import { NgComponentOutlet } from '@angular/common';
-import { provideHttpClient, withInterceptors } from '@angular/common/http';
 import { Component, InjectionToken, type Type, inject } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { provideRouter } from '@angular/router';
@@ -7,7 +6,6 @@ import { IonApp } from '@ionic/angular/ion-app';
 import { setAssetPath } from '@ionic/core/components';
 import { setAssetPath as setIconPath } from 'ionicons/components';
 import { AuthService } from '../../app/core/auth.service';
-import { tokenInterceptor } from '../../app/core/cloud-api';
 import { provideControlKit } from '../../app/core/control-kit';
 
 const EDITOR = new InjectionToken<Type<unknown>>('editor');
@@ -35,11 +33,6 @@ export function startEditor(editor: Type<unknown>) {
   // The app takes this away itself, with its first page
   document.getElementById('start')?.remove();
   bootstrapApplication(AppRoot, {
-    providers: [
-      provideControlKit(),
-      provideRouter([]),
-      provideHttpClient(withInterceptors([tokenInterceptor])),
-      { provide: EDITOR, useValue: editor },
-    ],
+    providers: [provideControlKit(), provideRouter([]), { provide: EDITOR, useValue: editor }],
   }).catch((error: unknown) => console.error(error));
 }

@@ -1,4 +1,3 @@
-import { provideHttpClient, withInterceptors } from '@angular/common/http';
 import { Component, computed, inject, provideAppInitializer, signal } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { ActivatedRoute, RouteReuseStrategy, provideRouter, withHashLocation } from '@angular/router';
@@ -8,7 +7,6 @@ import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { setAssetPath } from '@ionic/core/components';
 import { setAssetPath as setIconPath } from 'ionicons/components';
 import type { Data } from '#domain/documents';
-import { tokenInterceptor } from '../../app/core/cloud-api';
 import { provideControlKit } from '../../app/core/control-kit';
 import { live } from '../../app/core/live';
 import { ThemeService } from '../../app/core/theme.service';
@@ -88,6 +86,5 @@ bootstrapApplication(Shop, {
     ),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
     provideAppInitializer(() => inject(ThemeService).loadThemeInInitializer()),
-    provideHttpClient(withInterceptors([tokenInterceptor])),
   ],
 }).catch((error: unknown) => console.error(error));

@@ -1,4 +1,3 @@
-import { provideHttpClient, withInterceptors } from '@angular/common/http';
 import { Component, inject, signal } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { provideRouter } from '@angular/router';
@@ -6,7 +5,6 @@ import { IonApp } from '@ionic/angular/ion-app';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { AuthService } from '../../app/core/auth.service';
-import { tokenInterceptor } from '../../app/core/cloud-api';
 import { provideControlKit } from '../../app/core/control-kit';
 import { PaymentService } from '../../app/core/payment.service';
 
@@ -49,6 +47,4 @@ class PayPage {
 // The app takes this away itself, with its first page
 document.getElementById('start')?.remove();
 
-bootstrapApplication(PayPage, {
-  providers: [provideControlKit(), provideRouter([]), provideHttpClient(withInterceptors([tokenInterceptor]))],
-}).catch((error: unknown) => console.error(error));
+bootstrapApplication(PayPage, { providers: [provideControlKit(), provideRouter([])] }).catch((error: unknown) => console.error(error));

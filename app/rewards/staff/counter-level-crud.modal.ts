@@ -1,17 +1,15 @@
-import { HttpClient } from '@angular/common/http';
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
-import { firstValueFrom } from 'rxjs';
 import { duplicate, newMark } from '#domain/marks';
 import { type RewardLevel, levelCount, levelSeries, newLevel } from '#domain/rewards';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import type { ElementDraft } from '../../kit/element-draft';
 import { ElementModalComponent } from '../../kit/element-modal.component';
 import type { ElementKind } from '../../kit/field-rows';
-import { iconNames } from '../../kit/icon-names';
+import { allIconNames } from '../../kit/icon-names';
 import { Overlays } from '../../platform/overlays/overlays.service';
 
 export const level: ElementKind<RewardLevel> = {
@@ -82,7 +80,6 @@ export const level: ElementKind<RewardLevel> = {
 })
 export class CounterLevelCrudModal {
   private readonly feedback = inject(UiFeedbackService);
-  private readonly http = inject(HttpClient);
   private readonly overlays = inject(Overlays);
   readonly element = input.required<ElementDraft<RewardLevel>>();
 
@@ -93,9 +90,8 @@ export class CounterLevelCrudModal {
 
   /** Each gets an icon of its own, as far as they can be read. */
   protected async addSeries() {
-    const catalogue = this.http.get<Parameters<typeof iconNames>[0]>('assets/ionicons.json');
-    const icons = await firstValueFrom(catalogue).then(
-      (all) => iconNames(all).regular,
+    const icons = await allIconNames().then(
+      ({ regular }) => regular,
       (error: unknown) => (console.error(error), []),
     );
     const icon = () => icons[Math.floor(Math.random() * icons.length)] ?? this.template().icon;
