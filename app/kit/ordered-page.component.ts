@@ -2,10 +2,12 @@ import { Component, Injector, computed, inject, input, runInInjectionContext } f
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { byIndex } from '#domain/collections';
 import { live } from '../core/live';
+import { MergeAssetService } from '../core/merge-asset.service';
 import { DATABASE } from '../platform/hosts';
 import { CollectionRowsComponent } from './collections/collection-rows.component';
-import { type Stored, uploadAction } from './collections/row-actions';
+import { type RowAction, type Stored, uploadAction } from './collections/row-actions';
 import type { Help } from './editor-help.modal';
 import { EmptyComponent } from './empty.component';
 import { ReorderActionsComponent } from './reorder-actions.component';
@@ -23,8 +25,12 @@ export interface OrderedKind {
   backTo: string;
   icon: string;
   help: Help;
+  /** What stands below the name of one. */
+  line?: (record: Stored) => string;
   /** Other apps can install one. */
   offered?: boolean;
+  /** Staff can duplicate one, and merge two. */
+  copied?: boolean;
 }
 
 @Component({
@@ -46,6 +52,7 @@ export interface OrderedKind {
           nameField="name"
           unnamed="Unnamed"
           [what]="its.what"
+          [line]="its.line ?? noLine"
           [order]="order"
           [rowActions]="actions()"
           (opened)="open($event.id)"
@@ -64,17 +71,44 @@ export interface OrderedKind {
 export class OrderedPageComponent {
   private readonly database = inject(DATABASE);
   private readonly router = inject(Router);
-  readonly kind = input.required<OrderedKind>();
-
-  protected readonly records = live(() => this.database.collection<Stored>(this.kind().collection).orderBy('index'), []);
-  protected readonly order = reordering(() => this.kind().collection, this.records);
-
   private readonly injector = inject(Injector);
-  protected readonly actions = computed(() =>
-    this.kind().offered ? [runInInjectionContext(this.injector, () => uploadAction(this.kind().collection))] : [],
+  private readonly merging = inject(MergeAssetService);
+  readonly kind = input.required<OrderedKind>();
+  /** Only those with this marker, which their editor gets along. */
+  readonly marker = input<string | null>(null);
+  protected readonly noLine = () => undefined;
+
+  protected readonly records = live(() => {
+    const all = this.database.collection<Stored>(this.kind().collection);
+    return this.marker() ? all.where('marker', '==', this.marker()) : all;
+  }, []);
+  protected readonly order = reordering(
+    () => this.kind().collection,
+    computed(() => this.records().toSorted(byIndex)),
   );
 
+  protected readonly actions = computed((): RowAction[] => {
+    const { collection, copied, offered } = this.kind();
+    return [
+      ...(copied ? this.copying(collection) : []),
+      ...(offered ? [runInInjectionContext(this.injector, () => uploadAction(collection))] : []),
+    ];
+  });
+
+  private copying(collection: string): RowAction[] {
+    const [path, merge] = [`${collection}/`, this.merging];
+    return [
+      { label: 'Duplicate', icon: 'copy', at: 'beside', run: (record) => merge.duplicateItem(record, path, collection, 'name') },
+      {
+        label: 'Merge',
+        icon: 'git-merge',
+        at: 'end',
+        run: (record) => merge.mergeItem(record, this.order.items(), collection, path, 'name'),
+      },
+    ];
+  }
+
   protected open(id: string) {
-    return this.router.navigate([this.kind().route, id]);
+    return this.router.navigate([this.kind().route, id], { queryParams: { marker: this.marker() } });
   }
 }
