@@ -45,7 +45,7 @@ export class CloudApi {
       const error = isMap(answer) ? answer : { text };
       throw failed(status, error['message'] || `The server answered with ${status}.`, error);
     }
-    if (answer === undefined) throw { status: 200, message: 'The answer is no JSON.', error: text };
+    if (answer === undefined) throw failed(status, 'The answer is no JSON.', { text });
     return answer as T;
   }
 
