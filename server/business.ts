@@ -181,6 +181,8 @@ export interface CloudFunction {
 }
 
 export interface Functions {
+  /** By method and path, as "POST stripeExpressApp/user/delete". */
+  readonly all: ReadonlyMap<string, CloudFunction>;
   add(...functions: CloudFunction[]): void;
 }
 

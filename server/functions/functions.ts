@@ -43,6 +43,7 @@ export function createFunctions(business: Pick<Business, 'http' | 'accounts'>): 
   });
 
   return {
+    all: functions,
     add(...added) {
       for (const one of added) functions.set(`${one.method ?? 'POST'} ${one.path}`, one);
     },

@@ -1,0 +1,358 @@
+import assert from 'node:assert/strict';
+import { once } from 'node:events';
+import { test } from 'node:test';
+import type { Data } from '#domain/documents';
+import type { Answer, Request } from '#domain/messages';
+import { newPermission, newRelator } from '#domain/relators';
+import { decode, encode } from '#domain/values';
+import { type Person, testBusiness } from '../tests/business.ts';
+import { businessRows, makerRows } from './documents/access.ts';
+
+/*
+ * Every way into the backend, and who gets in. A new one fails these tests until it stands here, too: so somebody has
+ * thought about it twice.
+ */
+
+async function people() {
+  const business = await testBusiness();
+  const [other, self, staff, manager] = [
+    await business.member(),
+    await business.member(),
+    await business.member('staff'),
+    await business.member('manager'),
+  ];
+  return { business, visitors: { guest: undefined, other, self, staff, manager } satisfies Record<string, Person | undefined> };
+}
+
+/** What a visitor without the right hears. Whoever hears something else was let in, and has sent nonsense. */
+const turnedAway = /^(Please sign in|Only (staff|managers) may do this|You may (do this only for yourself|only change your own files))/;
+
+/** By the least that somebody has to be. */
+const functions = {
+  anyone: [
+    'POST stripeExpressApp/users/checkPasswordUnknown',
+    // These want a signature, a password or the secret of a payment
+    'POST stripeExpressApp/webhooks/endpoints/data',
+    'POST stripeExpressApp/webhook/subscription/payment_succeeded',
+    'POST stripeExpressApp/webhook/subscription/payment_failed',
+    'POST localCards/intent',
+    'POST localCards/confirm',
+  ],
+  member: [
+    'POST stripeExpressApp/users/changeEmail',
+    'POST stripeExpressApp/user/delete',
+    'POST stripeExpressApp/users/exchangeuids',
+    'POST stripeExpressApp/discounts/claim',
+    'POST stripeExpressApp/discounts/automatic',
+    'POST stripe/intents/create',
+    'POST stripe/intents/made',
+    'POST stripe/methods/list',
+    'POST stripe/subscribe',
+    'GET stripeExpressApp/customer',
+    'POST stripeExpressApp/createCustomer',
+    'GET stripeExpressApp/charges/getUser',
+    'POST stripeExpressApp/invoice',
+    'POST stripeExpressApp/subscription/retrieve',
+    'POST stripeExpressApp/subscribe/edit',
+    'PUT stripeExpressApp/unsubscribe',
+    'POST relators/members/add',
+    'POST stripeExpressApp/rewards/stored',
+    'POST stripeExpressApp/rewards/pressed',
+    'POST stripeExpressApp/bookings/check',
+    'POST stripeExpressApp/bookings/class/check',
+    'POST stripeExpressApp/sales/check',
+    'POST stripeExpressApp/sales/left',
+    'POST stripeExpressApp/product/inventory',
+    'POST stripeExpressApp/booking/computeClassAvailabilities',
+    'POST stripeExpressApp/booking/computeEventAvailabilities',
+    'POST stripeExpressApp/booking/computeCalendarAvailabilities',
+  ],
+  staff: [
+    'POST stripeExpressApp/autoprocess',
+    'POST stripeExpressApp/autoprocess/remove',
+    'POST stripeExpressApp/createProspectCustomer',
+    'POST stripeExpressApp/retrieveSubordinateCustomer',
+    'POST stripe/refund',
+    'POST stripeExpressApp/charges/refund',
+    'POST stripeExpressApp/charges/getUser/staff',
+    'POST stripeExpressApp/sales/refund',
+    'POST stripe/intents/payment/pos',
+    'POST stripe/intents/payment/pos/return',
+    'POST stripeExpressApp/product/add',
+    'POST stripeExpressApp/product/addplan',
+    'POST stripeExpressApp/webhook/add',
+    'POST stripeExpressApp/test/notifications',
+    'POST stripeExpressApp/webhooks/endpoints/create_user',
+    'POST stripeExpressApp/rewards/add',
+    'POST stripeExpressApp/bookables/update',
+    'POST stripeExpressApp/users/get',
+    'POST stripeExpressApp/users/getByLastActive',
+    'POST stripeExpressApp/users/getByEngagement',
+    'POST stripeExpressApp/users/getByReward',
+    'POST stripeExpressApp/users/getByCart',
+  ],
+  manager: ['POST stripeExpressApp/charges/getAll', 'POST stripeExpressApp/charges/getAllBetween'],
+};
+
+/** Members ask for the names of others. */
+const aboutOthers = ['POST stripeExpressApp/users/exchangeuids'];
+
+test('who may call each function', async () => {
+  const { business, visitors } = await people();
+  await using _ = business;
+  const { guest, other, self, staff, manager } = visitors;
+  const call = async (door: string, body: Data, person?: Person) => {
+    const [method, path] = door.split(' ');
+    const response = await fetch(`${business.url}/functions/${path}`, {
+      method,
+      headers: { ...(person && { authorization: `Bearer ${person.token}` }) },
+      ...(method !== 'GET' && { body: JSON.stringify(body) }),
+    });
+    const text = await response.text();
+    assert.ok(response.status < 500, `${door} breaks: ${text}`);
+    return !(response.status >= 400 && turnedAway.test(JSON.parse(text).message));
+  };
+
+  const found: Record<string, string[]> = { anyone: [], member: [], staff: [], manager: [], nobody: [] };
+  for (const door of business.functions.all.keys()) {
+    const enters: boolean[] = [];
+    for (const person of [guest, self, staff, manager]) enters.push(await call(door, {}, person));
+    const least = enters.indexOf(true);
+    found[['anyone', 'member', 'staff', 'manager'][least] ?? 'nobody']!.push(door);
+    assert.ok(!enters.slice(least).includes(false), `${door} lets in some, and not those above them`);
+    if (door.startsWith('GET')) continue;
+    const mayName = aboutOthers.includes(door);
+    assert.equal(await call(door, { uid: self.uid }, other), mayName, `${door} for another member`);
+  }
+  const sorted = (doors: Record<string, string[]>) => Object.fromEntries(Object.entries(doors).map(([who, list]) => [who, list.sort()]));
+  assert.deepEqual(sorted(found), sorted({ ...functions, nobody: [] }));
+});
+
+/** The answers to a guest, another member, the member whose file or account it is, staff and a manager. */
+const routes: Record<string, [path: string, ...answers: number[]]> = {
+  'GET /*': ['/no-such-file', 404, 404, 404, 404, 404],
+  'GET /push/key': ['/push/key', 200, 200, 200, 200, 200],
+  // Only on the machine itself, which these come from
+  'GET /outbox': ['/outbox', 200, 200, 200, 200, 200],
+  'GET /outbox/messages': ['/outbox/messages', 200, 200, 200, 200, 200],
+  'POST /files': ['/files?path=users/SELF/a.txt', 401, 403, 200, 200, 200],
+  // Whoever has been given its address
+  'GET /files/:token': ['FILE', 200, 200, 200, 200, 200],
+  'DELETE /files': ['/files?path=users/SELF/a.txt', 401, 403, 204, 204, 204],
+  // Each function and each document has its own door
+  'GET /functions/*': ['/functions/none', 404, 404, 404, 404, 404],
+  'POST /functions/*': ['/functions/none', 404, 404, 404, 404, 404],
+  'PUT /functions/*': ['/functions/none', 404, 404, 404, 404, 404],
+  'GET /documents': ['/documents', 404, 404, 404, 404, 404],
+  // What these need is in the mail, the password or the secret that is sent along
+  'POST /accounts/create': ['/accounts/create', 400, 400, 400, 400, 400],
+  'POST /accounts/sign-in': ['/accounts/sign-in', 400, 400, 400, 400, 400],
+  'POST /accounts/sign-out': ['/accounts/sign-out', 400, 400, 400, 400, 400],
+  'POST /accounts/renew': ['/accounts/renew', 400, 400, 400, 400, 400],
+  'POST /accounts/send-password': ['/accounts/send-password', 400, 400, 400, 400, 400],
+  'GET /accounts/password': ['/accounts/password', 410, 410, 410, 410, 410],
+  'POST /accounts/password': ['/accounts/password', 400, 400, 400, 400, 400],
+  'GET /accounts/address': ['/accounts/address', 410, 410, 410, 410, 410],
+  'POST /accounts/address': ['/accounts/address', 400, 400, 400, 400, 400],
+  'POST /accounts/send-address': ['/accounts/send-address', 401, 200, 200, 200, 200],
+};
+
+test('who gets an answer from each address', async () => {
+  const { business, visitors } = await people();
+  await using _ = business;
+  const { self } = visitors;
+  const { url: file } = await business.files.save({ path: `users/${self.uid}/b.txt`, type: 'text/plain', bytes: Buffer.from('Hello') });
+  const ask = async (method: string, path: string, person?: Person, headers = {}) => {
+    const address = path === 'FILE' ? file : business.url + path.replace('SELF', self.uid);
+    const json = path.startsWith('/accounts') && method === 'POST';
+    const response = await fetch(address, {
+      method,
+      headers: {
+        ...headers,
+        ...(person && { authorization: `Bearer ${person.token}` }),
+        ...(json && { 'content-type': 'application/json' }),
+      },
+      ...(method === 'POST' && { body: '{}' }),
+    });
+    await response.arrayBuffer();
+    return response.status;
+  };
+
+  assert.deepEqual(addressesOf(business.http.printRoutes()).sort(), Object.keys(routes).sort());
+  const answers: typeof routes = {};
+  for (const [door, [path]] of Object.entries(routes)) {
+    answers[door] = [path];
+    for (const person of Object.values(visitors)) answers[door].push(await ask(door.split(' ')[0]!, path, person));
+  }
+  assert.deepEqual(answers, routes);
+  for (const path of ['/outbox', '/outbox/messages']) {
+    assert.equal(await ask('GET', path, visitors.manager, { 'x-forwarded-for': '203.0.113.9' }), 404, `${path} from elsewhere`);
+  }
+});
+
+/** What a guest hears who sends each command of the documents' socket about a record of somebody else. */
+const commands: { [Type in Request['type']]: [Extract<Request, { type: Type }>, answer: string | null] } = {
+  hello: [{ type: 'hello', client: 'guest', token: 'invented' }, null],
+  get: [{ type: 'get', n: 1, db: 'business', what: 'media/a' }, 'denied'],
+  follow: [{ type: 'follow', n: 2, db: 'business', what: 'media/a' }, 'denied'],
+  stop: [{ type: 'stop', n: 2 }, null],
+  write: [{ type: 'write', n: 3, db: 'business', writes: [{ type: 'delete', path: 'media/a' }] }, 'denied'],
+  ping: [{ type: 'ping' }, 'pong'],
+};
+
+test('what the socket tells a guest', { timeout: 20_000 }, async () => {
+  await using business = await testBusiness();
+  const socket = new WebSocket(`${business.url.replace('http', 'ws')}/documents`);
+  await once(socket, 'open');
+  const expected = Object.values(commands).flatMap(([, answer]) => answer ?? []);
+  const heard: string[] = [];
+  const all = new Promise<void>((resolve) => {
+    socket.onmessage = ({ data }) => {
+      const answer = decode(String(data)) as Answer;
+      heard.push('error' in answer ? answer.error.code : Object.keys(answer).join());
+      if (heard.length === expected.length) resolve();
+    };
+  });
+  for (const [request] of Object.values(commands)) socket.send(encode(request));
+  await all;
+  socket.close();
+  assert.deepEqual(heard.sort(), expected.sort());
+});
+
+/** "GET /files/:token" and so on, from the tree in which the web server prints them. */
+function addressesOf(tree: string): string[] {
+  const above: string[] = [];
+  return tree.split('\n').flatMap((line) => {
+    const [, branch, part, methods] = /^([│ ]*)[├└]── (\S+)(?: \(([A-Z, ]+)\))?/.exec(line) ?? [];
+    if (branch === undefined || !part) return [];
+    above.splice(branch.length / 4, Infinity, part);
+    // The first one says that there is no root
+    const path = above.slice(1).join('');
+    return (methods?.split(', ') ?? []).filter((method) => !['HEAD', 'OPTIONS'].includes(method)).map((method) => `${method} ${path}`);
+  });
+}
+
+/**
+ * What a guest, another member, the member whose record it is, staff and a manager may do with each document: read all or
+ * some of it, create, write and delete it. A capital is for a guard who looks at what is written, and refuses this.
+ */
+// prettier-ignore
+const documents: Record<string, string[]> = {
+  'r r r rwdc rwdc': [
+    'theme/{id}', 'pages/{id}', 'content/{id}', 'contentContainers/{id}', 'contentSettings/{id}', 'contentContainerSettings/{id}',
+    'profileSettings/{id}', 'location/{id}', 'location/{x}/locations/{id}', 'forms/{id}', 'forms/{x}/forms/{id}', 'formCollections/{id}',
+    'custom/display/{form}/{id}', 'bookables/{id}', 'bookables/{x}/bookables/{id}', 'bookableGroups/{id}',
+    'bookableGroups/{x}/bookableGroups/{id}', 'products/{id}', 'productOptions/{id}', 'productOptions/{x}/productOptions/{id}',
+    'collections/{id}', 'collections/{x}/collections/{id}', 'shipping/{id}', 'shipping/{x}/shippingMethods/{id}', 'subscribables/{id}',
+    'subscribables/{x}/subscribables/{id}', 'subscribableGroups/{id}', 'rewardPrograms/{id}', 'rewardPrograms/{x}/programs/{id}',
+    'rewardPrograms/{x}/programs/{id}/leaderboard/{uid}', 'rewardProgramGroups/{id}', 'groups/{id}', 'groups/{x}/groups/{id}',
+    'groups/{x}/collections/{id}', 'noteCollections/{id}', 'noteCollections/{x}/noteCollections/{id}', 'noteCollectionGroups/{id}',
+    'sequences/{id}', 'sequenceGroups/{id}', 'notificationSettings/{id}', 'notificationSettings/{x}/notificationTopics/{id}',
+    'engagers/{id}', 'interactorConfigs/{id}', 'relators/{id}', 'config/stripe/publishable/publishable',
+    'config/analytics/trackingId/trackingId', 'news/{id}',
+  ],
+  '- - - rwdc rwdc': [
+    'products/{id}/inventory/{id}', 'custom/staff/{form}/{id}', 'staffDisplay/{id}', 'media/{id}', 'buildConfigs/{id}',
+    'autoprocessors/{id}', 'bookingPlaceholders/{id}', 'subscriptionPaymentsArchive/{id}', 'formSubmissionArchive/{id}',
+    'users/{uid}/staffNotes/{id}', 'users/{uid}/staffTasks/{id}', 'users/{uid}/rewardlogs/{id}', 'config/stripe/secret/secret',
+    'config/stripe/hooks/{id}', 'maker: users/{id}/assets/{id}', 'maker: users/{id}/packages/{id}', 'maker: links/{id}',
+  ],
+  'r r r r r': ['features/{id}', 'maker: terms/{id}', 'maker: users/{id}/config/{display}'],
+  '- s s rwdc rwdc': ['checkoutSettings/{id}', 'config/email/sender/sender', 'config/twilio/config/config', 'config/tuvo/webhooks/{id}'],
+  '- - - - -': ['newsSent/{id}', 'users/{uid}/earned/{id}', 'users/{uid}/sent/{id}'],
+  '- - - rc rc': ['trackedChanges/{id}', 'config/openai/apikey/apikey', 'maker: users/{id}/messages/{id}'],
+  '- - - rd rd': ['osSupportRequests/{id}'],
+  '- s rWC rwdc rwdc': ['bookings/{id}'],
+  '- - rWC rwdc rwdc': ['orders/{id}', 'subscriptions/{id}'],
+  '- - - wc rwdc': ['bookingsArchive/{id}', 'ordersArchive/{id}'],
+  '- - r rwdc rwdc': ['subscriptionPayments/{id}', 'users/{uid}/custom/staff/{form}/{id}', 'users/{uid}/rewards/{id}'],
+  '- - rwc rwdc rwdc': ['formSubmissions/{id}', 'users/{uid}/support/{id}'],
+  '- - rw rwdc rwdc': ['users/{uid}'],
+  '- - rWdC rwdc rwdc': ['users/{uid}/groups/{group}', 'users/{uid}/reminders/{id}'],
+  '- - rwdc rwdc rwdc': ['users/{uid}/custom/display/{form}/{id}', 'users/{uid}/{collection}/{id}'],
+  '- - rwdc c c': ['users/{uid}/custom/user/{form}/{id}'],
+  '- - rd - -': ['users/{uid}/pushTokens/{token}/messages/{id}'],
+  '- r rwdc rd rd': ['interactions/{id}', 'engagements/{id}'],
+  '- swc swc swdc swdc': ['interactorStatus/{room}'],
+  '- r r r r': ['engagementSummary/{subject}'],
+  '- WDC sWDC rwdC rwdC': ['relators/{rid}/implementations/{riid}'],
+  '- WDC rWDC rwdc rwdc': ['relators/{rid}/implementations/{riid}/{form}/{id}'],
+  'r r r rw rw': ['maker: users/{id}'],
+  '- - - r r': ['maker: lessons/{id}', 'maker: lessonTypes/{id}', 'maker: releases/{id}', 'maker: announcements/{id}'],
+};
+
+test('who may do what with each document', async () => {
+  const { business, visitors } = await people();
+  await using _ = business;
+  const { uid } = visitors.self;
+  const clients = Object.values(visitors).map((person) => business.connect(person));
+  const trusted = clients.slice(-2);
+  // One record that has what any of the rights asks for
+  const news = { title: 'Hello', type: 'all', topic: 'all', status: 'sent' };
+  const record = { ...news, uid, senderUid: uid, interactorId: 'room', subjectId: 'subject', staffOnly: false, keeps: [uid], whole: true };
+  const level = { ...newPermission('keeps'), readForms: ['form', 'members'], updateForms: ['form'] };
+  const around: [string, Data][] = [
+    [`users/${uid}`, { ...business.documents.read(`users/${uid}`), ...record }],
+    ['interactions/subject', record],
+    ['relators/rid', { ...newRelator(), permissions: [level] }],
+    ['relators/rid/implementations/riid', record],
+  ];
+
+  const found: Record<string, string[]> = {};
+  const rows = [
+    ...businessRows.map(([row]) => ({ name: 'business', row }) as const),
+    ...makerRows.map(([row]) => ({ name: 'maker', row }) as const),
+  ];
+  for (const { name, row } of rows) {
+    const store = name === 'maker' ? business.maker : business.documents;
+    const path = row.replace(/\{(\w+)\}/g, (_gap, key) => (key === 'uid' && row.startsWith('users') ? uid : key));
+    const [, collection, id] = /^(.+)\/(.+)$/.exec(path)!;
+    const isThere = () =>
+      business.documents
+        .write(around.map(([path, data]) => ({ type: 'set', path, data })))
+        .then(() => store.write([{ type: 'merge', path, data: record }]));
+    const rights: string[] = [];
+    for (const client of clients) {
+      const document = client[name].doc(path);
+      await isThere();
+      let does = partOf(await document.get().catch(closed));
+      let stop = () => {};
+      const followed = await new Promise<Data | null>((resolve) => (stop = document.follow(resolve, (error) => resolve(closed(error)))));
+      stop();
+      assert.equal(partOf(followed), does, `${path} shows something else when it is followed`);
+      for (const list of [client[name].collection(collection!), client[name].collectionGroup(collection!.split('/').at(-1)!)]) {
+        const listed = (await list.get().catch(closed))?.find((one) => one['id'] === id);
+        assert.ok(!listed || does, `${path} is found by those who may not read it`);
+        // Staff who share a room follow a part of it, too
+        assert.ok(
+          !listed?.['whole'] || does === 'r' || trusted.includes(client),
+          `All of ${path} is found by those who may read some of it`,
+        );
+      }
+      does += await letter('w', document.merge({ more: 1 }));
+      await isThere();
+      does += await letter('d', document.delete());
+      await store.write([{ type: 'delete', path }]);
+      does += await letter('c', document.set(record));
+      await store.write([{ type: 'delete', path }]);
+      rights.push(does || '-');
+    }
+    (found[rights.join(' ')] ??= []).push(name === 'maker' ? `maker: ${row}` : row);
+  }
+  assert.deepEqual(found, documents);
+});
+
+const noRight = /^(Only .+|Nobody) may (read "|\w+ ".+\/)/;
+
+function closed(error: Error): null {
+  assert.match(error.message, noRight);
+  return null;
+}
+
+const partOf = (record: Data | null) => (record ? (record['whole'] ? 'r' : 's') : '');
+
+const letter = (what: string, attempt: Promise<unknown>) =>
+  attempt.then(
+    () => what,
+    ({ message }: Error) => (noRight.test(message) ? '' : what.toUpperCase()),
+  );
