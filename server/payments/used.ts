@@ -91,7 +91,7 @@ function refund(payment: CardPayment, path: string, wanted: number): { cents: nu
 }
 
 /** For the guard of a record that somebody gives up: so much goes back to the card. Tells how much that is, in cents. */
-export function giveBack(documents: Reader, { path, write }: Guarded, paymentId: unknown, amount: number): number {
+export function giveBack(documents: Reader, { path, write }: Pick<Guarded, 'path' | 'write'>, paymentId: unknown, amount: number): number {
   const payment = paymentOf(documents, paymentId);
   if (!payment) return 0;
   const { cents, writes } = refund(payment, path, Math.min(amount, payment.uses[path] ?? 0));

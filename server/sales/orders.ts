@@ -1,11 +1,13 @@
 import { cardFees, mayOrder } from '#domain/checkout';
+import { counterMode } from '#domain/counter';
 import type { Buyer } from '#domain/discounts';
 import { locationsPath } from '#domain/locations';
 import { round, sum } from '#domain/money';
 import { type CartLineRecord, type OrderRecord, lineTax, linePrice, orderTotals } from '#domain/orders';
+import { isUndone } from '#domain/refunds';
 import type { Claim } from '#domain/rewards';
 import { type ShippingMethodRecord, offeredShipping, shippingMethodsPath } from '#domain/shipping';
-import { firstStatus } from '#domain/status-steps';
+import { firstStatus, nextStatus } from '#domain/status-steps';
 import { textOf } from '#domain/values';
 import type { Documents, Guarded } from '../business.ts';
 import { buyer, checkoutSettings } from '../checkout/buyers.ts';
@@ -13,11 +15,12 @@ import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { noteUse, paymentOf, usePayment } from '../payments/used.ts';
+import { claimsIn } from '../rewards/deeds.ts';
 import { claimsOf, takeClaims } from './claims.ts';
 import type { CodeJudge } from './codes.ts';
 import { settle } from './copies.ts';
 import type { Paying } from './paying.ts';
-import { seller, takeStock } from './stock.ts';
+import { putBack, seller, takeStock } from './stock.ts';
 
 export const mostLines = 500;
 
@@ -31,6 +34,9 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
     if (trusted) {
       if (paymentId !== before?.['paymentIntentId']) noteUse(documents, change, { paymentId, type: 'product', price: order.price });
       if (!before && change.caller) soldByStaff(documents, change, order);
+      if (before && !isUndone(before) && isUndone(after) && order['stockTaken'] && !hasLeft(documents, order)) {
+        putBack(documents, change, locationOf(documents, order), order.cart);
+      }
       return;
     }
     if (before) refuse('This order has been sent. Please ask staff if you want to change it.');
@@ -126,6 +132,12 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
   });
 }
 
+/** Whether somebody has it in their hands. What comes back from there may be broken, so staff take it in themselves. */
+function hasLeft(documents: Documents, { shipped, mode, status }: OrderRecord): boolean {
+  const steps = checkoutSettings(documents).orderStatus;
+  return shipped || mode === counterMode || (status !== firstStatus(steps) && !nextStatus(steps, status));
+}
+
 /** Staff set the price and sell what nobody has counted, but they have a cart and claims, too, as have those whom they serve. */
 function soldByStaff(documents: Documents, change: Guarded, order: OrderRecord) {
   const { uid, cart } = order;
@@ -136,10 +148,7 @@ function soldByStaff(documents: Documents, change: Guarded, order: OrderRecord) 
     settle(documents, change, 'orders', uid, { stockTaken: true });
   }
   if (!uid) return;
-  const claims = lines.flatMap(({ rewardActive, product, quantity }) =>
-    rewardActive ? [{ programId: rewardActive, cost: (product.rewardCost ?? 0) * quantity }] : [],
-  );
-  takeClaims(documents, change, 'orders', uid, claims);
+  takeClaims(documents, change, 'orders', uid, claimsIn(lines));
   const stored = lines.filter(({ id }) => typeof id === 'string' && id && !id.includes('/') && documents.read(`users/${uid}/cart/${id}`));
   change.write(...stored.map(({ id }) => ({ type: 'delete' as const, path: `users/${uid}/cart/${id}` })));
 }

@@ -22,15 +22,6 @@ type TestBusiness = Awaited<ReturnType<typeof testBusiness>>;
 
 const card = { number: '4242424242424242', month: 12, year: 2031, code: '123' };
 
-/** Pays by card as the app does, also what staff have asked for, and gives the payment's id. */
-async function pay(business: TestBusiness, person: Person, amount: number, asked = person): Promise<string> {
-  const { body } = await business.call('stripe/intents/create', { uid: person.uid, amount: toCents(amount) }, asked);
-  const { id, client_secret: clientSecret } = body.paymentIntent;
-  await business.call('localCards/confirm', { clientSecret, card });
-  await business.call('stripe/intents/made', { paymentIntentId: id }, person);
-  return id;
-}
-
 const set = (path: string, data: Data) => ({ type: 'merge', path, data }) as const;
 
 const settings = (business: TestBusiness, data: Data) => business.documents.write([set(checkoutSettingsPath, data)]);
@@ -123,7 +114,7 @@ test('members order for what it costs, paid or not, and in both copies', async (
   const sam = await business.member('staff');
   const stripe = async (paid: number, asked = anna) => ({
     ...{ paid: true, paymentType: 'stripe' },
-    paymentIntentId: await pay(business, anna, paid, asked),
+    paymentIntentId: await business.pay(anna, paid, asked),
   });
   const line = await put(mat);
 
@@ -134,7 +125,7 @@ test('members order for what it costs, paid or not, and in both copies', async (
     ['paid in cash', { paid: true, paymentType: 'cash' }, /Only staff/],
     ['paid too little', { price: 20.9, ...(await stripe(20)) }, /more than what was paid/],
     ['paid with what staff have charged', { price: 20.9, ...(await stripe(20.9, sam)) }, /no such payment/],
-    ['unpaid beside a payment', { paymentIntentId: await pay(business, anna, 20) }, /Only staff/],
+    ['unpaid beside a payment', { paymentIntentId: await business.pay(anna, 20) }, /Only staff/],
     ['with an invented code', { price: 0, discountCode: newDiscountCode({ percentage: 100 }) }, /No code found/],
     ['with a code that is none', { discountCode: true }, /No code found/],
     ['with the code of a product', { price: 10, discountCode: half }, /indivudual products/],
@@ -183,7 +174,7 @@ test('members order for what it costs, paid or not, and in both copies', async (
   await put(mat);
   await assert.rejects(store(database, 'orders', await order({ price: 20.9, ...once })), /already been used/);
   const ben = await business.member();
-  const theirs = { price: 20.9, ...once, paymentIntentId: await pay(business, ben, 20.9) };
+  const theirs = { price: 20.9, ...once, paymentIntentId: await business.pay(ben, 20.9) };
   await assert.rejects(store(database, 'orders', await order(theirs)), /no such payment of yours/);
   const asks = { kind: 'orders', amount: 100, records: encode([await order({ price: 1 })]) };
   assert.match((await business.call('stripeExpressApp/sales/check', asks, anna)).body.message, /costs 20.90 now/);
@@ -279,7 +270,7 @@ test('money goes back once, whoever asks twice, and every copy tells of it', asy
   const [sam, kim] = [await business.member('staff'), await business.member('staff')];
   const buy = async () => {
     await put({ id: 'mat', title: 'mat', price: 20, options: [] });
-    const paid = { price: 20.9, paid: true, paymentType: 'stripe', paymentIntentId: await pay(business, anna, 20.9) };
+    const paid = { price: 20.9, paid: true, paymentType: 'stripe', paymentIntentId: await business.pay(anna, 20.9) };
     const [id] = await store(database, 'orders', await order(paid));
     return { id: id!, uid: anna.uid };
   };
@@ -366,10 +357,10 @@ test('the last one is sold once, and to who pays for it first', async () => {
   assert.equal(await check(ben, his), null, 'she has closed the sheet');
   business.clock.move({ minutes: 10 });
   assert.equal(await check(anna, hers), null, 'he has waited too long');
-  const paymentIntentId = await pay(business, anna, 41.3);
+  const paymentIntentId = await business.pay(anna, 41.3);
   const [id] = await store(database, 'orders', { ...hers, cart: await cart.get(), paymentIntentId });
   assert.deepEqual(left(), [1, 9]);
-  await assert.rejects(store(asBen, 'orders', { ...his, paymentIntentId: await pay(business, ben, 41.3) }), /sold out/);
+  await assert.rejects(store(asBen, 'orders', { ...his, paymentIntentId: await business.pay(ben, 41.3) }), /sold out/);
 
   const { business: asStaff } = business.connect(await business.member('staff'));
   await store(asStaff, 'orders', { cart: [{ ...line, product: { ...mat, options: [{ id: 'xl' }] } }], uid: null, location: firstLocation });
@@ -420,7 +411,7 @@ test('members book for what it costs, and change what the terms allow', async ()
     ...(bookableId === 'yoga' && { startTime: inDays(3) }),
   });
   const byCard = async (paid: number, paymentAmount: number | null = paid) => ({
-    ...{ paid: true, paymentMethod: 'stripe', paymentIntentId: await pay(business, anna, paid), paymentAmount },
+    ...{ paid: true, paymentMethod: 'stripe', paymentIntentId: await business.pay(anna, paid), paymentAmount },
   });
 
   const cash = { paid: true, paymentMethod: 'cash', paymentAmount: 30 };
@@ -541,7 +532,7 @@ test('nobody gets more than they have paid for, in whatever order and form they 
     return batch;
   };
   const paid = async (id: string) => ({
-    ...(await order({ price: 20.9, paid: true, paymentType: 'stripe', paymentIntentId: await pay(business, anna, 20.9) })),
+    ...(await order({ price: 20.9, paid: true, paymentType: 'stripe', paymentIntentId: await business.pay(anna, 20.9) })),
     id,
   });
   const booked = async (id: string, more: Data = {}) => ({
@@ -552,7 +543,7 @@ test('nobody gets more than they have paid for, in whatever order and form they 
       paymentMethod: 'stripe',
       paymentAmount: 31.1,
     },
-    ...{ paymentIntentId: await pay(business, anna, 31.1), ...more },
+    ...{ paymentIntentId: await business.pay(anna, 31.1), ...more },
   });
 
   await documents.write([set('orders/kept', { uid, price: 20 })]);
@@ -656,7 +647,7 @@ test('a payment that nothing comes of is back on the card within the hour', asyn
   await using context = await shop();
   const { business, anna, database, put, order } = context;
   await put({ id: 'mat', title: 'mat', price: 20, options: [] });
-  const [used, told] = [await pay(business, anna, 20.9), await pay(business, anna, 5)];
+  const [used, told] = [await business.pay(anna, 20.9), await business.pay(anna, 5)];
   await store(database, 'orders', await order({ price: 20.9, paid: true, paymentType: 'stripe', paymentIntentId: used }));
   // the app dies before it can tell anybody
   const { body } = await business.call('stripe/intents/create', { uid: anna.uid, amount: 700 }, anna);
