@@ -20,7 +20,10 @@ export const listeners = (hooks: HookAsset[], pushes: [title: string, trigger: T
   ...pushes.map(([title, trigger, minsFromTrigger]) =>
     set(
       `${autoprocessorsPath}/${title}`,
-      newAutoprocessor({ triggerTypes: [trigger], processTemplates: [newProcessTemplate({ type: 'push', title, message: title, minsFromTrigger })] }),
+      newAutoprocessor({
+        triggerTypes: [trigger],
+        processTemplates: [newProcessTemplate({ type: 'push', title, message: title, minsFromTrigger })],
+      }),
     ),
   ),
 ];

@@ -76,7 +76,13 @@ test('one order is sent and in part given back, another is called off before it 
       ...{ id: database.newId(), uid, email: anna.email, location: firstLocation, time: business.clock.now(), notes: null },
       ...{ cart: cart.map((line) => ({ ...line, tax: lineTax(line, taxRate) })), status: 'new', price, taxIncluded: tax },
       ...{ shippingRequired: false, shippingPrice: shipping, shippingMethod: choices.shippingMethod ?? null, shippingAddress: null },
-      ...{ discountCode: choices.discountCode ?? null, discountApplied: discount, inappFeesApplied: fees, paid: true, paymentType: 'stripe' },
+      ...{
+        discountCode: choices.discountCode ?? null,
+        discountApplied: discount,
+        inappFeesApplied: fees,
+        paid: true,
+        paymentType: 'stripe',
+      },
     });
     const asked = { kind: 'orders', amount: toCents(price), records: encode([record]) };
     assert.deepEqual((await call('stripeExpressApp/sales/check', asked, anna)).body, { message: null });

@@ -78,11 +78,21 @@ test('a subscription is paid, changed to another plan, not paid any more, and en
   assert.deepEqual((await news()).told, ['Welcome']);
   clock.move({ days: 28 });
   await news();
-  assert.deepEqual([payments(), await invoiced()], [['19.5 paid', '9 paid', '9 paid'], [19.5, 9, 9]]);
+  assert.deepEqual(
+    [payments(), await invoiced()],
+    [
+      ['19.5 paid', '9 paid', '9 paid'],
+      [19.5, 9, 9],
+    ],
+  );
 
   clock.move({ days: 31 });
   await news();
-  assert.deepEqual([payments().at(-1), stored()['status'], groups()], ['9 failed', 'active', ['gold', 'payers']], 'staff see it, and decide');
+  assert.deepEqual(
+    [payments().at(-1), stored()['status'], groups()],
+    ['9 failed', 'active', ['gold', 'payers']],
+    'staff see it, and decide',
+  );
   for (let day = 0; day < 4; day++) {
     clock.move({ days: 1 });
     await news();
