@@ -9,7 +9,7 @@ import { bookingInvoice } from '#domain/invoice';
 import { locationsPath } from '#domain/locations';
 import { sum, toCents } from '#domain/money';
 import { type RewardProgramRecord, balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
-import { paymentMethodTable, takenForBooking } from '#domain/takings';
+import { takenForBooking } from '#domain/takings';
 import { encode } from '#domain/values';
 import { bookingsOf, partsOf } from '../../app/bookings/member/selection.ts';
 import { archiveCopies, setCopies, updateCopies } from '../../app/core/copies.ts';
@@ -47,7 +47,7 @@ test('two appointments, one with a code and one with points, are paid, moved, ca
   const sam = business.connect(await business.member('staff')).business;
   const database = business.connect(anna).business;
   await documents.write([merge(balancesPath(anna.uid), { visits: 7 })]);
-  const { news, points, reminders, charged, copies } = following(business, anna);
+  const { news, points, reminders, cameIn } = following(business, anna);
   await news();
 
   /** As the booking form does it. */
@@ -76,21 +76,12 @@ test('two appointments, one with a code and one with points, are paid, moved, ca
     assert.equal(body.allow, shown, 'what others see is what they can book');
     return shown;
   };
-  /** What the invoice, the report and the card service say came in with it, which is the same. */
-  async function keptOf(...bookings: BookingRecord[]) {
-    const stored = bookings.map((booking) => {
-      const [staffs, own] = copies('bookings', booking);
-      assert.deepEqual(staffs, own);
-      return staffs as BookingRecord;
-    });
-    const invoices = stored.map((booking) => bookingInvoice(booking, { taxName: 'GST', taxRate }));
-    for (const { rows, total } of invoices) assert.equal(sum(rows.map(({ amount }) => amount)), total, 'the rows add up');
-    const byInvoice = invoices.map(({ total, refunded }) => sum([total, -refunded]));
-    const [total, byCard] = paymentMethodTable(stored, [], (booking) => takenForBooking(booking, taxRate, false));
-    assert.deepEqual([total!.net, byCard!.net], [sum(byInvoice), sum(byInvoice)]);
-    assert.deepEqual((await charged()).sort(), byInvoice.toSorted());
-    return byInvoice;
-  }
+  const keptOf = (...bookings: BookingRecord[]) =>
+    cameIn<BookingRecord>(
+      ...(['bookings', bookings] as const),
+      (booking) => bookingInvoice(booking, { taxName: 'GST', taxRate }),
+      (booking) => takenForBooking(booking, taxRate, false),
+    );
 
   const { body } = await call('stripeExpressApp/discounts/claim', { code: 'TEN', kind: 'bookable', id: 'advice' }, anna);
   const first = await book(later, body.code);

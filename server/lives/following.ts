@@ -1,9 +1,12 @@
+import assert from 'node:assert/strict';
 import { autoprocessorsPath, newAutoprocessor, newProcessTemplate, type TriggerType } from '#domain/automations';
 import { type Owned, copiesOf } from '#domain/copies';
 import type { Data } from '#domain/documents';
-import { fromCents } from '#domain/money';
+import type { Invoice } from '#domain/invoice';
+import { fromCents, sum } from '#domain/money';
 import { balancesPath } from '#domain/rewards';
 import { remindersPath } from '#domain/reminders';
+import { type Taken, paymentMethodTable } from '#domain/takings';
 import { type HookAsset, newWebhook, webhooksPath } from '#domain/webhooks';
 import type { Person, testBusiness } from '../../tests/business.ts';
 import { allDone, sent } from '../../tests/due.ts';
@@ -32,6 +35,12 @@ export const listeners = (hooks: HookAsset[], pushes: [title: string, trigger: T
 export function following(business: TestBusiness, person: Person) {
   const { documents } = business;
   let heard = 0;
+  /** What the card service has of this member in the end. */
+  async function charged(): Promise<number[]> {
+    const { body } = await business.call('stripeExpressApp/charges/getUser/staff', { uid: person.uid }, await business.owner());
+    return (body.data as Data[]).map((charge) => fromCents(charge['amount'] - charge['amount_refunded']));
+  }
+
   return {
     /** What has gone out since the last time: what the member reads, and what other systems hear, with the new status. */
     async news() {
@@ -59,15 +68,25 @@ export function following(business: TestBusiness, person: Person) {
         .query({ collection: remindersPath(person.uid), where: [{ field: 'archived', op: '==', value: false }], order: [] })
         .map(({ title, time }) => `${title} ${time.toISOString().slice(5, 16)}`)
         .sort(),
-    /** What the card service has of this member in the end. */
-    async charged() {
-      const { body } = await business.call('stripeExpressApp/charges/getUser/staff', { uid: person.uid }, await business.owner());
-      return (body.data as Data[]).map((charge) => fromCents(charge['amount'] - charge['amount_refunded']));
-    },
-    /** As it is stored by now. Staff's copy, archived or not, and the member's say the same. */
-    copies(kind: Sold, { id, uid }: Owned) {
-      const { business: current, archive, member } = copiesOf(kind, { id, uid });
-      return [documents.read(current) ?? documents.read(archive!), documents.read(member!)] as [Data, Data];
+    charged,
+    /**
+     * What the invoice, the report and the card service say has come in with each of these and was not given back. Staff's copy,
+     * archived or not, and the member's are the same.
+     */
+    async cameIn<T>(kind: Sold, records: readonly Owned[], invoiceOf: (record: T) => Invoice, takenOf: (record: T) => Taken) {
+      const stored = records.map((record): T => {
+        const { business: current, archive, member } = copiesOf(kind, record);
+        const staffs = documents.read(current) ?? documents.read(archive!);
+        assert.deepEqual(staffs, documents.read(member!));
+        return staffs as T;
+      });
+      const invoices = stored.map(invoiceOf);
+      for (const { rows, total } of invoices) assert.equal(sum(rows.map(({ amount }) => amount)), total, 'the rows add up');
+      const kept = invoices.map(({ total, refunded }) => sum([total, -refunded]));
+      const [total, byCard] = paymentMethodTable(stored, [], takenOf);
+      assert.deepEqual([total!.net, byCard!.net], [sum(kept), sum(kept)]);
+      assert.deepEqual((await charged()).sort(), kept.toSorted());
+      return kept;
     },
   };
 }

@@ -12,7 +12,7 @@ import { newProduct, newTracker } from '#domain/products';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
 import { newShippingMethod, shippingMethodsPath } from '#domain/shipping';
 import { newStatusStep } from '#domain/status-steps';
-import { paymentMethodTable, takenForOrder } from '#domain/takings';
+import { takenForOrder } from '#domain/takings';
 import { encode } from '#domain/values';
 import { archiveCopies, setCopies, updateCopies } from '../../app/core/copies.ts';
 import { CartStore } from '../../app/orders/cart-store.ts';
@@ -55,7 +55,7 @@ test('one order is sent and in part given back, another is called off before it 
   const database = business.connect(anna).business;
   const sam = business.connect(await business.member('staff')).business;
   await documents.write([merge(`users/${uid}`, { activeLocation: firstLocation }), merge(balancesPath(uid), { points: 10 })]);
-  const { news, points, reminders, charged, copies } = following(business, anna);
+  const { news, points, reminders, cameIn } = following(business, anna);
   await news();
   const left = () => ['mat', 'bottle'].map((id) => documents.read(`products/${id}`)!['inventoryTrackers'][0].number);
 
@@ -92,21 +92,12 @@ test('one order is sent and in part given back, another is called off before it 
     await call('stripeExpressApp/rewards/stored', { kind: 'orders', id: record.id }, anna);
     return record;
   }
-  /** What the invoice, the report and the card service say came in with it, which is the same. */
-  async function keptOf(...orders: OrderRecord[]) {
-    const stored = orders.map((one) => {
-      const [staffs, own] = copies('orders', one);
-      assert.deepEqual(staffs, own);
-      return staffs as OrderRecord;
-    });
-    const invoices = stored.map((one) => orderInvoice(one, { taxName: 'GST', taxRate }));
-    for (const { rows, total } of invoices) assert.equal(sum(rows.map(({ amount }) => amount)), total, 'the rows add up');
-    const byInvoice = invoices.map(({ total, refunded }) => sum([total, -refunded]));
-    const [total, byCard] = paymentMethodTable(stored, [], (one) => takenForOrder(one, false));
-    assert.deepEqual([total!.net, byCard!.net], [sum(byInvoice), sum(byInvoice)]);
-    assert.deepEqual((await charged()).sort(), byInvoice.toSorted());
-    return byInvoice;
-  }
+  const keptOf = (...orders: OrderRecord[]) =>
+    cameIn<OrderRecord>(
+      ...(['orders', orders] as const),
+      (one) => orderInvoice(one, { taxName: 'GST', taxRate }),
+      (one) => takenForOrder(one, false),
+    );
   const refund = async (one: OrderRecord, refunded: number, amount: number) =>
     (await call('stripeExpressApp/sales/refund', { kind: 'orders', ...one, refunded, amount }, await business.owner())).status;
 
