@@ -1,5 +1,7 @@
 import { type BookingRecord, cancelRefund, changeProblem, wasUsed } from '#domain/bookings';
+import type { Write } from '#domain/documents';
 import { fromCents, sum } from '#domain/money';
+import { afterFarewell } from '../accounts/farewells.ts';
 import type { Business } from '../business.ts';
 import { giveAllBack, giveBack } from '../payments/used.ts';
 import { paidByCard } from './in-vain.ts';
@@ -9,24 +11,22 @@ import { same } from './room.ts';
  * Whoever deletes their account comes to nothing any more, so others get the places. Money goes back as it does when a member cancels,
  * and all of it for a place that they have only waited for.
  */
-export function freePlacesOfWhoLeaves({ documents }: Pick<Business, 'documents'>) {
-  documents.guard('users/{uid}', ({ params, after, time, write }) => {
-    if (after) return;
-    const bookings = documents.query({ collection: 'bookings', where: [same('uid', params['uid']!)], order: [] }) as BookingRecord[];
-    for (const booking of bookings) {
+export function freePlacesOfWhoLeaves(business: Business) {
+  const { clock, documents } = business;
+  afterFarewell(business, 'places of a deleted person', async (uid) => {
+    const now = clock.now();
+    const bookings = documents.query({ collection: 'bookings', where: [same('uid', uid)], order: [] }) as BookingRecord[];
+    const writes = bookings.flatMap((booking): Write[] => {
       const { id, status, startTime, paymentIntentId } = booking;
-      if (status === 'cancelled' || wasUsed(booking) || (startTime && startTime <= time)) continue;
+      if (status === 'cancelled' || wasUsed(booking) || (startTime && startTime <= now)) return [];
       const path = `bookings/${id}`;
-      let cents = 0;
-      if (status === 'request') {
-        const all = giveAllBack(documents, path, paymentIntentId, paidByCard(booking));
-        cents = all.cents;
-        write(...all.writes);
-      } else if (!changeProblem(booking, 'cancel', time)) {
-        cents = giveBack(documents, { path, write }, paymentIntentId, cancelRefund(booking));
-      }
-      const refundedAmount = sum([booking['refundedAmount'] ?? 0, fromCents(cents)]);
-      write({ type: 'merge', path, data: { status: 'cancelled', cancelledBy: 'user', refundedAmount } });
-    }
+      const back =
+        status === 'request'
+          ? giveAllBack(documents, path, paymentIntentId, paidByCard(booking))
+          : giveBack(documents, path, paymentIntentId, changeProblem(booking, 'cancel', now) ? 0 : cancelRefund(booking));
+      const refundedAmount = sum([booking['refundedAmount'] ?? 0, fromCents(back.cents)]);
+      return [...back.writes, { type: 'merge', path, data: { status: 'cancelled', cancelledBy: 'user', refundedAmount } }];
+    });
+    await documents.write(writes);
   });
 }
