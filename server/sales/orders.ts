@@ -58,8 +58,8 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
     const claimed = claimsOf(documents, uid);
     const claims: Claim[] = [];
     const kept: CartLineRecord[] = paying.take(uid, 'orders', () => true)?.['cart'] ?? [];
-    const isKept = ({ id, quantity }: CartLineRecord, reward: unknown) =>
-      kept.some((line) => line.id === id && line.quantity === quantity && (line.rewardActive ?? null) === (reward ?? null));
+    const keptFor = ({ id, quantity }: CartLineRecord, reward: unknown) =>
+      kept.find((line) => line.id === id && line.quantity === quantity && (line.rewardActive ?? null) === (reward ?? null));
     const lines = Array.isArray(order.cart) ? order.cart : [];
     if (!lines.length || new Set(lines.map((line) => line?.id)).size < lines.length) {
       refuse('Your cart has changed meanwhile. Please look at it again.');
@@ -72,7 +72,10 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
           ? (documents.read(`users/${uid}/cart/${line.id}`) as CartLineRecord | null)
           : null;
       if (!stored) refuse('Your cart has changed meanwhile. Please look at it again.');
-      const { product, quantity } = stored;
+      const { quantity } = stored;
+      const promised = keptFor(stored, line.rewardActive);
+      // whoever is paying pays what they have seen
+      const { product } = promised && promised.product.price === line.product?.price ? promised : stored;
       const problem = problemOf(line.discountActive, product.id);
       // nobody typed a code that came with the line
       const hasEnded = problem && textOf(line.discountActive) === textOf(stored.discountActive);
@@ -81,7 +84,7 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
       const { discountActive = null, rewardActive = null } = line;
       if (discountActive && rewardActive) refuse('A reward takes no other discount beside it.');
       const claim = rewardActive
-        ? claimed({ assetType: 'product', assetId: product.id }, product, rewardActive, quantity, isKept(stored, rewardActive))
+        ? claimed({ assetType: 'product', assetId: product.id }, product, rewardActive, quantity, !!promised)
         : null;
       if (claim) claims.push(claim);
       const terms = claim && { rewardCost: claim.cost / quantity, rewardPercentageDiscount: claim.discount };
@@ -91,7 +94,7 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
     });
 
     const sell = seller(documents, location, person.groups, paying.others(uid, 'orders'));
-    const gone = cart.find((line) => !sell(line) && !isKept(line, line.rewardActive));
+    const gone = cart.find((line) => !sell(line) && !keptFor(line, line.rewardActive));
     if (gone) refuse(`Someone beat you to it! "${gone.product.title}" has sold out.`);
 
     const discountCode = order.discountCode ?? null;

@@ -76,7 +76,7 @@ async function shop() {
   return { business, documents, anna, database, cart, put, order, [Symbol.asyncDispose]: () => business[Symbol.asyncDispose]() };
 }
 
-test('what is in a cart costs what staff have set when it went in', async () => {
+test('what is in a cart costs what staff have set', async () => {
   await using context = await shop();
   const { documents, cart, put } = context;
   const mat = { id: 'mat', title: 'mat', price: 20, options: [] };
@@ -89,7 +89,15 @@ test('what is in a cart costs what staff have set when it went in', async () => 
   assert.partialDeepStrictEqual(cheap, { price: 50, discount: 0, discountActive: null, product: { price: 25, addToGroup: [] } });
   await documents.write([set('products/mat', { basePrice: 90 })]);
   await cart.doc(cheap['id']).update({ quantity: 3, price: 3 });
-  assert.equal((await cart.doc(cheap['id']).get())?.['price'], 75, 'they keep their price');
+  await documents.settled();
+  assert.partialDeepStrictEqual(await cart.doc(cheap['id']).get(), { quantity: 3, price: 285, product: { price: 95 } });
+  await documents.write([set('productOptions/productOptions/productOptions/xl', { price: 10 })]);
+  await documents.settled();
+  assert.equal((await cart.doc(cheap['id']).get())?.['price'], 300);
+  await documents.write([set('products/mat', { basePrice: 1, options: [] })]);
+  await documents.settled();
+  assert.equal((await cart.doc(cheap['id']).get())?.['price'], 300, 'nobody has chosen it without its option');
+  await documents.write([set('products/mat', { basePrice: 90, options: ['xl'] })]);
   assert.equal((await put(mat))['price'], 90);
 
   for (const { id } of await cart.get()) await cart.doc(id).delete();
@@ -358,7 +366,11 @@ test('the last one is sold once, and to who pays for it first', async () => {
   business.clock.move({ minutes: 10 });
   assert.equal(await check(anna, hers), null, 'he has waited too long');
   const paymentIntentId = await business.pay(anna, 41.3);
-  const [id] = await store(database, 'orders', { ...hers, cart: await cart.get(), paymentIntentId });
+  await documents.write([set('products/mat', { basePrice: 30 })]);
+  await documents.settled();
+  assert.equal((await cart.get())[0]!['price'], 60);
+  const [id] = await store(database, 'orders', { ...hers, paymentIntentId });
+  assert.equal(documents.read(`orders/${id}`)!['price'], 41.3, 'she pays what she has seen');
   assert.deepEqual(left(), [1, 9]);
   await assert.rejects(store(asBen, 'orders', { ...his, paymentIntentId: await business.pay(ben, 41.3) }), /sold out/);
 
