@@ -4,6 +4,7 @@ import { bookablesPath } from '#domain/bookables';
 import { checkoutSettingsPath } from '#domain/checkout';
 import type { Data } from '#domain/documents';
 import { newEngagement } from '#domain/engagements';
+import { newSubmission } from '#domain/forms/form';
 import { newNotification, newsPath } from '#domain/notifications';
 import { leaderboardPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
 import { newSubscription } from '#domain/subscriptions';
@@ -80,6 +81,11 @@ test('who deletes their account leaves free places and what came in, and hears n
   setCopies(subscribing, 'subscriptions', newSubscription(person, gold, terms));
   await subscribing.commit();
 
+  const waiver = { ...newSubmission(), id: 'waiver', uid, email, name: 'anna quillfeather', profileImage: names.photo, submitted: true };
+  const signing = database.batch();
+  setCopies(signing, 'formSubmissions', waiver);
+  await signing.commit();
+
   await database.doc(`interactions/hi`).set({ id: null, interactorId: 'gym', senderUid: uid, text: 'Hi all', time: clock.now() });
   await database.doc(`engagements/like`).set(newEngagement(person, 'hi', { reactionId: 'like', comment: null, share: null }));
   await database.collection(supportPath(uid)).add(memberMessage(person, 'When do you open?'));
@@ -114,7 +120,7 @@ test('who deletes their account leaves free places and what came in, and hears n
         .map(({ collection, id }) => (name === 'documents' ? `${collection}/${id}` : name)),
     );
   };
-  const accountedFor = [`bookings/${comes['id']}`, `bookings/${waits['id']}`, 'orders/mat', 'subscriptions/gold'];
+  const accountedFor = [`bookings/${comes['id']}`, `bookings/${waits['id']}`, 'orders/mat', 'subscriptions/gold', 'formSubmissions/waiver'];
   const payment = documents.paths({ collection: 'subscriptionPayments', where: [], order: [] });
   assert.deepEqual(traces().sort(), [...accountedFor, ...payment].sort());
   assert.doesNotMatch(JSON.stringify(accountedFor.map(staffs)), /jpg/, 'the picture itself is gone');

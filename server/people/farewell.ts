@@ -19,6 +19,8 @@ const kept: [collection: string, whose: string, without: (record: Data) => Data]
     ...([name, 'uid'] as const),
     () => ({ subscription: noPicture }),
   ]),
+  // a waiver holds for what has been
+  ...['formSubmissions', 'formSubmissionArchive'].map((name): (typeof kept)[number] => [name, 'uid', () => ({ profileImage: null })]),
   // others go on talking there, and were answered
   ['interactions', 'senderUid', () => ({ senderName: 'Deleted account', senderProfileImage: null })],
   ['engagements', 'uid', () => ({ displayName: 'Deleted account', profileImage: null })],
