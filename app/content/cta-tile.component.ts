@@ -4,6 +4,9 @@ import type { ContentPageRecord } from '#domain/content';
 import type { CtaElement } from '#domain/cta-element';
 import { acts, tileLook } from '#domain/cta-format';
 import { returnCodeTemplate } from '#domain/dynamic-elements';
+import { type ColorFamily, familyColor } from '#domain/theme';
+import { ThemeService } from '../core/theme.service';
+import { GroundDirective } from '../kit/page/ground.directive';
 import { ContentComponent } from './content.component';
 import { ContentCtaUnitComponent } from './cta-unit.component';
 import { PressDirective } from './press.directive';
@@ -12,7 +15,7 @@ import { Templates } from './templates.service';
 /** An element of a grid, a carousel or a deck: in a card, bare, or as the section's own block draws it. */
 @Component({
   selector: 'app-cta-tile',
-  imports: [ContentComponent, ContentCtaUnitComponent, IonCard, PressDirective],
+  imports: [ContentComponent, ContentCtaUnitComponent, GroundDirective, IonCard, PressDirective],
   template: `
     @if (content().useCodeIdAsElement) {
       @if (block(); as block) {
@@ -26,7 +29,7 @@ import { Templates } from './templates.service';
         [attr.aria-label]="name()"
         (press)="press.emit()"
       >
-        <app-content-cta-unit [cta]="cta()" [content]="content()" />
+        <app-content-cta-unit [appGround]="ground()" [cta]="cta()" [content]="content()" />
       </ion-card>
     } @else {
       <div [style]="look().styles.box" [appPress]="takesKeys()" [attr.aria-label]="name()" (press)="press.emit()">
@@ -57,8 +60,11 @@ export class CtaTileComponent {
   readonly still = input(false, { transform: booleanAttribute });
   readonly press = output();
   private readonly templates = inject(Templates);
+  private readonly theme = inject(ThemeService);
 
   protected readonly look = computed(() => tileLook(this.cta(), this.content()));
+  /** What stands on a coloured card has to be seen there. */
+  protected readonly ground = computed(() => familyColor(this.theme.defaults(), this.look().color as ColorFamily | null));
   protected readonly block = computed(() => returnCodeTemplate(this.cta(), this.content(), this.templates.render));
   protected readonly takesKeys = computed(() => !this.still() && !this.look().hasButton && acts(this.cta()));
   /** A picture alone says nothing to who can't see it. */

@@ -6,6 +6,9 @@ import { newShippingAddressConfig } from '#domain/shipping';
 import { newStatusStep } from '#domain/status-steps';
 import { newSubscriptionSettings, subscriptionSettingsPath } from '#domain/subscriptions';
 import type { Business } from '../business.ts';
+import { shop } from './templates/shop.ts';
+import { studio } from './templates/studio.ts';
+import { inLibrary } from './templates/template.ts';
 import { firstTheme, palette, profileLinks } from './theme.ts';
 
 type Records = Record<string, Data>;
@@ -61,6 +64,8 @@ export const makerDocuments = ({ settings, clock }: Business): Records => ({
   },
   [`users/${agent}`]: { firstName: settings.appName, lastName: 'library' },
   'terms/firstTerms0000000000': { termsDate: clock.now(), ...terms },
+  ...inLibrary(studio, `users/${agent}`, clock.now()),
+  ...inLibrary(shop, `users/${agent}`, clock.now()),
 });
 
 const checkoutSettings = {

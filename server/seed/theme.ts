@@ -4,39 +4,17 @@ import { type MenuEntry, newMenuEntry } from '#domain/menu';
 import { hardcodedBackups, type ThemeSettings, type ThemeVariables } from '#domain/theme';
 import { wizardRoute } from '#domain/wizard';
 
-const members = ['authenticated'];
-const guests = ['unauthenticated'];
-const handhelds = ['android', 'ios', 'mobile', 'tablet', 'ipad'];
-const team = ['staff', 'manager', 'director'];
+export const members = ['authenticated'];
+export const guests = ['unauthenticated'];
+export const handhelds = ['android', 'ios', 'mobile', 'tablet', 'ipad'];
+export const team = ['staff', 'manager', 'director'];
 
 /** How a new business looks, and how its members and staff find their way. */
 export const firstTheme = (): ThemeSettings => ({
   theme: variables,
   homepage: '/location',
   homepages: [home('manager', wizardRoute), ...team.map((group) => home(group, '/controls'))],
-  toolbars: [
-    bar({
-      name: 'Pages',
-      elements: [
-        element({ type: 'lh-menu' }),
-        element({ type: 'back', backTextSupress: true }),
-        element({ type: 'title' }),
-        element({ type: 'utility-button' }),
-        element({ type: 'option-button' }),
-        element({ type: 'cart-button', hideRoutes: ['/profile', '/controls'] }),
-        element({ type: 'avatar' }),
-      ],
-    }),
-    bar({
-      name: 'Menu',
-      minHeightOverride: '72px',
-      showLhSidemenuOnly: true,
-      showTop: false,
-      showScroll: false,
-      // The logo shows once there is one
-      elements: [element({ type: 'brand' }), element({ type: 'heading', text: '{{appName}}' })],
-    }),
-  ],
+  toolbars: firstBars(),
   pages: [
     entry('Our studio', 'location', '/location'),
     entry('Book a class', 'calendar', '/bookables'),
@@ -60,6 +38,31 @@ export const firstTheme = (): ThemeSettings => ({
   preloadPages: false,
   hideStandardHeaderPages: false,
 });
+
+/** The header bars of a page and of the menu beside it. */
+export const firstBars = (): NavbarToolbar[] => [
+  bar({
+    name: 'Pages',
+    elements: [
+      element({ type: 'lh-menu' }),
+      element({ type: 'back', backTextSupress: true }),
+      element({ type: 'title' }),
+      element({ type: 'utility-button' }),
+      element({ type: 'option-button' }),
+      element({ type: 'cart-button', hideRoutes: ['/profile', '/controls'] }),
+      element({ type: 'avatar' }),
+    ],
+  }),
+  bar({
+    name: 'Menu',
+    minHeightOverride: '72px',
+    showLhSidemenuOnly: true,
+    showTop: false,
+    showScroll: false,
+    // The logo shows once there is one
+    elements: [element({ type: 'brand' }), element({ type: 'heading', text: '{{appName}}' })],
+  }),
+];
 
 /** The links on a member's profile. */
 export const profileLinks = (): MenuEntry[] => [
@@ -119,7 +122,7 @@ export const palette = [
 ];
 
 /** Shown at every location, also at those that come later. */
-const entry = (title: string, icon: string, route: string, rule: Partial<MenuEntry> = {}): MenuEntry => ({
+export const entry = (title: string, icon: string, route: string, rule: Partial<MenuEntry> = {}): MenuEntry => ({
   ...newMenuEntry([]),
   title,
   icon,
@@ -127,8 +130,8 @@ const entry = (title: string, icon: string, route: string, rule: Partial<MenuEnt
   ...rule,
 });
 
-const home = (group: string, route: string): HomepageRule => ({ ...newHomepageRule(), mode: 'authenticated', group, route });
+export const home = (group: string, route: string): HomepageRule => ({ ...newHomepageRule(), mode: 'authenticated', group, route });
 
-const bar = (fields: Partial<NavbarToolbar>): NavbarToolbar => ({ ...newToolbar(), ...fields });
+export const bar = (fields: Partial<NavbarToolbar>): NavbarToolbar => ({ ...newToolbar(), ...fields });
 
-const element = (fields: Partial<ToolbarElement>): ToolbarElement => ({ ...newToolbarElement(), ...fields });
+export const element = (fields: Partial<ToolbarElement>): ToolbarElement => ({ ...newToolbarElement(), ...fields });
