@@ -43,6 +43,8 @@ export interface QuerySpec {
   fromEnd?: boolean;
   start?: Cursor;
   end?: Cursor;
+  /** Fields that the answer leaves out. */
+  without?: string[];
 }
 
 export type Write =

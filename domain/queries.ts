@@ -163,6 +163,7 @@ export function checkQuery(spec: unknown): QuerySpec {
   for (const side of ['start', 'end'] as const) {
     if (spec[side] !== undefined) clean[side] = checkCursor(spec[side], clean.order.length);
   }
+  if (spec['without'] !== undefined) clean.without = list(spec['without'], 'fields').map(String);
   return clean;
 }
 

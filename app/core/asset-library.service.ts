@@ -101,7 +101,7 @@ export class AssetLibrary {
   async deleteAllAssetsNotInPackage(): Promise<void> {
     await this.overlays.busy(async (say) => {
       const [assets, packages] = await Promise.all([
-        this.collection<PlatformAssetRecord>('assets')!.get(),
+        this.collection<PlatformAssetRecord>('assets')!.without('asset').get(),
         this.collection<PlatformPackageRecord>('packages')!.get(),
       ]);
       const packaged = new Set(packages.flatMap(({ ids }) => ids));
@@ -124,29 +124,57 @@ export class AssetLibrary {
     await this.feedback.presentToast('duplicated package', 500);
   }
 
+  /** Puts an asset at the end of these packages, and takes it out of all others. */
+  async choosePackages(asset: string, chosen: readonly string[], packages: readonly PlatformPackageRecord[]): Promise<void> {
+    const batch = this.connector.firestore.batch();
+    for (const { id, ids } of packages) {
+      const isIn = ids.includes(asset);
+      if (isIn === chosen.includes(id!)) continue;
+      batch.edit(`${this.path('packages')}/${id}`, { ids }, { ids: isIn ? ids.filter((other) => other !== asset) : [...ids, asset] });
+    }
+    await batch.commit();
+  }
+
   deletePackage(id: string): Promise<void> {
     return this.collection('packages')!.doc(id).delete();
   }
 }
 
-/** The library as it is by now, for a page that shows it. */
-export function libraryContent() {
+const distinct = (texts: readonly (string | null)[]) => [...new Set(texts.filter((text) => !!text))].sort() as string[];
+
+/** The packages in their order, with the lines of business that there are. Their assets are known by their ids. */
+export function libraryPackages() {
   const library = inject(AssetLibrary);
-  const assets = live(() => library.collection<PlatformAssetRecord>('assets'), []);
   const stored = live(() => library.collection<PlatformPackageRecord>('packages'), []);
-  const distinct = (texts: readonly (string | null)[]) => [...new Set(texts.filter((text) => !!text))].sort() as string[];
-  const packages = computed(() =>
-    stored()
-      .toSorted(byIndex)
-      .map((one) => resolved(one, assets())),
-  );
+  return {
+    packages: Object.assign(
+      computed(() => stored().toSorted(byIndex)),
+      { loading: stored.loading, error: stored.error },
+    ),
+    allPackageIndustries: computed(() => distinct(stored().map(({ industry }) => industry))),
+  };
+}
+
+/**
+ * The library as it is by now, for a page that shows it. What its assets install is most of it, so pages that only name them
+ * ask for the `names`: then `asset` is left out.
+ */
+export function libraryContent(of: 'all' | 'names' = 'all') {
+  const library = inject(AssetLibrary);
+  const assets = live(() => {
+    const all = library.collection<PlatformAssetRecord>('assets');
+    return of === 'names' ? (all?.without('asset') ?? null) : all;
+  }, []);
+  const { packages: stored, allPackageIndustries } = libraryPackages();
+  const packages = computed(() => stored().map((one) => resolved(one, assets())));
+  const byId = computed(() => new Map(assets().map((asset) => [asset.id, asset])));
   return {
     assets,
     packages,
     loading: computed(() => assets.loading() || stored.loading()),
     error: computed(() => assets.error() ?? stored.error()),
     allAssetTypes: computed(() => distinct(assets().map(({ type }) => type))),
-    allPackageIndustries: computed(() => distinct(stored().map(({ industry }) => industry))),
-    returnAsset: (id: string | null) => assets().find((asset) => asset.id === id),
+    allPackageIndustries,
+    returnAsset: (id: string | null) => byId().get(id),
   };
 }

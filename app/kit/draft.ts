@@ -5,13 +5,15 @@ import { secretIsSet } from '#domain/secrets';
 import { copy } from '#domain/values';
 import { AnalyticsService } from '../core/analytics.service';
 import { live, onScreen } from '../core/live';
-import type { Batch } from '../platform/documents/database';
+import type { Batch, Database } from '../platform/documents/database';
 import { DATABASE } from '../platform/hosts';
 import { arrive, complete, edits } from './edits';
 
 export interface DraftOptions<T extends Data> {
-  /** The collection that holds the record; a function where an input tells whose it is. */
-  collection: string | (() => string);
+  /** The collection that holds the record; a function where an input tells whose it is. Null until that is known. */
+  collection: string | (() => string | null);
+  /** Another one than the business's own. */
+  database?: Database;
   /** The record's id; null or "add" for a new one. */
   id: () => string | null | undefined;
   /** A new record. It also tells which fields there are: those that a stored one lacks are empty. */
@@ -81,7 +83,7 @@ export type AnyDraft = Omit<Draft, 'record'>;
  * save joins these edits with what is stored by then, also inside lists. Every write rejects when it fails, and keeps the edits.
  */
 export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
-  const database = inject(DATABASE);
+  const database = options.database ?? inject(DATABASE);
   const analytics = inject(AnalyticsService);
 
   /** The record at work. One that was added here stays the same when the page's address comes to name it. */
@@ -94,7 +96,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
   });
   const id = linkedSignal(() => work().id);
   const collection = () => (typeof options.collection === 'string' ? options.collection : options.collection());
-  const path = computed(() => (id() ? `${collection()}/${id()}` : null));
+  const path = computed(() => (id() && collection() ? `${collection()}/${id()}` : null));
   const document = live(() => (path() ? database.doc<T>(path()!) : null));
   const followed = computed(() => {
     const arrived = document();

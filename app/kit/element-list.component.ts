@@ -8,8 +8,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import type { Data } from '#domain/documents';
 import { duplicate } from '#domain/marks';
-import { Overlays } from '../platform/overlays/overlays.service';
-import { elementDraft } from './element-draft';
+import { openElement } from './open-element';
 import { ElementKind, elementProblem } from './field-rows';
 import { ListRowComponent } from './list-row.component';
 import { ProblemMarkComponent } from './problem-mark.component';
@@ -112,7 +111,6 @@ import { ReorderListComponent, moved } from './reorder-list.component';
 })
 export class ElementListComponent implements FormValueControl<readonly Data[] | null> {
   private readonly injector = inject(Injector);
-  private readonly overlays = inject(Overlays);
   protected readonly moved = moved;
 
   readonly value = model<readonly Data[] | null>([]);
@@ -162,13 +160,7 @@ export class ElementListComponent implements FormValueControl<readonly Data[] | 
       if (picked.length) this.value.update((all) => [...(all ?? []), ...picked]);
       return this.touch.emit();
     }
-    const injector = Injector.create({ providers: [], parent: this.injector });
-    // At once: by the time the modal is there, the list may have changed
-    const edited = elementDraft(kind, this.value, element, injector);
-    const modal = await (kind.modal?.() ?? import('./element-modal.component').then((m) => m.ElementModalComponent));
-    const { role } = await this.overlays.openModal(modal, { element: edited } as object, { cssClass: kind.large ? 'full' : 'tall' });
-    edited.tidy();
-    injector.destroy();
+    const role = await openElement(kind, this.value, element, this.injector);
     this.touch.emit();
     if (role === 'done') this.edited.emit();
     if (role === 'made') this.made.emit();

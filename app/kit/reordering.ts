@@ -16,12 +16,15 @@ export interface Reordering<T> {
 }
 
 /** Puts the records of a collection in another order. Those that others add or delete meanwhile come and go. */
-export function reordering<T extends { id: string }>(collection: string | (() => string), stored: Signal<readonly T[]>): Reordering<T> {
-  const database = inject(DATABASE);
+export function reordering<T extends { id: string }>(
+  collection: string | (() => string | null),
+  stored: Signal<readonly T[]>,
+  database = inject(DATABASE),
+): Reordering<T> {
   const feedback = inject(UiFeedbackService);
   const path = computed(() => (typeof collection === 'string' ? collection : collection()));
   const active = linkedSignal({ source: path, computation: () => false });
-  const order = linkedSignal<string, readonly string[] | null>({ source: path, computation: () => null });
+  const order = linkedSignal<string | null, readonly string[] | null>({ source: path, computation: () => null });
 
   const items = computed(() => {
     const places = new Map(order()?.map((id, index) => [id, index]));

@@ -2,14 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { BookableRule } from '#domain/bookables';
 import { occurrencesOf } from '#domain/class-rules';
 import { type Data, newId } from '#domain/documents';
-import {
-  type PlatformAssetRecord,
-  type PlatformPackageRecord,
-  type SubscribableAssetConfig,
-  isClass,
-  newPackage,
-  resolved,
-} from '#domain/library/assets';
+import { type PlatformAssetRecord, type PlatformPackageRecord, type SubscribableAssetConfig, isClass } from '#domain/library/assets';
 import {
   type Here,
   type Installed,
@@ -33,6 +26,7 @@ import { Overlays } from '../platform/overlays/overlays.service';
 import { providerPlans } from '../subscriptions/staff/provider-plans';
 import { QuickFolders } from './quick-folders.service';
 
+export const notInstalled = 'Not installed';
 const written: Installed = { outcome: 'written' };
 const skipped = (reason: string): Installed => ({ outcome: 'skipped', reason });
 
@@ -142,8 +136,11 @@ export class AssetInstaller {
 
   /** A package with everything that the library has of it by now. */
   async importPackage({ ids, name }: Pick<PlatformPackageRecord, 'ids' | 'name'>): Promise<void> {
-    const library = await this.overlays.busy(() => this.library.collection<PlatformAssetRecord>('assets')!.get());
-    const { assets } = resolved(newPackage({ ids }), library);
+    const library = this.library.collection<PlatformAssetRecord>('assets')!;
+    const found = await this.overlays.busy(() => Promise.all(ids.map((id) => library.doc(id).get()))).catch((error: Error) => error);
+    if (found instanceof Error) return this.feedback.presentAlert(notInstalled, null, found.message);
+    const assets = found.filter((asset) => asset !== null);
+    if (!assets.length) return this.feedback.presentAlert(notInstalled, null, 'There is nothing in this package.');
     if (await this.tellMissing(await this.installAll(assets))) return;
     await this.feedback.presentToastWithOptions(`Completed implmentation of "${name}" package.`);
   }
@@ -167,6 +164,10 @@ export class AssetInstaller {
   async tellMissing(results: readonly { asset: PlatformAssetRecord; installed: Installed }[]): Promise<boolean> {
     const missing = results.filter(({ installed }) => installed.outcome !== 'written');
     if (!missing.length) return false;
+    if (results.length === 1) {
+      await this.feedback.presentAlert(notInstalled, null, missing[0]!.installed.reason ?? '');
+      return true;
+    }
     const lines = missing.map(({ asset, installed }) => `${asset.name}: ${installed.reason}`);
     await this.feedback.presentAlert('Not everything is installed', `${missing.length} of ${results.length} are missing`, lines.join('\n'));
     return true;

@@ -57,6 +57,8 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   CounterGroupsIndexModule: () => import('../rewards/member/counter-groups-index.page').then((m) => m.CounterGroupsIndex),
   CounterIndexModule: () => import('../rewards/member/counter-index.page').then((m) => m.CounterIndex),
   CounterManagerModule: () => import('../rewards/staff/counter-manager.page').then((m) => m.CounterManager),
+  AssetManagerModule: () => import('../library/asset-manager.page').then((m) => m.AssetManager),
+  AssetCrudModule: () => import('../library/asset-crud.page').then((m) => m.AssetCrud),
   TrackedChangesIndexPageModule: () => import('../changes/tracked-changes-index.page').then((m) => m.TrackedChangesIndexPage),
   TrackedChangesDetailPageModule: () => import('../changes/tracked-changes-detail.page').then((m) => m.TrackedChangesDetailPage),
   RelatorCrudPageModule: () => import('../relators/staff/relator-crud.page').then((m) => m.RelatorCrudPage),

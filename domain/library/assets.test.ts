@@ -9,6 +9,7 @@ import {
   packagedAsset,
   resolved,
   newPackage,
+  skipGroup,
   toSetUp,
   wholeApp,
 } from './assets.ts';
@@ -61,4 +62,10 @@ test('a package asks for what it lacks, and loses what the library has lost', ()
     ['folder', 'question', 'membership', 'emptyClass'],
   );
   assert.deepEqual(assets.find(({ id }) => id === 'classes')!.bookableConfigs, [rule]);
+});
+
+test('an asset is left out together with those that name it, and theirs', () => {
+  const own = newAsset(now, { id: 'a', mutualAssetSkipIds: ['b'] });
+  const others = [newAsset(now, { id: 'c', mutualAssetSkipIds: ['a', 'd'] }), newAsset(now, { id: 'e', mutualAssetSkipIds: ['f'] })];
+  assert.deepEqual(skipGroup(own, [own, ...others]), ['b', 'a', 'd']);
 });

@@ -198,3 +198,9 @@ export const isIncomplete = (asset: PlatformAssetRecord): boolean =>
 const isEmpty = (value: unknown) => !value || (Array.isArray(value) && !value.length);
 
 export const needSetUp = (assets: readonly PlatformAssetRecord[]) => assets.filter((asset) => !asset.skip && isIncomplete(asset));
+
+/** With whom an asset is left out, as it says itself and as others say that name it. */
+export function skipGroup({ id, mutualAssetSkipIds }: PlatformAssetRecord, library: readonly PlatformAssetRecord[]): string[] {
+  const others = library.filter((other) => other.id !== id && other.mutualAssetSkipIds?.includes(id!));
+  return [...new Set([...(mutualAssetSkipIds ?? []), ...others.flatMap((other) => other.mutualAssetSkipIds)])];
+}

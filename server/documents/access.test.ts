@@ -96,6 +96,7 @@ test('a secret key stays inside, also when its settings are saved again', async 
   const shown = { apiKey: secretIsSet, senderName: 'Studio', id: 'sender' };
   assert.deepEqual(await asSam.doc(path).get(), shown);
   assert.deepEqual(await asSam.collectionGroup('sender').get(), [shown]);
+  assert.deepEqual(await asSam.collectionGroup('sender').without('senderName').get(), [{ apiKey: secretIsSet, id: 'sender' }]);
   const followed = await new Promise<Data | null>((resolve) => void asSam.doc(path).follow(resolve));
   assert.deepEqual(followed, shown);
   assert.deepEqual(await asAnna.doc(path).get(), { apiKey: secretIsSet, id: 'sender' });

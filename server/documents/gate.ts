@@ -3,7 +3,7 @@ import type { Followable } from '#domain/messages';
 import { lastSegment } from '#domain/paths';
 import { keysOf, queryRules, type Entry } from '#domain/queries';
 import { secretIsSet } from '#domain/secrets';
-import { encode } from '#domain/values';
+import { decode, encode } from '#domain/values';
 import type { Caller, Documents } from '../business.ts';
 import { match } from './patterns.ts';
 import type { Changed, Stored } from './stored.ts';
@@ -52,7 +52,13 @@ export class Gate {
 
   /** Throws when the caller may see nothing of it. `from` stands for whoever hasn't signed in. */
   view(caller: Caller | null, what: Followable, from = ''): View {
-    return { caller, who: caller?.uid ?? from, asked: what, ...this.seen(caller, what) };
+    const seen = this.seen(caller, what);
+    return {
+      caller,
+      who: caller?.uid ?? from,
+      asked: what,
+      ...(typeof what !== 'string' && what.without ? leaner(seen, what.without) : seen),
+    };
   }
 
   private seen(caller: Caller | null, what: Followable): Seen {
@@ -218,6 +224,15 @@ export class Gate {
     return { caller, params, records, read: (path) => this.documents.read(path) };
   }
 }
+
+/** What may be seen, but for what the query itself leaves out. */
+const leaner = (seen: Seen, without: string[]): Seen => ({
+  ...seen,
+  show(record) {
+    const data = seen.show ? (decode(seen.show(record)) as Data) : record.data;
+    return encode(Object.fromEntries(Object.entries(data).filter(([key]) => !without.includes(key))));
+  },
+});
 
 /** What every record that the query finds must hold. */
 function known({ where }: QuerySpec): Data {

@@ -20,7 +20,7 @@ import type { RowAction, Stored } from './row-actions';
           <ion-item-sliding #row>
             @for (side of sides; track side) {
               <ion-item-options [side]="side">
-                @for (action of actionsAt(side); track action.label) {
+                @for (action of actionsOf(record, side); track action.label) {
                   <ion-item-option
                     [color]="side === 'end' ? 'primary' : 'medium'"
                     [attr.aria-label]="action.label"
@@ -40,7 +40,7 @@ import type { RowAction, Stored } from './row-actions';
             />
           </ion-item-sliding>
           @if (order().active()) {
-            @for (action of rowActions(); track action.label) {
+            @for (action of actionsOf(record); track action.label) {
               <ion-button
                 fill="clear"
                 [class.pulled]="action.at !== 'beside'"
@@ -90,5 +90,6 @@ export class CollectionRowsComponent {
   readonly opened = output<Stored>();
 
   protected readonly sides = ['start', 'end'] as const;
-  protected readonly actionsAt = (side: RowAction['at']) => this.rowActions().filter(({ at }) => at === side);
+  protected readonly actionsOf = (record: Stored, side?: RowAction['at']) =>
+    this.rowActions().filter(({ at, when }) => (!side || at === side) && (when?.(record) ?? true));
 }

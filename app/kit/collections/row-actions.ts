@@ -10,6 +10,7 @@ export interface RowAction {
   icon: string;
   /** Beside the row while the list is put in order, or under the row when it is pulled to a side. */
   at: 'beside' | 'start' | 'end';
+  when?: (record: Stored) => boolean;
   run: (record: Stored) => unknown;
 }
 

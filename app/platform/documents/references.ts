@@ -75,6 +75,7 @@ export function openNamespace(channel: Channel, db: DatabaseName): Database {
       startAfter: (...position) => next({ start: cursor(position, false) }),
       endAt: (...position) => next({ end: cursor(position, true) }),
       endBefore: (...position) => next({ end: cursor(position, false) }),
+      without: (...fields) => next({ without: fields }),
       asStored: () => query<T>(spec, true),
       async get() {
         return (await channel.get(db, spec)).records.map((sent) => toRecord(sent, asStored) as T);

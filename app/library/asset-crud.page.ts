@@ -1,0 +1,264 @@
+import { Component, computed, inject } from '@angular/core';
+import { form, readonly, validate } from '@angular/forms/signals';
+import { ActivatedRoute, Router } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import type { AlertInput } from '@ionic/angular';
+import { type AssetMergeField, type PlatformAssetRecord, newAsset, newMergeField, skipGroup } from '#domain/library/assets';
+import { AssetLibrary, libraryContent } from '../core/asset-library.service';
+import { TuvoService } from '../core/tuvo.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { CodeFieldComponent } from '../kit/code-field.component';
+import { draft } from '../kit/draft';
+import { EditorPageComponent } from '../kit/editor-page.component';
+import { type EditorTab, type ElementKind, choices, rulesOf } from '../kit/field-rows';
+import { RowDirective } from '../kit/field-rows.component';
+import { Overlays } from '../platform/overlays/overlays.service';
+import { dataText } from './data-text';
+import { MutualSkipsComponent } from './mutual-skips.component';
+import { SingleInstaller } from './single-installer.service';
+
+type Option = AssetMergeField['options'][number];
+
+const optionKind: ElementKind<Option> = {
+  name: 'Option',
+  fresh: () => ({ name: '', description: '', value: '' }),
+  note: ({ value }) => value,
+  rows: [
+    { label: 'Name', key: 'name', control: 'text', placeholder: 'name' },
+    { label: 'Description', key: 'description', control: 'text', placeholder: 'description' },
+    { label: 'Value', key: 'value', control: 'text', placeholder: 'value' },
+  ],
+};
+
+const types = {
+  string: 'string',
+  boolean: 'boolean',
+  number: 'number',
+  image: 'image',
+  select_radio: 'radio',
+  select_checkbox: 'check',
+  date: 'date',
+};
+
+/** What is asked when the asset is installed. */
+const mergeKind: ElementKind<AssetMergeField & Record<string, unknown>> = {
+  name: 'Merge',
+  fresh: newMergeField as () => AssetMergeField & Record<string, unknown>,
+  note: ({ key, type }) => [key, type && types[type]].filter(Boolean).join(' · '),
+  badges: ({ mandatory }) => (mandatory ? [{ text: 'mandatory', color: 'primary' }] : []),
+  rows: [
+    { label: 'Name', key: 'name', control: 'text', placeholder: 'name', expected: true, help: 'The question.' },
+    { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
+    {
+      ...{ label: 'Key', key: 'key', control: 'text', placeholder: 'key', expected: true },
+      help: 'Where the answer goes in the data, as "address.city".',
+    },
+    {
+      ...{ label: 'Type', key: 'type', control: 'choice', placeholder: 'type', expected: true },
+      choices: Object.entries(types).map(([value, label]) => ({ value, label })),
+    },
+    { label: 'Options', key: 'options', control: 'list', of: optionKind, when: ({ type }) => !!type?.startsWith('select_') },
+    { label: 'Mandatory', key: 'mandatory', control: 'toggle' },
+  ],
+};
+
+const dots = { placeholder: '...' };
+const tabs: readonly EditorTab<PlatformAssetRecord>[] = [
+  {
+    value: 'asset',
+    label: 'Asset',
+    rows: [
+      { label: 'Name', key: 'name', control: 'text', ...dots },
+      { label: 'Description', key: 'description', control: 'textarea', ...dots },
+      {
+        ...{ label: 'Allow Multiples', key: 'allowMultiplesUpTo', control: 'number', ...dots },
+        when: ({ method }) => method === 'add',
+        help: 'How many copies somebody may install at once.',
+      },
+      {
+        ...{ label: 'Invisible in Package', key: 'invisibleInPackage', control: 'toggle' },
+        help: 'It is installed with its package, and nobody is asked about it.',
+      },
+      {
+        ...{ label: 'Quick Product', key: 'quickProduct', control: 'toggle' },
+        when: ({ type, invisibleInPackage }) => type === 'product' && !invisibleInPackage,
+      },
+      {
+        ...{ label: 'Quick Content', key: 'quickContent', control: 'toggle' },
+        when: ({ type, invisibleInPackage }) => type === 'content' && !invisibleInPackage,
+      },
+      { label: 'Set-up', control: 'heading' },
+      { label: 'Mutual Skips', key: 'mutualAssetSkipIds', control: 'own' },
+      { label: 'Merges', key: 'mergeFields', control: 'list', of: mergeKind },
+      { label: 'Detail', control: 'heading' },
+      { label: 'Type', key: 'type', control: 'text', ...dots },
+      { label: 'Id', key: 'id', control: 'text', ...dots, when: ({ id }) => id !== null, required: true },
+      { label: 'Method', key: 'method', control: 'choice', choices: choices(['add', 'set', 'update']), placeholder: '..' },
+      { label: 'Path', key: 'firestorePath', control: 'text', ...dots },
+      { label: 'AssetId', key: 'assetId', control: 'text', ...dots },
+      { label: 'Set Value', key: 'setValue', control: 'text', ...dots },
+    ],
+  },
+];
+
+/** Edits one asset of the library: what it installs, and what whoever installs it is asked. */
+@Component({
+  selector: 'asset-crud',
+  imports: [CodeFieldComponent, EditorPageComponent, IonButton, IonFooter, IonIcon, MutualSkipsComponent, RowDirective],
+  template: `
+    <app-editor-page
+      heading="Asset"
+      listRoute="/controls/import-assets"
+      asksToDelete="Are you sure?"
+      [draft]="editor"
+      [form]="form"
+      [texts]="{ added: 'Saved asset changes', saved: 'Saved asset changes' }"
+      [tabs]="tabs"
+      [history]="false"
+    >
+      <ng-template appRow="mutualAssetSkipIds">
+        <app-mutual-skips
+          [asset]="draft.record()"
+          [library]="content.assets()"
+          [ids]="draft.record().mutualAssetSkipIds"
+          (idsChange)="setSkips($event)"
+        />
+      </ng-template>
+      <h2 class="section">
+        Data
+        <ion-button
+          fill="clear"
+          color="medium"
+          [attr.aria-label]="data.shown() ? 'Hide the data' : 'Show the data'"
+          (click)="data.shown.set(!data.shown())"
+        >
+          <ion-icon slot="icon-only" [name]="data.shown() ? 'close' : 'code'" aria-hidden="true" />
+        </ion-button>
+      </h2>
+      @if (data.shown()) {
+        <app-code-field label="Data" language="json" [value]="data.text()" (valueChange)="data.type($event)" />
+        <p role="status">{{ data.problem() }}</p>
+      }
+      @if (draft.state() === 'ready') {
+        <ion-footer>
+          <div class="foot">
+            <div class="others">
+              <ion-button fill="outline" (click)="duplicate()">
+                <ion-icon slot="start" name="copy" aria-hidden="true" />Duplicate
+              </ion-button>
+              <ion-button fill="outline" (click)="selectPackage()">
+                <ion-icon slot="start" name="list" aria-hidden="true" />Add to Package
+              </ion-button>
+            </div>
+            <ion-button expand="block" (click)="installer.import(draft.record())">
+              <ion-icon slot="start" name="cloud-download" aria-hidden="true" />Install
+            </ion-button>
+          </div>
+        </ion-footer>
+      }
+    </app-editor-page>
+  `,
+  styles: `
+    app-editor-page {
+      --page-width: var(--width-reading);
+      --code-height: 300px;
+    }
+    h2 {
+      display: flex;
+      align-items: center;
+      justify-content: space-between;
+    }
+    /* Each in one line on a phone */
+    .foot .others {
+      grid-template-columns: auto auto;
+    }
+    p {
+      margin: var(--space-8) 0 0;
+      color: var(--ion-color-danger);
+      overflow-wrap: anywhere;
+    }
+  `,
+})
+export class AssetCrud {
+  private readonly connector = inject(TuvoService);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly library = inject(AssetLibrary);
+  private readonly overlays = inject(Overlays);
+  private readonly route = inject(ActivatedRoute).snapshot.paramMap;
+  private readonly router = inject(Router);
+  protected readonly content = libraryContent('names');
+  protected readonly installer = inject(SingleInstaller);
+  protected readonly tabs = tabs;
+
+  protected readonly draft = draft<PlatformAssetRecord>({
+    database: this.connector.firestore,
+    collection: () => this.library.path('assets'),
+    id: () => this.route.get('id'),
+    fresh: () => newAsset(new Date(), { description: this.route.get('description') }),
+  });
+  protected readonly data = dataText(this.draft.record);
+  protected readonly form = form(this.draft.record, (path) => {
+    rulesOf(tabs)(path);
+    // Else each value in it became a field, and the page stood still with a large one
+    readonly(path.asset!);
+    validate(path, () => {
+      const message = this.data.problem();
+      return message ? { kind: 'json', message } : null;
+    });
+  });
+  protected readonly editor = {
+    ...this.draft,
+    changed: computed(() => this.draft.changed() || this.data.changed()),
+    add: () => {
+      this.data.keep();
+      return this.draft.add();
+    },
+    save: async () => {
+      this.data.keep();
+      const { id } = this.draft.record();
+      if (id !== this.draft.id()) return this.saveAs(id!);
+      this.setSkips(skipGroup(this.draft.record(), this.content.assets()));
+      return this.draft.save();
+    },
+  };
+
+  /** With another id it is another asset, and the first one stays as it was. */
+  private async saveAs(id: string) {
+    await this.library.collection('assets')!.doc(id).set(this.draft.record());
+    this.draft.discard();
+    await this.router.navigate(['/controls/import-assets', id]);
+  }
+
+  protected setSkips(mutualAssetSkipIds: string[]) {
+    this.draft.record.update((asset) => ({ ...asset, mutualAssetSkipIds }));
+  }
+
+  protected async duplicate() {
+    if (await this.feedback.saved(this.library.duplicateAsset(this.draft.record())))
+      await this.router.navigate(['/controls/import-assets']);
+  }
+
+  protected async selectPackage() {
+    const id = this.draft.id()!;
+    const packages = this.content.packages().toSorted((a, b) => (a.industry ?? '').localeCompare(b.industry ?? ''));
+    const { data, role } = await this.overlays.ask({
+      header: 'Select Packages',
+      inputs: packages.map(({ id: value, industry, name, assets, ids }): AlertInput => ({
+        ...{ type: 'checkbox', value, checked: ids.includes(id) },
+        label: `${industry ? `(${industry}) ` : ''}${name} (${assets.length})`,
+      })),
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'To Packages (no save)', role: 'packages' },
+        { text: 'Save Package(s)', role: 'save' },
+      ],
+    });
+    if (role === 'packages') await this.router.navigate(['/controls/import-packages']);
+    if (role !== 'save') return;
+    const chosen = data!.values as unknown as string[];
+    const saved = this.library.choosePackages(id, chosen, packages);
+    if (await this.overlays.busy(() => this.feedback.saved(saved))) await this.feedback.presentToast('Saved packages', 1000);
+  }
+}
