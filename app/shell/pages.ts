@@ -59,6 +59,8 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   CounterManagerModule: () => import('../rewards/staff/counter-manager.page').then((m) => m.CounterManager),
   AssetManagerModule: () => import('../library/asset-manager.page').then((m) => m.AssetManager),
   AssetCrudModule: () => import('../library/asset-crud.page').then((m) => m.AssetCrud),
+  PackageManagerModule: () => import('../library/package-manager.page').then((m) => m.PackageManager),
+  PackageCrudModule: () => import('../library/package-crud.page').then((m) => m.PackageCrud),
   TrackedChangesIndexPageModule: () => import('../changes/tracked-changes-index.page').then((m) => m.TrackedChangesIndexPage),
   TrackedChangesDetailPageModule: () => import('../changes/tracked-changes-detail.page').then((m) => m.TrackedChangesDetailPage),
   RelatorCrudPageModule: () => import('../relators/staff/relator-crud.page').then((m) => m.RelatorCrudPage),
