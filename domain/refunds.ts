@@ -16,3 +16,6 @@ export function paymentIn(kind: Refundable, record: Data) {
     left: paid ? Math.max(0, toCents(amount ?? 0) - toCents(refundedAmount ?? 0)) : 0,
   };
 }
+
+/** Whether all of an order's price has gone back. A part of it makes up for something, and undoes nothing. */
+export const isUndone = (order: Data): boolean => order['refundedAmount'] > 0 && !paymentIn('orders', order).left;

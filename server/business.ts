@@ -145,6 +145,8 @@ export interface Outbox {
   sendInTurn(message: Message): Promise<void>;
   /** Hands it over at once, without keeping it. False when no provider is set up; what that refuses is an error with its reason. */
   deliver(message: Message): Promise<boolean>;
+  /** Nothing more goes out to these, and nothing is left of what has. */
+  forget(addresses: readonly string[]): Promise<void>;
 }
 
 export interface Jobs {

@@ -3,6 +3,7 @@ import { createDatabase, type Connection } from '../app/platform/documents/clien
 import { openBusiness } from '../server/open.ts';
 import { readSettings, type Settings } from '../server/settings.ts';
 import type { Business, Clock } from '../server/business.ts';
+import { toCents } from '../domain/money.ts';
 import type { Role } from '../domain/roles.ts';
 
 /** Time that stands still until a test moves it. Work that is due by then runs at once, in its order. */
@@ -108,6 +109,15 @@ export async function testBusiness<C extends Clock = TestClock>(settings: Partia
     },
     /** Calls a cloud function. */
     call: (path: string, body: unknown, person?: Person) => post(`/functions/${path}`, body, person),
+    /** Pays by card as the app does, also what staff have asked for, and gives the payment's id. */
+    async pay(person: Person, amount: number, asked = person): Promise<string> {
+      const { body } = await post('/functions/stripe/intents/create', { uid: person.uid, amount: toCents(amount) }, asked);
+      const { id, client_secret: clientSecret } = body.paymentIntent;
+      const card = { number: '4242424242424242', month: 12, year: 2031, code: '123' };
+      await post('/functions/localCards/confirm', { clientSecret, card });
+      await post('/functions/stripe/intents/made', { paymentIntentId: id }, person);
+      return id;
+    },
     async [Symbol.asyncDispose]() {
       for (const connection of connections) connection.close();
       await business.close();

@@ -10,6 +10,14 @@ export async function settle({ db, clock, documents }: Pick<Business, 'db' | 'cl
   await pause(1);
 }
 
+/** The same with everything that comes of it in its turn. */
+export async function allDone(business: Pick<Business, 'db' | 'clock' | 'documents'>) {
+  for (let round = 0; round < 3; round++) {
+    await business.documents.settled();
+    await settle(business);
+  }
+}
+
 /** What has gone into the outbox, oldest first. */
 export const sent = ({ db }: Pick<Business, 'db'>) =>
   (db.prepare('SELECT message FROM outbox ORDER BY id').all() as { message: string }[]).map(

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { newId, type Write } from '#domain/documents';
 import { roleIds } from '#domain/roles';
 import { type Accounts, type Business, CallError } from '../business.ts';
+import { afterFarewell } from './farewells.ts';
 import { confirmAddressMail, passwordMail } from './mails.ts';
 import { type HashCost, hashPassword, passwordFits, shortestPassword } from './passwords.ts';
 import { hashOf, Sessions } from './sessions.ts';
@@ -54,10 +55,8 @@ export class BusinessAccounts implements Accounts {
       ) STRICT;`);
     this.sessions = new Sessions(business);
     // As a reaction, so that no picture stays behind when the process ends in the middle.
-    business.documents.react('files of a deleted person', 'users/{uid}', async ({ params, after }) => {
-      const { uid } = params;
-      if (!after && !this.byId(uid)) await business.files.deleteUnder(`users/${uid}/`);
-    });
+    const { documents } = business;
+    afterFarewell({ accounts: this, documents }, 'files of a deleted person', (uid) => business.files.deleteUnder(`users/${uid}/`));
   }
 
   async create({ email, password, record, roles = [] }: Parameters<Accounts['create']>[0], from?: string): Promise<string> {

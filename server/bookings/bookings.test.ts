@@ -4,11 +4,10 @@ import { newAutoprocessor, newProcessTemplate } from '#domain/automations';
 import { type BookableItem, type BookableRecord, bookablesPath, itemsOf, placeholdersPath } from '#domain/bookables';
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
-import { toCents } from '#domain/money';
 import { balancesPath } from '#domain/rewards';
 import { archiveCopies, restoreCopies, updateCopies } from '../../app/core/copies.ts';
 import type { Person } from '../../tests/business.ts';
-import { sent, settle } from '../../tests/due.ts';
+import { allDone, sent } from '../../tests/due.ts';
 import { hour, later, studio } from '../../tests/studio.ts';
 import { firstLocation } from '../seed/documents.ts';
 
@@ -19,12 +18,7 @@ const advice = { bookableId: 'advice', bookableItemId: 'talk', bookableItem: { p
 async function openStudio() {
   const business = await studio();
   const { clock, documents } = business;
-  const done = async () => {
-    for (let round = 0; round < 3; round++) {
-      await documents.settled();
-      await settle(business);
-    }
-  };
+  const done = () => allDone(business);
   await done();
   let heard = sent(business).length;
   return Object.assign(business, {
@@ -42,14 +36,6 @@ async function openStudio() {
       const fresh = all.slice(heard).map((message) => ('text' in message ? message.text.split('\n')[0]! : ''));
       heard = all.length;
       return fresh;
-    },
-    async pay(person: Person, amount: number): Promise<string> {
-      const { body } = await business.call('stripe/intents/create', { uid: person.uid, amount: toCents(amount) }, person);
-      const { id, client_secret: clientSecret } = body.paymentIntent;
-      const card = { number: '4242424242424242', month: 12, year: 2031, code: '123' };
-      await business.call('localCards/confirm', { clientSecret, card });
-      await business.call('stripe/intents/made', { paymentIntentId: id }, person);
-      return id;
     },
     async until(time: Date) {
       clock.move({ seconds: (time.getTime() - clock.now().getTime()) / 1000 });

@@ -2,6 +2,7 @@ import type { Business } from '../business.ts';
 import { keepAvailability } from './availability.ts';
 import { letBookingsFollow } from './following.ts';
 import { repayWhoWaited } from './in-vain.ts';
+import { freePlacesOfWhoLeaves } from './leaving.ts';
 import { tellOfBookings } from './messages.ts';
 import { goOnDaily } from './rules.ts';
 
@@ -11,5 +12,6 @@ export async function addBookings(business: Business) {
   letBookingsFollow(business, isOwn);
   tellOfBookings(business);
   repayWhoWaited(business);
+  freePlacesOfWhoLeaves(business);
   await goOnDaily(business, refresh);
 }

@@ -54,6 +54,8 @@ export const expected: QuerySpec[] = [
   // Who waits for an answer, and where.
   ask('osSupportRequests', ['uid']),
   ask('osSupportRequests', ['activeLocation']),
+  // What costs something else from now on.
+  { ...ask('cart', ['product.id']), group: true },
   // Who hears of what is new at a location.
   { ...ask('groups', ['id']), group: true },
   // What staff have to do.

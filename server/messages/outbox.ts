@@ -41,6 +41,7 @@ export function createOutbox(business: Parts): Outbox {
   const all = db.prepare('SELECT * FROM outbox ORDER BY id DESC LIMIT 200');
   const note = db.prepare('UPDATE outbox SET state = ?, error = ? WHERE id = ?');
   const remove = db.prepare('DELETE FROM outbox WHERE id = ?');
+  const forget = db.prepare("DELETE FROM outbox WHERE message ->> '$.to' IN (SELECT value FROM json_each(?))");
   const trim = db.prepare(`DELETE FROM outbox WHERE state = 'kept' AND id <= ?`);
 
   const ways: { [K in Message['kind']]: (message: Extract<Message, { kind: K }>) => Promise<boolean> } = {
@@ -95,6 +96,7 @@ export function createOutbox(business: Parts): Outbox {
 
   return {
     deliver: hand,
+    forget: async (addresses) => void forget.run(JSON.stringify(addresses)),
     send: sendAs('message'),
     sendInTurn: sendAs('message in turn'),
   };

@@ -1,6 +1,8 @@
+import type { Owned } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import type { StripeSubscription } from '#domain/payments';
 import type { Business, Documents } from '../business.ts';
+import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import type { Cards } from './cards.ts';
 import { unlessGone } from './provider.ts';
@@ -29,8 +31,16 @@ export const cardSubscription = (documents: Reader, id: unknown) => find(documen
 export const recordsOf = (documents: Reader, subscriptionId: string): Data[] =>
   documents.query({ collection: 'subscriptions', where: [{ field: 'subscriptionId', op: '==', value: subscriptionId }], order: [] });
 
+/** Ends those that are still active, and with them what they open. */
+export async function noteEnd({ clock, documents }: Pick<Business, 'clock' | 'documents'>, records: Data[], reasonWhyCancelled: string) {
+  const ended = { status: 'cancelled', cancelledDate: clock.now(), reasonWhyCancelled };
+  const left = records.filter(({ id }) => documents.read(`subscriptions/${id}`)?.['status'] === 'active');
+  await documents.write(left.flatMap((record) => changeCopies(documents, 'subscriptions', record as Owned, ended)));
+}
+
 /** Follows each subscription until a record names it. One that none names for an hour ends, and what was paid for it goes back. */
-export function watchSubscriptions({ clock, documents, jobs }: Business, { provider }: Pick<Cards, 'provider'>) {
+export function watchSubscriptions(business: Business, { provider }: Pick<Cards, 'provider'>) {
+  const { clock, documents, jobs } = business;
   jobs.handle('unused subscription', async ({ uid, customer, key }) => {
     const cards = provider(customer);
     const id = await cards.findSubscription(customer, key);
@@ -51,6 +61,22 @@ export function watchSubscriptions({ clock, documents, jobs }: Business, { provi
     const id: unknown = before?.['status'] === 'active' && before['subscriptionId'];
     if (after || typeof id !== 'string' || !id || recordsOf(documents, id).length) return;
     await provider(id).endSubscription(id).catch(unlessGone);
+  });
+
+  // A failed payment takes nothing away, but after some of them the provider ends the subscription. Nobody could subscribe again.
+  const lookIn = (id: string, time: number) =>
+    jobs.schedule({ kind: 'subscription in arrears', key: id, at: new Date(clock.now().getTime() + time), data: { id } });
+
+  documents.react('subscriptions in arrears', 'subscriptionPayments/{id}', async ({ before, after }) => {
+    const id: unknown = after?.['subscription']?.subscriptionId;
+    if (!before && after?.['status'] === 'failed' && typeof id === 'string') await lookIn(id, hour);
+  });
+
+  jobs.handle('subscription in arrears', async ({ id }) => {
+    const { status } = (await provider(id).subscription(id).catch(unlessGone)) ?? { status: 'canceled' };
+    if (['canceled', 'incomplete_expired'].includes(status))
+      await noteEnd(business, recordsOf(documents, id), 'It was not paid for any more');
+    else if (status !== 'active') await lookIn(id, 24 * hour);
   });
 
   return {

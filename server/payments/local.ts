@@ -76,6 +76,7 @@ export function localProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: 
   const insert = db.prepare(
     'INSERT INTO local_cards (id, kind, owner, record) VALUES (?, ?, ?, ?) ON CONFLICT (id) DO UPDATE SET record = excluded.record',
   );
+  const remove = db.prepare("DELETE FROM local_cards WHERE (kind = 'customer' AND id = ?) OR (kind = 'card' AND owner = ?)");
   const select = db.prepare('SELECT record FROM local_cards WHERE kind = ? AND id = ?');
   const selectAll = db.prepare('SELECT record FROM local_cards WHERE kind = ? ORDER BY rowid DESC');
   const selectOwned = db.prepare('SELECT record FROM local_cards WHERE kind = ? AND owner = ? ORDER BY rowid DESC');
@@ -107,6 +108,12 @@ export function localProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: 
     findCustomer(id, uid) {
       const own = selectOwned.all('customer', uid).some((row) => read(row).id === id);
       return Promise.resolve(own ? { id, defaultCard: null } : null);
+    },
+
+    async deleteCustomer(id) {
+      found('customer', id);
+      for (const one of subscriptionsOf(id)) keep('subscription', id, { ...one, status: 'canceled' });
+      remove.run(id, id);
     },
 
     savedCards: (customer) => Promise.resolve(cardsOf(customer).map(shown)),

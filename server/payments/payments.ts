@@ -13,7 +13,7 @@ import { followFirstKeys } from './first-keys.ts';
 import { invoiceEvents } from './invoice-events.ts';
 import { localProvider } from './local.ts';
 import type { Confirmation, LocalCards } from './local.ts';
-import { followNewPeople } from './new-customers.ts';
+import { followPeople } from './customers.ts';
 import { CardProviderError } from './provider.ts';
 import type { CardProvider } from './provider.ts';
 import { refundFunction } from './refunds.ts';
@@ -106,7 +106,7 @@ export async function addCardPayments(business: Business): Promise<void> {
   const cards: Cards = { provider, person, customerOf, ensureCustomer, currencyOf };
   const payments = watchPayments(business, cards);
   followFirstKeys(business, cards, local);
-  followNewPeople(business, cards);
+  followPeople(business, cards);
 
   const calls: CloudFunction[] = [
     {

@@ -14,6 +14,8 @@ export interface CardProvider {
   createCustomer(person: Person): Promise<string>;
   /** Null when the provider doesn't know this customer, or knows it as somebody else. */
   findCustomer(id: string, uid: string): Promise<CardCustomer | null>;
+  /** Forgets who it was, their cards, and whatever they still pay for. What was charged stays. */
+  deleteCustomer(id: string): Promise<void>;
   /** The customer's saved cards, the newest first. */
   savedCards(customerId: string): Promise<StripePaymentMethod[]>;
 

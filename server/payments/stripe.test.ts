@@ -82,11 +82,14 @@ test('the connected account is asked, and only its own answers reach people', as
     'GET /v1/invoice_payments': [200, { data: [{ payment }] }],
     'GET /v1/subscriptions/sub_2': [200, { status: 'canceled' }],
     'DELETE /v1/subscriptions/sub_1': [200, {}],
+    'DELETE /v1/customers/own': [200, {}],
   });
   assert.deepEqual([await provider.findSubscription('own', 'key_1'), await provider.findSubscription('own', 'key_2')], ['sub_1', null]);
   await provider.refundSubscription('sub_1');
   assert.equal(asked['POST /v1/refunds'], 'payment_intent=pi_3');
   for (const id of ['sub_1', 'sub_2']) await provider.endSubscription(id);
+  await provider.deleteCustomer('own');
+  assert.ok('DELETE /v1/customers/own' in asked);
   assert.ok('DELETE /v1/subscriptions/sub_1' in asked && !('DELETE /v1/subscriptions/sub_2' in asked));
 
   t.mock.method(console, 'error', () => undefined);

@@ -27,6 +27,8 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
       return { id, defaultCard: chosen && idOf(chosen) };
     },
 
+    deleteCustomer: async (id) => void (await asked(stripe.customers.del(id))),
+
     async savedCards(customer) {
       const { data } = await asked(stripe.paymentMethods.list({ customer, type: 'card', limit: 100 }));
       return data.map(({ id, card }) => {

@@ -8,13 +8,13 @@ import { type Business, type Call, CallError, type CloudFunction } from '../busi
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import { sharedWork } from '../shared-work.ts';
-import { recordsOf, watchSubscriptions } from './card-subscriptions.ts';
+import { noteEnd, recordsOf, watchSubscriptions } from './card-subscriptions.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import { intervals, prorations, unlessGone } from './provider.ts';
 
 /** Products, plans and subscriptions at the card provider, and what their records have to say about them. */
 export function planFunctions(business: Business, { provider, person, customerOf, ensureCustomer }: Cards): CloudFunction[] {
-  const { accounts, clock, documents } = business;
+  const { accounts, documents } = business;
   const subscriptions = watchSubscriptions(business, { provider });
   const subscribing = sharedWork<StripeSubscription>();
 
@@ -76,18 +76,11 @@ export function planFunctions(business: Business, { provider, person, customerOf
   /** What staff have given away has nothing to end there. */
   const endAtProvider = async ({ subscriptionId: id }: Data) => (id ? provider(id).endSubscription(id) : undefined);
 
-  /** The reason is for the app to add, once somebody has given one. */
-  async function noteEnd(records: Data[], reasonWhyCancelled: string) {
-    const ended = { status: 'cancelled', cancelledDate: clock.now(), reasonWhyCancelled };
-    const left = records.filter(({ id }) => documents.read(`subscriptions/${id}`)?.['status'] === 'active');
-    await documents.write(left.flatMap((record) => changeCopies(documents, 'subscriptions', record as Owned, ended)));
-  }
-
   // Somebody without an account would go on paying
   accounts.beforeDelete(async (uid) => {
     const left = all('subscriptions', 'uid', uid).filter(isActive);
     for (const record of left) await endAtProvider(record).catch(unlessGone);
-    await noteEnd(left, 'The account was deleted');
+    await noteEnd(business, left, 'The account was deleted');
   });
 
   return [
@@ -152,7 +145,8 @@ export function planFunctions(business: Business, { provider, person, customerOf
         if (!named.length) throw new CallError(404, 'There is no such subscription.');
         const left = named.filter(isActive);
         for (const record of left) await endAtProvider(record);
-        await noteEnd(left, 'did not provide');
+        // the app adds the reason, once somebody has given one
+        await noteEnd(business, left, 'did not provide');
       },
     },
   ];

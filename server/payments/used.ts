@@ -82,27 +82,26 @@ export function usePayment(documents: Reader, change: Guarded, use: Use, payer: 
   noteUse(documents, change, use);
 }
 
+const nothing = { cents: 0, writes: [] };
+
 /** What goes back for a record, once, in whole cents, and the write that has it go. */
 function refund(payment: CardPayment, path: string, wanted: number): { cents: number; writes: Write[] } {
   const left = payment.amount - sum(Object.values(payment.refunds));
   const cents = payment.refunds[path] ? 0 : Math.floor(Math.min(wanted, left));
-  if (cents < 1) return { cents: 0, writes: [] };
+  if (cents < 1) return nothing;
   return { cents, writes: [{ type: 'merge', path: pathOf(payment['id']), data: { refunds: { [path]: cents } } }] };
 }
 
-/** For the guard of a record that somebody gives up: so much goes back to the card. Tells how much that is, in cents. */
-export function giveBack(documents: Reader, { path, write }: Guarded, paymentId: unknown, amount: number): number {
+/** For a record that somebody gives up: so much goes back to the card. Tells how much that is, in cents, and what to write. */
+export function giveBack(documents: Reader, path: string, paymentId: unknown, amount: number) {
   const payment = paymentOf(documents, paymentId);
-  if (!payment) return 0;
-  const { cents, writes } = refund(payment, path, Math.min(amount, payment.uses[path] ?? 0));
-  write(...writes);
-  return cents;
+  return payment ? refund(payment, path, Math.min(amount, payment.uses[path] ?? 0)) : nothing;
 }
 
 /** The same with fees, for a record for which nobody has got anything. */
 export function giveAllBack(documents: Reader, path: string, paymentId: unknown, amount: number) {
   const payment = paymentOf(documents, paymentId);
-  return payment ? refund(payment, path, amount) : { cents: 0, writes: [] };
+  return payment ? refund(payment, path, amount) : nothing;
 }
 
 /** What to write when staff have given so much of it back by hand. Nobody buys anything with that, or gets it once more. */

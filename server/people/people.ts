@@ -1,13 +1,19 @@
 import type { Data } from '#domain/documents';
+import { worksHere } from '#domain/roles';
 import { splitName } from '#domain/users';
 import { isMap } from '#domain/values';
 import { type Business, CallError } from '../business.ts';
+import { forgetWhoLeaves } from './farewell.ts';
 import { locationOf } from '../locations/location-of.ts';
+import { countNews } from '../locations/news.ts';
 
 const textIn = (value: unknown) => (typeof value === 'string' && value.trim()) || null;
 
 /** Staff add people who haven't found the app by themselves yet. */
-export function addPeople({ accounts, documents, functions }: Business) {
+export function addPeople(business: Business) {
+  const { accounts, documents, functions } = business;
+  forgetWhoLeaves(business);
+
   const recordOf = (user: Data, source: unknown): Data => {
     const [firstName, lastName, photo] = [user['firstName'], user['lastName'], user['photoUrl']].map(textIn);
     return {
@@ -20,6 +26,13 @@ export function addPeople({ accounts, documents, functions }: Business) {
       source: textIn(source) ?? 'manual',
     };
   };
+
+  // the sign-up says a moment later where somebody belongs
+  documents.guard('users/{uid}', ({ params, before, after, write }) => {
+    const location: unknown = after?.['activeLocation'];
+    if (typeof location !== 'string' || before?.['activeLocation'] || worksHere(accounts.rolesOf(params['uid']!))) return;
+    write(...countNews(documents, location, 'newCustomers'));
+  });
 
   functions.add({
     path: 'stripeExpressApp/webhooks/endpoints/create_user',

@@ -2,6 +2,7 @@ import { features } from '#domain/collections';
 import { counterMode } from '#domain/counter';
 import type { Data } from '#domain/documents';
 import { type FormRecord, formsPath, isSaved } from '#domain/forms/form';
+import { isUndone } from '#domain/refunds';
 import { type Answers, type Rewarded, typedNumber } from '#domain/rewards';
 import { isMap } from '#domain/values';
 import type { Documents } from '../business.ts';
@@ -22,11 +23,21 @@ export interface Kind {
   renewed?: string;
   /** Members write these records, so they tell what was done, and staff's own records what that is worth. */
   deeds(record: Data, documents: Reader): Deed[];
+  /** Whether nothing has come of it, so that it is worth nothing any more. */
+  undone?(record: Data): boolean;
+  /** What was paid for it in points, and comes back with its price. */
+  spent?(record: Data): { programId: string; cost: number }[];
   /** Ids of the groups that people join by it. */
   groups?(record: Data, documents: Reader): unknown[];
 }
 
 const mapsIn = (list: unknown): Data[] => (Array.isArray(list) ? list.filter(isMap) : []);
+
+/** What the lines of an order take of each program. */
+export const claimsIn = (lines: readonly Data[]) =>
+  lines.flatMap(({ rewardActive: programId, product, quantity }) =>
+    programId ? [{ programId: programId as string, cost: (product?.rewardCost ?? 0) * quantity }] : [],
+  );
 
 /** The records by which members earn. */
 export const kinds: Record<string, Kind> = {
@@ -39,6 +50,8 @@ export const kinds: Record<string, Kind> = {
         const gives = [{ programs: its['rewardPrograms'], stamps: (its['rewardStamps'] ?? 0) * times }];
         return [{ assetType: 'product', assetId: its['id'], times, gives }];
       }),
+    undone: isUndone,
+    spent: ({ cart, claimsTaken }) => (claimsTaken ? claimsIn(mapsIn(cart)) : []),
     groups: ({ cart }, documents) =>
       // a crumb of a product costs next to nothing, and opens no door
       mapsIn(cart)
@@ -56,6 +69,7 @@ export const kinds: Record<string, Kind> = {
       const gives = isLeftOut ? [] : [{ programs: its['rewardPrograms'], stamps: its['rewardStamps'] ?? 0 }];
       return [{ assetType: 'bookable', assetId: bookableId, subAssetId, gives }];
     },
+    undone: ({ status }) => status === 'cancelled',
     groups: ({ bookableId }, documents) => [find(documents, features.bookables.items.path, bookableId)?.['onBookAddToGroup']],
   },
 

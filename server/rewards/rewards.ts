@@ -1,10 +1,13 @@
+import { copiesOf } from '#domain/copies';
 import { counterMode } from '#domain/counter';
 import { type Data, type Write, newId } from '#domain/documents';
-import { type RewardLogRecord, earnedBy, rewardLogsPath, rulesFor } from '#domain/rewards';
+import { type RewardLogRecord, claimCost, earnedBy, rewardLogsPath, rulesFor } from '#domain/rewards';
 import { fullName } from '#domain/user-records';
+import { afterFarewell } from '../accounts/farewells.ts';
 import { Limits } from '../accounts/limits.ts';
 import { tooMany } from '../accounts/routes.ts';
 import { type Business, CallError } from '../business.ts';
+import type { Sold } from '../sales/copies.ts';
 import { joining } from '../segments/joining.ts';
 import { type Deed, deedsOf, groupOfPress, kinds } from './deeds.ts';
 import { type Award, awarding, programsOf } from './stamps.ts';
@@ -24,7 +27,7 @@ const atOnce = { most: 10, minutes: 1 / 6 };
  * what that earns: once each time it was stored, and for each press.
  */
 export function addRewards(business: Business) {
-  const { accounts, clock, documents, functions } = business;
+  const { clock, documents, functions } = business;
   const done = new Limits(clock);
 
   const rulesOf = (deeds: readonly Deed[]) => {
@@ -34,30 +37,57 @@ export function addRewards(business: Business) {
   const messagesOf = (deeds: readonly Deed[]) =>
     rulesOf(deeds).flatMap(({ rule: { ui, uiMessage } }) => (ui && uiMessage ? [{ ui, uiMessage }] : []));
 
-  const earn = async (uid: string, deeds: readonly Deed[], ranked: boolean, more: Write[] = []) => {
-    const awards: Award[] = [
+  const awardsFor = (deeds: readonly Deed[]): Award[] =>
+    [
       ...rulesOf(deeds).map(({ deed, rule }) => ({ programId: rule.rewardProgramId, stamps: earnedBy(rule, deed.times, deed.answers) })),
       ...deeds.flatMap(({ gives = [] }) =>
         gives.flatMap(({ programs, stamps }) => (stamps > 0 ? ids(programs).map((programId) => ({ programId, stamps })) : [])),
       ),
     ].filter(({ stamps }) => stamps >= 0 && stamps <= Number.MAX_SAFE_INTEGER);
-    await documents.write([...more, ...awarding(business, uid, awards, ranked)]);
-    return { messages: messagesOf(deeds) };
-  };
+
+  const notePath = (uid: string, kindName: string, id: string) => `users/${uid}/earned/${kindName}-${id}`;
 
   /** Once each time that the record was stored. */
   const earnOnce = async (uid: string, kindName: string, record: Data, ranked: boolean, limit?: () => void) => {
     const kind = kinds[kindName]!;
-    const noted = `users/${uid}/earned/${kindName}-${record['id']}`;
+    const noted = notePath(uid, kindName, record['id']);
     const time = record[kind.renewed ?? ''];
     const data: Data = { time: time instanceof Date ? time.getTime() : null };
+    if (kind.undone?.(record)) return { messages: [] };
     const deeds = deedsOf(kind, record, documents);
     // the counter's sales have earned by the time at which staff hear of it
     if (documents.read(noted)?.['time'] === data['time']) return { messages: record['mode'] === counterMode ? messagesOf(deeds) : [] };
     limit?.();
     const groups = joining(documents, uid, kind.groups?.(record, documents) ?? []);
-    return earn(uid, deeds, ranked, [{ type: 'set', path: noted, data }, ...groups]);
+    const awards = awardsFor(deeds);
+    const note: Write = { type: 'set', path: noted, data: { ...data, awards, ranked } };
+    await documents.write([note, ...groups, ...awarding(business, uid, awards, ranked)]);
+    return { messages: messagesOf(deeds) };
   };
+
+  // nobody collects points with what they call off again
+  for (const [kindName, { undone, spent }] of Object.entries(kinds)) {
+    if (!undone) continue;
+    const { business: path, archive } = copiesOf(kindName as Sold, { id: '{id}' });
+    for (const pattern of [path, archive!]) {
+      documents.react(`what undone ${pattern} have earned`, pattern, async ({ params, before, after }) => {
+        const uid: unknown = after?.['uid'];
+        if (!before || !after || undone(before) || !undone(after) || typeof uid !== 'string' || !documents.read(`users/${uid}`)) return;
+        const noted = notePath(uid, kindName, params['id']!);
+        const { awards = [], ranked = false } = documents.read(noted) ?? {};
+        const programs = programsOf(documents);
+        const back: Award[] = [
+          ...(awards as Award[]).map(({ programId, stamps }) => ({ programId, stamps: -stamps })),
+          ...(spent?.(after) ?? []).flatMap(({ programId, cost }) => {
+            const program = programs.find(({ id }) => id === programId);
+            return program ? [{ programId, stamps: claimCost(program, cost) }] : [];
+          }),
+        ];
+        if (back.length)
+          await documents.write([{ type: 'merge', path: noted, data: { awards: [] } }, ...awarding(business, uid, back, ranked)]);
+      });
+    }
+  }
 
   // also if the counter's connection breaks right after the sale
   for (const kind of ['orders', 'bookings', 'forms']) {
@@ -97,11 +127,13 @@ export function addRewards(business: Business) {
     {
       path: 'stripeExpressApp/rewards/pressed',
       who: 'member',
-      run({ caller, body }) {
+      async run({ caller, body }) {
         const [uid, page, element] = [caller!.uid, String(body['page']), String(body['element'])];
         if (!done.take(`${uid} ${page}`, atOnce)) throw tooMany();
         const groups = joining(documents, uid, [groupOfPress(documents, page, element)]);
-        return earn(uid, [{ assetType: 'content', assetId: page, subAssetId: element }], true, groups);
+        const deeds = [{ assetType: 'content', assetId: page, subAssetId: element }];
+        await documents.write([...groups, ...awarding(business, uid, awardsFor(deeds), true)]);
+        return { messages: messagesOf(deeds) };
       },
     },
     {
@@ -119,9 +151,7 @@ export function addRewards(business: Business) {
     },
   );
 
-  documents.react('leaderboards without a deleted person', 'users/{uid}', async ({ params, after }) => {
-    const uid = params['uid']!;
-    if (after || accounts.byId(uid)) return;
+  afterFarewell(business, 'leaderboards without a deleted person', async (uid) => {
     const entries = documents.paths({ collection: 'leaderboard', group: true, where: [{ field: 'uid', op: '==', value: uid }], order: [] });
     await documents.write(entries.map((path) => ({ type: 'delete', path })));
   });

@@ -175,9 +175,10 @@ function judgeChange(documents: Documents, change: Guarded, before: BookingRecor
     const problem = changeProblem(before, 'cancel', change.time);
     if (problem) refuse(problem);
     if (booking.status !== 'cancelled' || booking.cancelledBy !== 'user') refuse('Only staff can confirm a booking.');
-    const refunded = giveBack(documents, change, before.paymentIntentId, cancelRefund(before));
-    if (refunded)
-      settle(documents, change, 'bookings', booking.uid!, { refundedAmount: sum([before['refundedAmount'] ?? 0, fromCents(refunded)]) });
+    const { cents, writes } = giveBack(documents, change.path, before.paymentIntentId, cancelRefund(before));
+    change.write(...writes);
+    if (cents)
+      settle(documents, change, 'bookings', booking.uid!, { refundedAmount: sum([before['refundedAmount'] ?? 0, fromCents(cents)]) });
   }
   if (takes('startTime', 'endTime')) {
     const problem = changeProblem(before, 'change', change.time);

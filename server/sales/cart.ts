@@ -1,8 +1,9 @@
 import { choiceOf, chosenOptions } from '#domain/cart';
-import { features } from '#domain/collections';
+import type { Data } from '#domain/documents';
 import { amountIn } from '#domain/money';
 import { type CartLineRecord, type SoldProduct, linePrice } from '#domain/orders';
-import { priceWith, productOptionsPath } from '#domain/products';
+import { priceWith, productOptionsPath, productsPath } from '#domain/products';
+import { textOf } from '#domain/values';
 import { isOpenToGroups } from '#domain/visibility';
 import type { Documents } from '../business.ts';
 import { buyer } from '../checkout/buyers.ts';
@@ -10,7 +11,7 @@ import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import type { CodeJudge } from './codes.ts';
 
-/** What members put into their cart costs what staff have set. It keeps that price when they change the product afterwards. */
+/** What members put into their cart costs what staff have set. */
 export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
   documents.guard('users/{uid}/cart/{id}', ({ params, before, after, trusted, time, correct }) => {
     if (trusted || !after) return;
@@ -18,9 +19,8 @@ export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
     if (typeof line.quantity !== 'number' || !(line.quantity > 0 && line.quantity < 1e6)) refuse('How many do you want?');
     const person = buyer(documents, params['uid']!);
     const isSame = last && choiceOf(last.product) === choiceOf(line.product);
-    const product = isSame
-      ? { ...last.product, orderNotes: line.product['orderNotes'] ?? null }
-      : sold(documents, line.product, person.groups);
+    const product = isSame ? { ...last.product, orderNotes: line.product['orderNotes'] ?? null } : asSold(documents, line.product);
+    if (!product || (!isSame && !isOffered(product, person.groups))) refuse('This product is not for sale any more.');
 
     const code = line.discountActive;
     const place = { kind: 'product', id: product.id } as const;
@@ -31,17 +31,44 @@ export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
   });
 }
 
+const isOffered = (product: Data, groups: readonly string[]) =>
+  product['type'] !== 'display' && isOpenToGroups(product, groups, { allIsEveryone: true });
+
 /** The product as it is sold now, with the options that somebody has chosen. */
-function sold(documents: Documents, copy: SoldProduct, groups: readonly string[]): SoldProduct {
+function asSold(documents: Documents, copy: SoldProduct): SoldProduct | null {
   const id = String(copy?.id);
-  const product = find(documents, features.products.items.path, id);
-  if (!product || product['type'] === 'display' || !isOpenToGroups(product, groups, { allIsEveryone: true })) {
-    refuse('This product is not for sale any more.');
-  }
+  const product = find(documents, productsPath, id);
+  if (!product) return null;
   const wanted = new Set(chosenOptions(copy).map((option) => option['id']));
   const options = ((product['options'] ?? []) as string[]).flatMap((option) => {
     const stored = wanted.has(option) && documents.read(`${productOptionsPath}/${option}`);
     return stored ? [{ ...stored, active: true, price: amountIn(stored['price']) }] : [];
   });
   return { ...product, id, title: product['title'], price: priceWith(product, options), options, orderNotes: copy['orderNotes'] ?? null };
+}
+
+/** What waits in a cart costs what it costs now, and not what it did when somebody put it there. */
+export function renewCarts(documents: Documents) {
+  const renew = async (productId: string) => {
+    const where = [{ field: 'product.id', op: '==' as const, value: productId }];
+    for (const path of await documents.seek({ collection: 'cart', group: true, where, order: [] })) {
+      const line = documents.read(path) as CartLineRecord | null;
+      const product = line && asSold(documents, line.product);
+      // without one of its options it is another thing, which nobody has chosen
+      if (!product || choiceOf(product) !== choiceOf(line.product)) continue;
+      const changes = Object.entries({ product, ...linePrice({ ...line, product }) });
+      await documents.write([{ type: 'update', path, changes }]);
+    }
+  };
+
+  // what is sold or put elsewhere in the list costs the same
+  const terms = ({ inventoryTrackers: _, index: __, ...product }: Data) => textOf(product);
+  documents.react('carts with a changed product', `${productsPath}/{id}`, async ({ params, before, after }) => {
+    if (before && after && terms(before) !== terms(after)) await renew(params['id']!);
+  });
+  documents.react('carts with a changed option', `${productOptionsPath}/{id}`, async ({ params, before, after }) => {
+    if (!before || !after || terms(before) === terms(after)) return;
+    const where = [{ field: 'options', op: 'array-contains' as const, value: params['id'] }];
+    for (const { id } of documents.query({ collection: productsPath, where, order: [] })) await renew(id);
+  });
 }

@@ -1,11 +1,13 @@
 import { cardFees, mayOrder } from '#domain/checkout';
+import { counterMode } from '#domain/counter';
 import type { Buyer } from '#domain/discounts';
 import { locationsPath } from '#domain/locations';
 import { round, sum } from '#domain/money';
 import { type CartLineRecord, type OrderRecord, lineTax, linePrice, orderTotals } from '#domain/orders';
+import { isUndone } from '#domain/refunds';
 import type { Claim } from '#domain/rewards';
 import { type ShippingMethodRecord, offeredShipping, shippingMethodsPath } from '#domain/shipping';
-import { firstStatus } from '#domain/status-steps';
+import { firstStatus, nextStatus } from '#domain/status-steps';
 import { textOf } from '#domain/values';
 import type { Documents, Guarded } from '../business.ts';
 import { buyer, checkoutSettings } from '../checkout/buyers.ts';
@@ -13,11 +15,12 @@ import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { noteUse, paymentOf, usePayment } from '../payments/used.ts';
+import { claimsIn } from '../rewards/deeds.ts';
 import { claimsOf, takeClaims } from './claims.ts';
 import type { CodeJudge } from './codes.ts';
 import { settle } from './copies.ts';
 import type { Paying } from './paying.ts';
-import { seller, takeStock } from './stock.ts';
+import { putBack, seller, takeStock } from './stock.ts';
 
 export const mostLines = 500;
 
@@ -31,6 +34,9 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
     if (trusted) {
       if (paymentId !== before?.['paymentIntentId']) noteUse(documents, change, { paymentId, type: 'product', price: order.price });
       if (!before && change.caller) soldByStaff(documents, change, order);
+      if (before && !isUndone(before) && isUndone(after) && order['stockTaken'] && !hasLeft(documents, order)) {
+        putBack(documents, change, locationOf(documents, order), order.cart);
+      }
       return;
     }
     if (before) refuse('This order has been sent. Please ask staff if you want to change it.');
@@ -52,8 +58,8 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
     const claimed = claimsOf(documents, uid);
     const claims: Claim[] = [];
     const kept: CartLineRecord[] = paying.take(uid, 'orders', () => true)?.['cart'] ?? [];
-    const isKept = ({ id, quantity }: CartLineRecord, reward: unknown) =>
-      kept.some((line) => line.id === id && line.quantity === quantity && (line.rewardActive ?? null) === (reward ?? null));
+    const keptFor = ({ id, quantity }: CartLineRecord, reward: unknown) =>
+      kept.find((line) => line.id === id && line.quantity === quantity && (line.rewardActive ?? null) === (reward ?? null));
     const lines = Array.isArray(order.cart) ? order.cart : [];
     if (!lines.length || new Set(lines.map((line) => line?.id)).size < lines.length) {
       refuse('Your cart has changed meanwhile. Please look at it again.');
@@ -66,7 +72,10 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
           ? (documents.read(`users/${uid}/cart/${line.id}`) as CartLineRecord | null)
           : null;
       if (!stored) refuse('Your cart has changed meanwhile. Please look at it again.');
-      const { product, quantity } = stored;
+      const { quantity } = stored;
+      const promised = keptFor(stored, line.rewardActive);
+      // whoever is paying pays what they have seen
+      const { product } = promised && promised.product.price === line.product?.price ? promised : stored;
       const problem = problemOf(line.discountActive, product.id);
       // nobody typed a code that came with the line
       const hasEnded = problem && textOf(line.discountActive) === textOf(stored.discountActive);
@@ -75,7 +84,7 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
       const { discountActive = null, rewardActive = null } = line;
       if (discountActive && rewardActive) refuse('A reward takes no other discount beside it.');
       const claim = rewardActive
-        ? claimed({ assetType: 'product', assetId: product.id }, product, rewardActive, quantity, isKept(stored, rewardActive))
+        ? claimed({ assetType: 'product', assetId: product.id }, product, rewardActive, quantity, !!promised)
         : null;
       if (claim) claims.push(claim);
       const terms = claim && { rewardCost: claim.cost / quantity, rewardPercentageDiscount: claim.discount };
@@ -85,7 +94,7 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
     });
 
     const sell = seller(documents, location, person.groups, paying.others(uid, 'orders'));
-    const gone = cart.find((line) => !sell(line) && !isKept(line, line.rewardActive));
+    const gone = cart.find((line) => !sell(line) && !keptFor(line, line.rewardActive));
     if (gone) refuse(`Someone beat you to it! "${gone.product.title}" has sold out.`);
 
     const discountCode = order.discountCode ?? null;
@@ -126,6 +135,12 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
   });
 }
 
+/** Whether somebody has it in their hands. What comes back from there may be broken, so staff take it in themselves. */
+function hasLeft(documents: Documents, { shipped, mode, status }: OrderRecord): boolean {
+  const steps = checkoutSettings(documents).orderStatus;
+  return shipped || mode === counterMode || (status !== firstStatus(steps) && !nextStatus(steps, status));
+}
+
 /** Staff set the price and sell what nobody has counted, but they have a cart and claims, too, as have those whom they serve. */
 function soldByStaff(documents: Documents, change: Guarded, order: OrderRecord) {
   const { uid, cart } = order;
@@ -136,10 +151,7 @@ function soldByStaff(documents: Documents, change: Guarded, order: OrderRecord) 
     settle(documents, change, 'orders', uid, { stockTaken: true });
   }
   if (!uid) return;
-  const claims = lines.flatMap(({ rewardActive, product, quantity }) =>
-    rewardActive ? [{ programId: rewardActive, cost: (product.rewardCost ?? 0) * quantity }] : [],
-  );
-  takeClaims(documents, change, 'orders', uid, claims);
+  takeClaims(documents, change, 'orders', uid, claimsIn(lines));
   const stored = lines.filter(({ id }) => typeof id === 'string' && id && !id.includes('/') && documents.read(`users/${uid}/cart/${id}`));
   change.write(...stored.map(({ id }) => ({ type: 'delete' as const, path: `users/${uid}/cart/${id}` })));
 }

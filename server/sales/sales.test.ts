@@ -22,15 +22,6 @@ type TestBusiness = Awaited<ReturnType<typeof testBusiness>>;
 
 const card = { number: '4242424242424242', month: 12, year: 2031, code: '123' };
 
-/** Pays by card as the app does, also what staff have asked for, and gives the payment's id. */
-async function pay(business: TestBusiness, person: Person, amount: number, asked = person): Promise<string> {
-  const { body } = await business.call('stripe/intents/create', { uid: person.uid, amount: toCents(amount) }, asked);
-  const { id, client_secret: clientSecret } = body.paymentIntent;
-  await business.call('localCards/confirm', { clientSecret, card });
-  await business.call('stripe/intents/made', { paymentIntentId: id }, person);
-  return id;
-}
-
 const set = (path: string, data: Data) => ({ type: 'merge', path, data }) as const;
 
 const settings = (business: TestBusiness, data: Data) => business.documents.write([set(checkoutSettingsPath, data)]);
@@ -85,7 +76,7 @@ async function shop() {
   return { business, documents, anna, database, cart, put, order, [Symbol.asyncDispose]: () => business[Symbol.asyncDispose]() };
 }
 
-test('what is in a cart costs what staff have set when it went in', async () => {
+test('what is in a cart costs what staff have set', async () => {
   await using context = await shop();
   const { documents, cart, put } = context;
   const mat = { id: 'mat', title: 'mat', price: 20, options: [] };
@@ -98,7 +89,15 @@ test('what is in a cart costs what staff have set when it went in', async () => 
   assert.partialDeepStrictEqual(cheap, { price: 50, discount: 0, discountActive: null, product: { price: 25, addToGroup: [] } });
   await documents.write([set('products/mat', { basePrice: 90 })]);
   await cart.doc(cheap['id']).update({ quantity: 3, price: 3 });
-  assert.equal((await cart.doc(cheap['id']).get())?.['price'], 75, 'they keep their price');
+  await documents.settled();
+  assert.partialDeepStrictEqual(await cart.doc(cheap['id']).get(), { quantity: 3, price: 285, product: { price: 95 } });
+  await documents.write([set('productOptions/productOptions/productOptions/xl', { price: 10 })]);
+  await documents.settled();
+  assert.equal((await cart.doc(cheap['id']).get())?.['price'], 300);
+  await documents.write([set('products/mat', { basePrice: 1, options: [] })]);
+  await documents.settled();
+  assert.equal((await cart.doc(cheap['id']).get())?.['price'], 300, 'nobody has chosen it without its option');
+  await documents.write([set('products/mat', { basePrice: 90, options: ['xl'] })]);
   assert.equal((await put(mat))['price'], 90);
 
   for (const { id } of await cart.get()) await cart.doc(id).delete();
@@ -123,7 +122,7 @@ test('members order for what it costs, paid or not, and in both copies', async (
   const sam = await business.member('staff');
   const stripe = async (paid: number, asked = anna) => ({
     ...{ paid: true, paymentType: 'stripe' },
-    paymentIntentId: await pay(business, anna, paid, asked),
+    paymentIntentId: await business.pay(anna, paid, asked),
   });
   const line = await put(mat);
 
@@ -134,7 +133,7 @@ test('members order for what it costs, paid or not, and in both copies', async (
     ['paid in cash', { paid: true, paymentType: 'cash' }, /Only staff/],
     ['paid too little', { price: 20.9, ...(await stripe(20)) }, /more than what was paid/],
     ['paid with what staff have charged', { price: 20.9, ...(await stripe(20.9, sam)) }, /no such payment/],
-    ['unpaid beside a payment', { paymentIntentId: await pay(business, anna, 20) }, /Only staff/],
+    ['unpaid beside a payment', { paymentIntentId: await business.pay(anna, 20) }, /Only staff/],
     ['with an invented code', { price: 0, discountCode: newDiscountCode({ percentage: 100 }) }, /No code found/],
     ['with a code that is none', { discountCode: true }, /No code found/],
     ['with the code of a product', { price: 10, discountCode: half }, /indivudual products/],
@@ -183,7 +182,7 @@ test('members order for what it costs, paid or not, and in both copies', async (
   await put(mat);
   await assert.rejects(store(database, 'orders', await order({ price: 20.9, ...once })), /already been used/);
   const ben = await business.member();
-  const theirs = { price: 20.9, ...once, paymentIntentId: await pay(business, ben, 20.9) };
+  const theirs = { price: 20.9, ...once, paymentIntentId: await business.pay(ben, 20.9) };
   await assert.rejects(store(database, 'orders', await order(theirs)), /no such payment of yours/);
   const asks = { kind: 'orders', amount: 100, records: encode([await order({ price: 1 })]) };
   assert.match((await business.call('stripeExpressApp/sales/check', asks, anna)).body.message, /costs 20.90 now/);
@@ -279,7 +278,7 @@ test('money goes back once, whoever asks twice, and every copy tells of it', asy
   const [sam, kim] = [await business.member('staff'), await business.member('staff')];
   const buy = async () => {
     await put({ id: 'mat', title: 'mat', price: 20, options: [] });
-    const paid = { price: 20.9, paid: true, paymentType: 'stripe', paymentIntentId: await pay(business, anna, 20.9) };
+    const paid = { price: 20.9, paid: true, paymentType: 'stripe', paymentIntentId: await business.pay(anna, 20.9) };
     const [id] = await store(database, 'orders', await order(paid));
     return { id: id!, uid: anna.uid };
   };
@@ -366,10 +365,14 @@ test('the last one is sold once, and to who pays for it first', async () => {
   assert.equal(await check(ben, his), null, 'she has closed the sheet');
   business.clock.move({ minutes: 10 });
   assert.equal(await check(anna, hers), null, 'he has waited too long');
-  const paymentIntentId = await pay(business, anna, 41.3);
-  const [id] = await store(database, 'orders', { ...hers, cart: await cart.get(), paymentIntentId });
+  const paymentIntentId = await business.pay(anna, 41.3);
+  await documents.write([set('products/mat', { basePrice: 30 })]);
+  await documents.settled();
+  assert.equal((await cart.get())[0]!['price'], 60);
+  const [id] = await store(database, 'orders', { ...hers, paymentIntentId });
+  assert.equal(documents.read(`orders/${id}`)!['price'], 41.3, 'she pays what she has seen');
   assert.deepEqual(left(), [1, 9]);
-  await assert.rejects(store(asBen, 'orders', { ...his, paymentIntentId: await pay(business, ben, 41.3) }), /sold out/);
+  await assert.rejects(store(asBen, 'orders', { ...his, paymentIntentId: await business.pay(ben, 41.3) }), /sold out/);
 
   const { business: asStaff } = business.connect(await business.member('staff'));
   await store(asStaff, 'orders', { cart: [{ ...line, product: { ...mat, options: [{ id: 'xl' }] } }], uid: null, location: firstLocation });
@@ -420,7 +423,7 @@ test('members book for what it costs, and change what the terms allow', async ()
     ...(bookableId === 'yoga' && { startTime: inDays(3) }),
   });
   const byCard = async (paid: number, paymentAmount: number | null = paid) => ({
-    ...{ paid: true, paymentMethod: 'stripe', paymentIntentId: await pay(business, anna, paid), paymentAmount },
+    ...{ paid: true, paymentMethod: 'stripe', paymentIntentId: await business.pay(anna, paid), paymentAmount },
   });
 
   const cash = { paid: true, paymentMethod: 'cash', paymentAmount: 30 };
@@ -541,7 +544,7 @@ test('nobody gets more than they have paid for, in whatever order and form they 
     return batch;
   };
   const paid = async (id: string) => ({
-    ...(await order({ price: 20.9, paid: true, paymentType: 'stripe', paymentIntentId: await pay(business, anna, 20.9) })),
+    ...(await order({ price: 20.9, paid: true, paymentType: 'stripe', paymentIntentId: await business.pay(anna, 20.9) })),
     id,
   });
   const booked = async (id: string, more: Data = {}) => ({
@@ -552,7 +555,7 @@ test('nobody gets more than they have paid for, in whatever order and form they 
       paymentMethod: 'stripe',
       paymentAmount: 31.1,
     },
-    ...{ paymentIntentId: await pay(business, anna, 31.1), ...more },
+    ...{ paymentIntentId: await business.pay(anna, 31.1), ...more },
   });
 
   await documents.write([set('orders/kept', { uid, price: 20 })]);
@@ -656,7 +659,7 @@ test('a payment that nothing comes of is back on the card within the hour', asyn
   await using context = await shop();
   const { business, anna, database, put, order } = context;
   await put({ id: 'mat', title: 'mat', price: 20, options: [] });
-  const [used, told] = [await pay(business, anna, 20.9), await pay(business, anna, 5)];
+  const [used, told] = [await business.pay(anna, 20.9), await business.pay(anna, 5)];
   await store(database, 'orders', await order({ price: 20.9, paid: true, paymentType: 'stripe', paymentIntentId: used }));
   // the app dies before it can tell anybody
   const { body } = await business.call('stripe/intents/create', { uid: anna.uid, amount: 700 }, anna);

@@ -8,7 +8,7 @@ import { locationOf } from '../locations/location-of.ts';
 import { newPayment, pathOf } from '../payments/used.ts';
 import { followSales } from './after-sale.ts';
 import { guardBookings } from './bookings.ts';
-import { guardCarts } from './cart.ts';
+import { guardCarts, renewCarts } from './cart.ts';
 import { codeJudge } from './codes.ts';
 import { type Sold, guardOwnCopies } from './copies.ts';
 import { guardOrders, mostLines } from './orders.ts';
@@ -24,6 +24,7 @@ export function addSales(business: Business) {
   followSales(business);
   const judgeCode = codeJudge(business);
   guardCarts(documents, judgeCode);
+  renewCarts(documents);
   const paying = new Paying(clock);
   guardOrders(documents, judgeCode, paying);
   guardBookings(documents, judgeCode, paying);

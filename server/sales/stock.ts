@@ -34,15 +34,22 @@ export function seller(documents: Reader, locationId: string | null, groups: rea
     );
 }
 
+type Counting = (documents: Reader, change: Guarded, locationId: string | null, lines: readonly SoldLine[]) => void;
+
 /** Counts down what has been sold. */
-export function takeStock(documents: Reader, { write }: Guarded, locationId: string | null, lines: readonly SoldLine[]) {
+export const takeStock: Counting = (...sale) => count(1, ...sale);
+
+/** Counts up again what nobody gets after all. */
+export const putBack: Counting = (...sale) => count(-1, ...sale);
+
+function count(times: 1 | -1, documents: Reader, { write }: Guarded, locationId: string | null, lines: readonly SoldLine[]) {
   const stock = new Stock(locationId);
   const products = new Map<string, ProductRecord>();
   for (const line of lines) {
     const product = stored(documents, line);
     if (!product?.inventoryTrackers?.length || !(line.quantity > 0)) continue;
     products.set(product.id, product);
-    stock.take(product, optionsOf(line), line.quantity);
+    stock.take(product, optionsOf(line), times * line.quantity);
   }
   for (const [id, product] of products) {
     write({ type: 'update', path: `${productsPath}/${id}`, changes: [['inventoryTrackers', stock.trackers(product)]] });

@@ -1,10 +1,11 @@
-import { type Data, increment } from '#domain/documents';
+import type { Data } from '#domain/documents';
 import { type SubscribablePlan, type SubscribableRecord, type SubscriptionRecord, sells, subscribablesPath } from '#domain/subscriptions';
 import { textOf } from '#domain/values';
 import type { Business, Documents, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { locationOf } from '../locations/location-of.ts';
+import { countNews } from '../locations/news.ts';
 import { cardSubscription, recordsOf } from '../payments/card-subscriptions.ts';
 import { changedFields, guardOwnCopies, settle } from '../sales/copies.ts';
 import { joining, leaving } from '../segments/joining.ts';
@@ -28,8 +29,7 @@ function begin(documents: Documents, change: Guarded, record: SubscriptionRecord
   const person = find(documents, 'users', uid);
   const paid = cardSubscription(documents, subscriptionId);
   const location = locationOf(documents, record);
-  const display = `staffDisplay/${location}`;
-  if (documents.read(display)) change.write({ type: 'merge', path: display, data: { newSubscriptions: increment(1) } });
+  change.write(...countNews(documents, location, 'newSubscriptions'));
   const settled = {
     location,
     customerId: record.customerId || paid?.customerId || person?.['stripeCustomerId'] || null,
