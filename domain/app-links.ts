@@ -38,3 +38,22 @@ export const newAppLink = (uid: string, own: Partial<AppLinkRecord> = {}): AppLi
   links: [],
   ...own,
 });
+
+/** The short address itself. People type whatever they like, and some signs mean something else in an address. */
+export const appLinkAddress = (server: string, linkId: string | null) =>
+  `${server}/go/${(linkId ?? '').replace(/[\s%?#\\]/g, encodeURIComponent)}`;
+
+/** `users/{appId}/config/display` of the maker's database has it as its `config`: what the stores know of the app. */
+export interface AppDisplayConfig {
+  appName: string | null;
+  appstoreId: string | null;
+  appId: string | null;
+}
+
+export const displayPath = (appId: string) => `users/${appId}/config/display`;
+
+/** Where the stores offer the app; null where it isn't in one. */
+export const storeLinks = ({ appName, appstoreId, appId }: Partial<AppDisplayConfig> = {}) => ({
+  appstoreLink: appstoreId ? `https://apps.apple.com/au/app/${encodeURIComponent(appName ?? '')}/id${appstoreId}?mt=8` : null,
+  playstoreLink: appId ? `https://play.google.com/store/apps/details?id=${appId}` : null,
+});

@@ -1,4 +1,5 @@
 import type { Marked } from './marks.ts';
+import { escape } from './markup.ts';
 import type { ColorFamily } from './theme.ts';
 import { isOpenToGroups } from './visibility.ts';
 
@@ -183,15 +184,12 @@ export function raisesForceMenu(
 export const menuOrBack = (page: { hasEntry: boolean; forceMenu: boolean; forceBack: boolean }): 'menu' | 'back' =>
   (page.hasEntry || page.forceMenu) && !page.forceBack ? 'menu' : 'back';
 
-const escapes: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
-
 /** Staff's text is markup; the names in it are the member's own words, and stay words. Each name is filled in once. */
 export function returnAdjustedText(text: string | null, user: { firstName?: string; lastName?: string } | null, appName = ''): string {
-  const plain = (name = '') => name.replace(/[&<>"']/g, (letter) => escapes[letter]);
   return (text ?? '')
-    .replace('{{firstName}}', () => plain(user?.firstName))
-    .replace('{{lastName}}', () => plain(user?.lastName))
-    .replace('{{appName}}', () => plain(appName));
+    .replace('{{firstName}}', () => escape(user?.firstName ?? ''))
+    .replace('{{lastName}}', () => escape(user?.lastName ?? ''))
+    .replace('{{appName}}', () => escape(appName));
 }
 
 /** A page that was visited in this run. The header bar takes its title and its trail from these. */

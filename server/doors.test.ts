@@ -147,6 +147,7 @@ const routes: Record<string, [path: string, ...answers: number[]]> = {
   // What these need is in the mail, the password or the secret that is sent along
   'POST /accounts/create': ['/accounts/create', 400, 400, 400, 400, 400],
   'POST /accounts/sign-in': ['/accounts/sign-in', 400, 400, 400, 400, 400],
+  'GET /go/*': ['/go/nowhere', 404, 404, 404, 404, 404],
   'POST /accounts/sign-out': ['/accounts/sign-out', 400, 400, 400, 400, 400],
   'POST /accounts/renew': ['/accounts/renew', 400, 400, 400, 400, 400],
   'POST /accounts/send-password': ['/accounts/send-password', 400, 400, 400, 400, 400],

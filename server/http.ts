@@ -126,7 +126,7 @@ function contentPolicy({ publicUrl, accountSite, hostingUrls }: Settings): strin
     `style-src ${anywhere} 'unsafe-inline'`,
     `connect-src ${anywhere} wss: data: blob:`,
     `form-action ${anywhere}`,
-    `frame-ancestors ${anywhere}`,
+    'frame-ancestors *',
     "base-uri 'self'",
     "object-src 'none'",
     ...(publicUrl?.startsWith('https:') ? ['upgrade-insecure-requests'] : []),

@@ -27,6 +27,9 @@ export interface Settings {
   /** Files with the keys of the phone systems' push services. */
   androidPushKey: string | null;
   iosPushKey: string | null;
+  /** Under which the stores have the app, once they do: a number, and a name as "com.example.app". */
+  iosStoreId: string | null;
+  androidStoreId: string | null;
   /** This app's id in the maker's database. */
   tuvoId: string;
   /** Map tiles, as "https://tiles.example.com/{z}/{x}/{y}.png"; without them the app draws its own map. */
@@ -78,6 +81,8 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     appId: env['APP_ID'] || 'app.member.studio',
     androidPushKey: env['ANDROID_PUSH_KEY'] || null,
     iosPushKey: env['IOS_PUSH_KEY'] || null,
+    iosStoreId: env['IOS_STORE_ID'] || null,
+    androidStoreId: env['ANDROID_STORE_ID'] || null,
     tuvoId: env['TUVO_ID'] || 'app000000000000000000000000a',
     mapTiles: env['MAP_TILES'] || null,
     mapCredit: env['MAP_CREDIT'] || '',

@@ -47,6 +47,18 @@ export class UiFeedbackService {
     }
   }
 
+  /** Whether the text is on the clipboard now. Where the device doesn't allow that, people get it to copy by hand. */
+  async copied(text: string): Promise<boolean> {
+    try {
+      await navigator.clipboard.writeText(text);
+      return true;
+    } catch (error) {
+      console.warn(error);
+      await this.presentAlert('To Copy', null, text);
+      return false;
+    }
+  }
+
   presentToastWithOptions(message: string): Promise<void> {
     return this.presentToast(message, 1000);
   }

@@ -5,12 +5,24 @@ import { css } from '@codemirror/lang-css';
 import { html } from '@codemirror/lang-html';
 import { javascript } from '@codemirror/lang-javascript';
 import { json } from '@codemirror/lang-json';
+import { StreamLanguage } from '@codemirror/language';
+import { shell } from '@codemirror/legacy-modes/mode/shell';
 import { Transaction } from '@codemirror/state';
 import { oneDark } from '@codemirror/theme-one-dark';
 import { keymap } from '@codemirror/view';
 import { EditorView, basicSetup } from 'codemirror';
 
-const languages = { html, css, javascript, json };
+const languages = {
+  html,
+  css,
+  javascript,
+  json,
+  typescript: () => javascript({ typescript: true }),
+  shell: () => StreamLanguage.define(shell),
+  text: () => [],
+};
+
+export type CodeLanguage = keyof typeof languages;
 
 /** Holds code. It brings along a whole editor: only pages and modals that are loaded on their own may use it. */
 @Component({
@@ -31,7 +43,7 @@ export class CodeFieldComponent implements FormValueControl<string | null> {
   readonly value = model<string | null>('');
   readonly touch = output();
   readonly label = input.required<string>();
-  readonly language = input.required<keyof typeof languages>();
+  readonly language = input.required<CodeLanguage>();
   private readonly place = viewChild.required<ElementRef<HTMLElement>>('place');
   private view?: EditorView;
 

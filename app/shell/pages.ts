@@ -63,6 +63,12 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   PackageCrudModule: () => import('../library/package-crud.page').then((m) => m.PackageCrud),
   TrackedChangesIndexPageModule: () => import('../changes/tracked-changes-index.page').then((m) => m.TrackedChangesIndexPage),
   TrackedChangesDetailPageModule: () => import('../changes/tracked-changes-detail.page').then((m) => m.TrackedChangesDetailPage),
+  BuildCustomizationManagerPageModule: () =>
+    import('../builds/build-customization-manager.page').then((m) => m.BuildCustomizationManagerPage),
+  BuildCustomizationCrudPageModule: () => import('../builds/build-customization-crud.page').then((m) => m.BuildCustomizationCrudPage),
+  ApplinkManagerModule: () => import('../sharing/applink-manager.page').then((m) => m.ApplinkManager),
+  EmbeddingManagerModule: () => import('../sharing/embedding-manager.page').then((m) => m.EmbeddingManager),
+  IframerPageModule: () => import('../sharing/iframer.page').then((m) => m.IframerPage),
   RelatorCrudPageModule: () => import('../relators/staff/relator-crud.page').then((m) => m.RelatorCrudPage),
   RelatorManagerPageModule: () => import('../relators/staff/relator-manager.page').then((m) => m.RelatorManagerPage),
   ReportBookingsPageModule: () => import('../reports/report-bookings.page').then((m) => m.ReportBookingsPage),

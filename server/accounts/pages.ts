@@ -1,14 +1,15 @@
 import { randomBytes } from 'node:crypto';
 import type { FastifyReply } from 'fastify';
+import { escape } from '#domain/markup';
 import type { Business } from '../business.ts';
 import { shortestPassword } from './passwords.ts';
-
-export const escape = (text: string) => text.replace(/[&<>"']/g, (letter) => `&#${letter.charCodeAt(0)};`);
 
 interface Page {
   title: string;
   /** Markup. */
   content: string;
+  /** Stands above it in place of the business's own logo. */
+  picture?: string | null;
   script?: string;
   status?: number;
 }
@@ -24,10 +25,10 @@ export function brand({ documents }: Business) {
 const sendOnce = `window.onsubmit = () => { window.onsubmit = () => false };`;
 
 /** A small page that a link in a mail opens. It needs nothing of the app, so it works where the app isn't loaded. */
-export function sendPage(business: Business, reply: FastifyReply, { title, content, script = '', status = 200 }: Page) {
+export function sendPage(business: Business, reply: FastifyReply, { title, content, picture, script = '', status = 200 }: Page) {
   const { settings, documents } = business;
   const { colour, contrast } = brand(business);
-  const logo = documents.read('theme/images')?.['images']?.['signinlogo'];
+  const logo = picture || documents.read('theme/images')?.['images']?.['signinlogo'];
   const nonce = randomBytes(16).toString('base64');
   const head = logo ? `<img src="${escape(String(logo))}" alt="${escape(settings.appName)}">` : escape(settings.appName);
   return reply
@@ -57,6 +58,8 @@ export function sendPage(business: Business, reply: FastifyReply, { title, conte
   .check input { width: 20px; height: 20px; margin: 0 }
   button, .button { display: block; width: 100%; min-height: 48px; padding: 12px; border: 0; border-radius: 12px; font: inherit; font-weight: 700; text-align: center;
     text-decoration: none; cursor: pointer; background: ${colour}; color: ${contrast} }
+  .button + .button { margin-top: 12px }
+  .button.other { background: none; color: inherit; box-shadow: inset 0 0 0 1px #858b91 }
   :focus-visible { outline: 3px solid ${colour}66; outline-offset: 2px }
   .error { color: #b3261e; font-weight: 700 }
 </style>

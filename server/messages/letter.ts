@@ -1,4 +1,5 @@
-import { brand, escape } from '../accounts/pages.ts';
+import { escape } from '#domain/markup';
+import { brand } from '../accounts/pages.ts';
 import type { Business } from '../business.ts';
 
 /** How mails look. Every paragraph is markup. */

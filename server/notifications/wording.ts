@@ -1,6 +1,6 @@
+import { escape } from '#domain/markup';
 import { type NotificationRecord, headingOf } from '#domain/notifications';
 import { isOutside } from '#domain/push-tokens';
-import { escape } from '../accounts/pages.ts';
 import type { Business, Message } from '../business.ts';
 import { letter, linkButton } from '../messages/letter.ts';
 

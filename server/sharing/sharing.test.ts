@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { appLinksPath, linkTaken, newAppLink } from '#domain/app-links';
+import { appLinkAddress, appLinksPath, linkTaken, newAppLink } from '#domain/app-links';
 import { testBusiness } from '../../tests/business.ts';
 
 test('a short link belongs to whoever takes it first', async () => {
@@ -21,4 +21,31 @@ test('a short link belongs to whoever takes it first', async () => {
 
   await Promise.all(taken.map(({ id }) => one!.doc(String(id)).delete()));
   await other!.add(link('yoga'));
+});
+
+test('behind a short link are the ways into the app, those for the own device first', async () => {
+  await using business = await testBusiness({ appName: 'Ben & Co', androidStoreId: 'com.example.app' });
+  const { maker, settings, url } = business;
+  const ids = ['Café yoga?', 'a/b', '<i>'];
+  const description = '<script>alert(1)</script>';
+  await maker.write(
+    ids.map((linkId) => ({
+      type: 'set',
+      path: `${appLinksPath}/${ids.indexOf(linkId)}`,
+      data: newAppLink(settings.tuvoId, { linkId, description }),
+    })),
+  );
+  const open = async (linkId: string, device = '') => {
+    const response = await fetch(appLinkAddress(url, linkId), { headers: { 'user-agent': device } });
+    const text = await response.text();
+    assert.doesNotMatch(text, /<script>alert|<i>/);
+    return { status: response.status, ways: [...text.matchAll(/class="button.*? href="(.*?)"/g)].map(([, address]) => address), text };
+  };
+
+  const store = 'https://play.google.com/store/apps/details?id=com.example.app';
+  for (const id of ids) assert.deepEqual((await open(id)).ways, ['/', store], id);
+  const { ways, text } = await open('a/b', 'Mozilla/5.0 (Linux; Android 15)');
+  assert.deepEqual(ways, [store, '/']);
+  assert.match(text, /Welcome to Ben &amp; Co/);
+  assert.equal((await open('nobody has this')).status, 404);
 });

@@ -153,12 +153,6 @@ export class InteractorCrudPage {
   });
 
   protected async copy(address: string) {
-    try {
-      await navigator.clipboard.writeText(address);
-      await this.feedback.presentToast('Copied', 1000);
-    } catch (error) {
-      console.warn(error);
-      await this.feedback.presentAlert('Address', null, address);
-    }
+    if (await this.feedback.copied(address)) await this.feedback.presentToast('Copied', 1000);
   }
 }
