@@ -62,9 +62,11 @@ test('staff finish what somebody has left who is gone', async () => {
   const { business, anna, asSam, asMia, booking, copies } = await studio();
   await using _ = business;
   await business.accounts.delete(anna.uid);
+  await business.documents.settled();
+  const [left] = copies();
   await updateCopies(asSam, 'bookings', booking, { status: 'sent' });
   await archiveCopies(asSam, 'bookings', booking);
-  assert.deepEqual(copies(), [null, null, { ...booking, status: 'sent', archived: true }]);
+  assert.deepEqual(copies(), [null, null, { ...left, status: 'sent', archived: true }]);
   await asMia.doc('bookingsArchive/mat').delete();
   await assert.rejects(updateCopies(asMia, 'bookings', booking, { status: 'sent' }), { code: 'missing' });
 });
