@@ -14,6 +14,11 @@ export function playCardService(secretKey: string) {
       return Response.json({ error: { type: 'invalid_request_error', message: 'Invalid API Key provided' } }, { status: 401 });
     }
     if (pathname.startsWith('/v1/customers/')) return Response.json({ metadata: {}, invoice_settings: {} });
+    const [kind, named] = pathname.replace('/v1/', '').split('/');
+    if (named && ['products', 'plans'].includes(kind!) && !asked.some(({ path }, i) => named === `${path}_${i + 1}`)) {
+      const message = `No such ${kind}: '${named}'`;
+      return Response.json({ error: { type: 'invalid_request_error', code: 'resource_missing', message } }, { status: 404 });
+    }
     if (request.method === 'GET') return Response.json({ object: 'list', data: [], has_more: false });
     const path = pathname.replace('/v1/', '');
     const body: Data = Object.fromEntries(new URLSearchParams(String(request.body)));

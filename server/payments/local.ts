@@ -200,6 +200,8 @@ export function localProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: 
 
     invoice: async (id) => found('invoice', id),
 
+    has: (kind, id) => Promise.resolve(!!select.get(kind === 'plans' ? 'plan' : 'product', id)),
+
     async createProduct(name) {
       const product = { id: localId('prod'), name };
       keep('product', '', product);

@@ -9,7 +9,7 @@ import { sharedWork } from '../shared-work.ts';
 import { usableKey } from '../usable-key.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import { chargeFunctions } from './charges.ts';
-import { followFirstKeys } from './first-keys.ts';
+import { followNewKeys } from './new-keys.ts';
 import { invoiceEvents } from './invoice-events.ts';
 import { localProvider } from './local.ts';
 import type { Confirmation, LocalCards } from './local.ts';
@@ -105,7 +105,7 @@ export async function addCardPayments(business: Business): Promise<void> {
   const own = ({ caller }: Call) => caller!.uid;
   const cards: Cards = { provider, person, customerOf, ensureCustomer, currencyOf };
   const payments = watchPayments(business, cards);
-  followFirstKeys(business, cards, local);
+  followNewKeys(business, cards, local);
   followPeople(business, cards);
 
   const calls: CloudFunction[] = [

@@ -36,6 +36,8 @@ export interface CardProvider {
   charges(which: ChargeFilter): Promise<StripeList<StripeCharge>>;
   invoice(id: string): Promise<StripeInvoice & { customer: string | null }>;
 
+  /** Whether the account has this product or plan. */
+  has(kind: 'products' | 'plans', id: string): Promise<boolean>;
   createProduct(name: string): Promise<{ id: string }>;
   createPlan(plan: Plan): Promise<{ id: string }>;
   /** The first invoice is paid at once, or there is no subscription. Who has lost the answer finds it again by the `key`. */

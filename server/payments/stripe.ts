@@ -17,10 +17,7 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
     createCustomer: async ({ uid, email, name }) => (await asked(stripe.customers.create({ email, name, metadata: { uid } }))).id,
 
     async findCustomer(id, uid) {
-      const customer = await asked(stripe.customers.retrieve(id)).catch((error: unknown) => {
-        if (error instanceof CardProviderError && error.raw.code === 'resource_missing') return null;
-        throw error;
-      });
+      const customer = await ifThere(stripe.customers.retrieve(id));
       // customers from before this backend carry no uid
       if (!customer || customer.deleted || (customer.metadata['uid'] ?? uid) !== uid) return null;
       const chosen = customer.invoice_settings.default_payment_method ?? customer.default_source ?? null;
@@ -92,6 +89,7 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
       return { date, amount_paid, lines: { data: shown }, customer: customer && idOf(customer) };
     },
 
+    has: async (kind, id) => !!(await ifThere<object>(stripe[kind].retrieve(id))),
     createProduct: async (name) => ({ id: (await asked(stripe.products.create({ name }))).id }),
     createPlan: async (plan) => ({ id: (await asked(stripe.plans.create(plan))).id }),
 
@@ -189,6 +187,13 @@ const idOf = (named: string | { id: string }): string => (typeof named === 'stri
 const intent = ({ id, client_secret }: { id: string; client_secret: string | null }) => ({ id, client_secret: client_secret! });
 
 const shownSubscription = ({ id, status, customer }: Stripe.Subscription): StripeSubscription => ({ id, status, customer: idOf(customer) });
+
+/** Null for what the account doesn't know. */
+const ifThere = <T>(answer: Promise<T>) =>
+  asked(answer).catch((error: unknown) => {
+    if (error instanceof CardProviderError && error.raw.code === 'resource_missing') return null;
+    throw error;
+  });
 
 async function asked<T>(answer: Promise<T>): Promise<T> {
   try {

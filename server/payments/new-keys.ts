@@ -1,6 +1,6 @@
 import { isLocalCardKey } from '#domain/cards';
 import type { Owned } from '#domain/copies';
-import type { Data } from '#domain/documents';
+import type { Data, Write } from '#domain/documents';
 import { stripePublishablePath } from '#domain/integrations';
 import { locationsPath } from '#domain/locations';
 import { toCents } from '#domain/money';
@@ -15,46 +15,55 @@ import { withoutHooks } from './rehearsed-hooks.ts';
 
 /**
  * With the first real keys the rehearsal is over, of which the real provider knows nothing: its subscriptions end, staff enable
- * the real webhooks, and whatever people can subscribe to gets a real product and real plans.
+ * the real webhooks, and whatever people can subscribe to gets a real product and real plans. So it does in another account, as in
+ * the live one after tests.
  */
-export function followFirstKeys({ clock, documents, jobs }: Business, { provider }: Cards, local: LocalCards) {
+export function followNewKeys({ clock, documents, jobs }: Business, { provider }: Cards, local: LocalCards) {
   const isReal = (record: Data | null) => !!record?.['publishableKey'] && !isLocalCardKey(record['publishableKey']);
 
   documents.guard(stripePublishablePath, ({ before, after, write }) => {
-    if (!isReal(after) || isReal(before)) return;
-    write(...withoutHooks(documents));
+    if (!isReal(after) || after!['publishableKey'] === before?.['publishableKey']) return;
+    const hooks = withoutHooks(documents);
+    void jobs.schedule({ kind: 'real plans', key: '', at: clock.now(), data: { hooks } });
+    if (isReal(before)) return;
+    write(...hooks);
     const active = documents.query({ collection: 'subscriptions', where: [{ field: 'status', op: '==', value: 'active' }], order: [] });
     const ended = { status: 'cancelled', cancelledDate: clock.now(), reasonWhyCancelled: 'This was a rehearsal' };
     for (const record of active as Owned[]) {
       if (isRehearsed(record['subscriptionId'])) write(...changeCopies(documents, 'subscriptions', record, ended));
     }
     local.endSubscriptions();
-    void jobs.schedule({ kind: 'real plans', key: '', at: clock.now() });
   });
 
   /** Goes on with what is left: the provider may not answer, or one record be nothing that it takes. */
-  jobs.handle('real plans', async () => {
+  jobs.handle('real plans', async ({ hooks = [] }) => {
     const failures: unknown[] = [];
     for (const record of documents.query({ collection: subscribablesPath, where: [], order: [] })) {
-      const rehearsed = [record, ...(record['plans'] ?? [])].some((one: Data) => isRehearsed(one['stripePlanId']));
-      if (rehearsed || isRehearsed(record['stripeProductId'])) await makeReal(record).catch((error: unknown) => failures.push(error));
+      await makeReal(record, hooks).catch((error: unknown) => failures.push(error));
     }
     if (failures.length) throw failures[0];
   });
 
-  async function makeReal(record: Data) {
+  const isGone = async (kind: 'products' | 'plans', id: string) => isRehearsed(id) || !(await provider().has(kind, id));
+
+  async function makeReal(record: Data, hooks: Write[]) {
+    if (!record['stripeProductId']) return;
     const path = `${subscribablesPath}/${record['id']}`;
     const currency: string = documents.read(`${locationsPath}/${record['availableAt']}`)?.['currency'] ?? 'aud';
-    const { id: product } = isRehearsed(record['stripeProductId'])
-      ? await provider().createProduct(record['title'])
-      : { id: record['stripeProductId'] as string };
+    let product: string = record['stripeProductId'];
+    if (await isGone('products', product)) {
+      // Another account tells its payments to nobody yet
+      if (!isRehearsed(product)) await documents.write(hooks);
+      product = (await provider().createProduct(record['title'])).id;
+    }
     const real = new Map<string, string>();
     const prices = [{ ...record, name: record['title'], price: record['amount'] } as Data, ...(record['plans'] ?? [])];
     for (const { stripePlanId, name, interval, price } of prices) {
-      if (!isRehearsed(stripePlanId) || real.has(stripePlanId)) continue;
+      if (!stripePlanId || real.has(stripePlanId) || !(await isGone('plans', stripePlanId))) continue;
       const plan = { product, currency, interval, amount: toCents(price), nickname: `${name} ${interval} ${price}` } as Plan;
       real.set(stripePlanId, (await provider().createPlan(plan)).id);
     }
+    if (!real.size && product === record['stripeProductId']) return;
     // Staff may have changed the record meanwhile
     const now = documents.read(path);
     if (!now) return;

@@ -119,4 +119,24 @@ test('the first real keys end the rehearsal, and signed events become payments, 
     [secretIsSet, secretIsSet],
   );
   assert.doesNotMatch(JSON.stringify([read, said]), /sk_test_good|whsec_/);
+
+  // New keys of the same account change nothing, those of another one make all of it again
+  const keys = (publishableKey: string, secretKey: string) =>
+    asSam.batch().set(stripePublishablePath, { publishableKey }).set(stripeSecretPath, { secretKey }).commit();
+  const askedBefore = asked.length;
+  await keys('pk_test_rolled', 'sk_test_good');
+  await pause(200);
+  assert.deepEqual([asked.length, documents.read(`${stripeHooksPath}/new`)?.['url']], [askedBefore, hook!.url]);
+  const askedLive = playCardService('sk_live_good');
+  await keys('pk_live_good', 'sk_live_good');
+  await until(() => documents.read(`${stripeHooksPath}/new`) === null && askedLive.length === 3);
+  assert.deepEqual(
+    askedLive.map(({ path, body }) => [path, body['amount']]),
+    [
+      ['products', undefined],
+      ['plans', '1950'],
+      ['plans', '900'],
+    ],
+  );
+  assert.equal(documents.read(`${stripeHooksPath}/new`), null, 'staff enable the webhooks of the other account');
 });
