@@ -37,6 +37,8 @@ export function returnDayHoursDisplay(day: Times): string {
   return same(day, alwaysOpenTimes) ? 'always open' : `${day.open} - ${day.close}`;
 }
 
+export const isAlwaysOpen = (week: readonly Times[]) => week.every((day) => same(day, alwaysOpenTimes));
+
 /** How members read a day among a location's opening hours. */
 export function openingHoursLine({ day, open, close }: OpeningHoursDay): string {
   if (open === close) return `${day}: closed`;

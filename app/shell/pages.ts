@@ -156,6 +156,7 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   AutoprocessCrudPageModule: () => import('../automations/autoprocess-crud.page').then((m) => m.AutoprocessCrudPage),
   AutoprocessManagerModule: () => import('../automations/autoprocess-manager.page').then((m) => m.AutoprocessManager),
   WebhookCrudModule: () => import('../automations/webhook-crud.page').then((m) => m.WebhookCrud),
+  WizardPageModule: () => import('../wizard/wizard.page').then((m) => m.WizardPage),
   WebhooksManagerModule: () => import('../automations/webhooks-manager.page').then((m) => m.WebhooksManager),
   SetupAnalyticsPageModule: () => import('../integrations/setup-analytics.page').then((m) => m.SetupAnalyticsPage),
   SetupOpenaiPageModule: () => import('../integrations/setup-openai.page').then((m) => m.SetupOpenaiPage),

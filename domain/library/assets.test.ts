@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import { assetType, recordType } from './asset-types.ts';
 import {
   type PlatformAssetRecord,
+  leftOut,
   needSetUp,
   newAsset,
   newMergeField,
@@ -68,4 +69,24 @@ test('an asset is left out together with those that name it, and theirs', () => 
   const own = newAsset(now, { id: 'a', mutualAssetSkipIds: ['b'] });
   const others = [newAsset(now, { id: 'c', mutualAssetSkipIds: ['a', 'd'] }), newAsset(now, { id: 'e', mutualAssetSkipIds: ['f'] })];
   assert.deepEqual(skipGroup(own, [own, ...others]), ['b', 'a', 'd']);
+});
+
+test('who leaves an asset out leaves out what goes with it', () => {
+  const asset = (id: string, skip = false, ...mutualAssetSkipIds: string[]) => newAsset(now, { id, name: id, skip, mutualAssetSkipIds });
+  const unanswered = { ...asset('a', false, 'b'), mergeFields: [newMergeField()] };
+  const cases: [assets: PlatformAssetRecord[], left: string][] = [
+    [[asset('a', false, 'b'), asset('b'), asset('c')], ''],
+    [[asset('a', true, 'b'), asset('b'), asset('c')], 'ab'],
+    [[unanswered, asset('b'), asset('c')], 'ab'],
+    // One group takes the next one along, wherever they stand
+    [[asset('c', false, 'b'), asset('d', true, 'c'), asset('b'), asset('e')], 'cdb'],
+    [[asset('a', false, 'gone'), asset('c')], ''],
+    // Of three copies one is skipped, then all
+    [[asset('a', true, 'b'), asset('a', false, 'b'), asset('b')], 'a'],
+    [[asset('a', true, 'b'), asset('a', true, 'b'), asset('b')], 'aab'],
+  ];
+  for (const [assets, left] of cases) {
+    const out = leftOut(assets);
+    assert.equal(assets.flatMap((one) => (out.has(one) ? one.id : [])).join(''), left);
+  }
 });

@@ -184,13 +184,13 @@ export const isClass = ({ type, asset }: Pick<PlatformAssetRecord, 'type' | 'ass
 export function toSetUp(asset: PlatformAssetRecord): PlatformAssetRecord {
   if (!isClass(asset) || asset.bookableConfigs?.length) return asset;
   const rules = (asset.asset as Data)['recurranceConfigs'] as BookableRule[] | undefined;
-  return { ...asset, bookableConfigs: rules?.length ? structuredClone(rules) : undefined };
+  return { ...asset, bookableConfigs: rules?.length ? structuredClone(rules) : null };
 }
 
 /** What still has to be asked before it can be installed. */
 export const isIncomplete = (asset: PlatformAssetRecord): boolean =>
   asset.mergeFields.some(({ value }) => isEmpty(value)) ||
-  (asset.type === 'subscribable' && !asset.subscribableConfig) ||
+  (asset.type === 'subscribable' && !asset.subscribableConfig?.price) ||
   (isClass(asset) && !asset.bookableConfigs) ||
   (asset.type === 'content' && !!asset.quickContent && !asset.quickContentConfig?.length) ||
   (asset.type === 'product' && !!asset.quickProduct && !asset.quickProductConfig?.length);
@@ -203,4 +203,24 @@ export const needSetUp = (assets: readonly PlatformAssetRecord[]) => assets.filt
 export function skipGroup({ id, mutualAssetSkipIds }: PlatformAssetRecord, library: readonly PlatformAssetRecord[]): string[] {
   const others = library.filter((other) => other.id !== id && other.mutualAssetSkipIds?.includes(id!));
   return [...new Set([...(mutualAssetSkipIds ?? []), ...others.flatMap((other) => other.mutualAssetSkipIds)])];
+}
+
+/**
+ * Those that aren't installed: what was skipped, what still lacks something, and what goes with them. Copies of one asset are skipped
+ * one by one, and take along nothing while another copy stays.
+ */
+export function leftOut(assets: readonly PlatformAssetRecord[]): Set<PlatformAssetRecord> {
+  const groups: Set<string>[] = [];
+  for (const { id, mutualAssetSkipIds: others } of assets) {
+    if (id && others?.length && !groups.some((group) => group.has(id))) groups.push(new Set([...others, id]));
+  }
+  const out = new Set(assets.filter((asset) => asset.skip || isIncomplete(asset)));
+  const isGone = (id: string) => assets.some((asset) => asset.id === id) && assets.every((asset) => asset.id !== id || out.has(asset));
+  for (let before = -1; before !== out.size;) {
+    before = out.size;
+    for (const group of groups.filter((group) => [...group].some(isGone))) {
+      for (const asset of assets) if (asset.id && group.has(asset.id)) out.add(asset);
+    }
+  }
+  return out;
 }

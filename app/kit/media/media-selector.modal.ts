@@ -12,11 +12,10 @@ import { IonThumbnail } from '@ionic/angular/ion-thumbnail';
 import type { MediaRecord } from '#domain/media';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { ThemeService } from '../../core/theme.service';
-import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { EmptyComponent } from '../empty.component';
 import { ModalHeaderComponent } from '../modal-header.component';
+import { addPicture } from './add-picture';
 import { MediaPreviewModal } from './media-preview.modal';
-import { MediaUploadService } from './media-upload.service';
 import { MediaService } from './media.service';
 
 /** Not a folder of the library: it also holds the pictures of the theme. */
@@ -145,9 +144,8 @@ const themeFolder = 'theme';
 export class MediaSelectorModal {
   protected readonly overlays = inject(Overlays);
   protected readonly library = inject(MediaService);
-  private readonly feedback = inject(UiFeedbackService);
+  private readonly addPicture = addPicture();
   private readonly theme = inject(ThemeService);
-  private readonly uploads = inject(MediaUploadService);
 
   /** "image", "video" or "audio". */
   readonly type = input('image');
@@ -181,17 +179,7 @@ export class MediaSelectorModal {
 
   /** A new picture goes into the library and back to whoever asked for one. */
   protected async getImage() {
-    const picture = await this.uploads.getMedia('image').catch(() => null);
-    if (!picture) return;
-    try {
-      const url = await this.overlays.busy(() => this.uploads.uploadPicture(picture, `media/${Date.now()}`));
-      this.library
-        .add({ type: 'image', fileExtension: null, url, title: 'New Image', group: null })
-        .catch((error: unknown) => console.error('The picture is missing in the library.', error));
-      await this.pick(url);
-    } catch (error) {
-      console.error(error);
-      await this.feedback.presentToast('Media failed to upload.', 2000);
-    }
+    const url = await this.addPicture('New Image');
+    if (url) await this.pick(url);
   }
 }

@@ -4,11 +4,14 @@ export async function chooseFile(accept: string, source: 'library' | 'camera' = 
 }
 
 export function chooseFiles(accept = '', source: 'library' | 'camera' = 'library', multiple = true): Promise<File[]> {
-  const chooser = document.createElement('input');
-  chooser.type = 'file';
-  chooser.accept = accept;
-  chooser.multiple = multiple;
-  if (source === 'camera') chooser.capture = 'environment';
+  return chosen({ accept, multiple, ...(source === 'camera' && { capture: 'environment' }) });
+}
+
+/** Everything in a folder of this device. Few phones offer that. */
+export const chooseFolder = () => chosen({ webkitdirectory: true });
+
+function chosen(what: Partial<Pick<HTMLInputElement, 'accept' | 'multiple' | 'capture' | 'webkitdirectory'>>): Promise<File[]> {
+  const chooser = Object.assign(document.createElement('input'), { type: 'file', ...what });
   // Some phones only answer a chooser that is in the page
   chooser.hidden = true;
   document.body.append(chooser);

@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { test } from 'node:test';
+import { callingCode } from '#domain/countries';
 import { serviceGeocoder, townGeocoder } from './geocode.ts';
 import { readPlaces } from './places.ts';
 import { timeZoneAt } from './time-zone.ts';
@@ -70,4 +71,15 @@ test('a point has a time zone', async () => {
   ] as const) {
     assert.equal(await timeZoneAt({ lat, lng }), zone);
   }
+});
+
+test('wherever a business is, its phone numbers get a calling code', async () => {
+  const countries = new Set<string>();
+  const names = new Intl.DisplayNames('en', { type: 'region' });
+  for (const { country } of [...list('cities.txt'), ...list('towns.txt')]) countries.add(names.of(country)!);
+  assert.deepEqual(
+    [...countries].filter((country) => !callingCode(country)),
+    [],
+  );
+  assert.deepEqual(['United Kingdom', 'New Zealand', 'Atlantis', null].map(callingCode), ['44', '64', undefined, undefined]);
 });

@@ -9,29 +9,12 @@ import type { Overlays } from '../../../platform/overlays/overlays.service';
 import { zoneElsewhere } from './shown-time';
 import { type Around, capacityRow, commonRows } from './item-kinds';
 
-/** The weekly rules of a class. Its dates follow each change of them. */
-export function ruleKind(its: Around, overlays: Overlays): ElementKind<BookableRule> {
-  const items = () => its.record().recurringOptions.bookableItems;
-  const change = (to: (items: BookableItem[]) => BookableItem[]) =>
-    its.record.update((bookable): BookableRecord => {
-      const { recurringOptions } = bookable;
-      return { ...bookable, recurringOptions: { ...recurringOptions, bookableItems: to(recurringOptions.bookableItems) } };
-    });
-
-  return {
-    name: 'Recurring',
-    fresh: () => ({
-      ...newRule(newId(), splitTime(shownAt(new Date(), its.zone()).getUTCHours(), 0)),
-      name: its.record().name || null,
-    }),
+/** On which days and when a class takes place every week, and for how much. */
+export const weeklyRule = (zone: () => string) =>
+  ({
     duplicated: () => ({ id: newId() }),
     title: ({ name, startTime }) => [name, startTime && twoDigits(startTime)].filter(Boolean).join(' - '),
     note: ({ days }) => days.flatMap(({ day, selected }) => (selected ? [day.slice(0, 2)] : [])).join(', '),
-    badges({ id }) {
-      const rules = its.record().recurranceConfigs;
-      const place = rules.findIndex((rule) => rule.id === id) + 1;
-      return rules.length > 1 ? [{ text: `${place}`, color: 'primary' }] : [];
-    },
     rows: [
       { label: 'Name', key: 'name', control: 'text', placeholder: '...', required: true },
       { label: 'Days', key: 'days', control: 'own' },
@@ -42,17 +25,41 @@ export function ruleKind(its: Around, overlays: Overlays): ElementKind<BookableR
         step: 5,
         required: true,
         get help() {
-          const zone = zoneElsewhere(new Date(), its.zone());
-          return zone ? `On the clocks of the location (${zone})` : undefined;
+          const elsewhere = zoneElsewhere(new Date(), zone());
+          return elsewhere ? `On the clocks of the location (${elsewhere})` : undefined;
         },
       },
       { label: 'Duration (Mins)', key: 'duration', control: 'number', placeholder: '..' },
       { label: 'Price', key: 'price', control: 'number', placeholder: '...' },
-      capacityRow,
-      ...(commonRows(its) as FieldRow<BookableRule>[]),
     ],
     modal: () => import('./rule-crud.modal').then((m) => m.RuleCrudModal),
     tidied: ({ duration }, before) => (duration > 0 ? {} : { duration: before?.duration || 60 }),
+  }) satisfies Partial<ElementKind<BookableRule>>;
+
+/** The weekly rules of a class. Its dates follow each change of them. */
+export function ruleKind(its: Around, overlays: Overlays): ElementKind<BookableRule> {
+  const items = () => its.record().recurringOptions.bookableItems;
+  const change = (to: (items: BookableItem[]) => BookableItem[]) =>
+    its.record.update((bookable): BookableRecord => {
+      const { recurringOptions } = bookable;
+      return { ...bookable, recurringOptions: { ...recurringOptions, bookableItems: to(recurringOptions.bookableItems) } };
+    });
+
+  const common = weeklyRule(its.zone);
+
+  return {
+    ...common,
+    name: 'Recurring',
+    fresh: () => ({
+      ...newRule(newId(), splitTime(shownAt(new Date(), its.zone()).getUTCHours(), 0)),
+      name: its.record().name || null,
+    }),
+    badges({ id }) {
+      const rules = its.record().recurranceConfigs;
+      const place = rules.findIndex((rule) => rule.id === id) + 1;
+      return rules.length > 1 ? [{ text: `${place}`, color: 'primary' }] : [];
+    },
+    rows: [...common.rows, capacityRow, ...(commonRows(its) as FieldRow<BookableRule>[])],
 
     async afterEdit(rule, before) {
       const isMoved = before && !hasSameTimes(rule, before);

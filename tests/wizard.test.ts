@@ -1,0 +1,166 @@
+import assert from 'node:assert/strict';
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { newBookable } from '#domain/bookables';
+import { newContentPage } from '#domain/content';
+import type { Data } from '#domain/documents';
+import { assetType } from '#domain/library/asset-types';
+import { type PlatformAssetRecord, builtAsset, newAsset, newMergeField, newPackage } from '#domain/library/assets';
+import { locationsPath } from '#domain/locations';
+import { newProduct } from '#domain/products';
+import { newSubscribable, subscribablesPath } from '#domain/subscriptions';
+import { wizardRoute, wizardSteps } from '#domain/wizard';
+import { firstLocation } from '../server/seed/documents.ts';
+import { firstTheme } from '../server/seed/theme.ts';
+import { journey } from './browser.ts';
+import type { OpenBusiness, Person } from './person.ts';
+
+const asset = (type: string, value: Data, own: Partial<PlatformAssetRecord> = {}) =>
+  newAsset(new Date(), { ...builtAsset(assetType(type)!, value), id: value['id'], name: value['name'] ?? value['title'], ...own });
+
+/** Puts a package for gyms into the maker's library. */
+async function offer({ maker }: OpenBusiness, assets: PlatformAssetRecord[]) {
+  const library = `users/${maker.read('users/app000000000000000000000000a')!['agent']}`;
+  const gym = newPackage({ name: 'Small gym', industry: 'Gym barbell', ids: assets.map(({ id }) => id!) });
+  await maker.write([
+    { type: 'set', path: `${library}/packages/gym`, data: gym },
+    ...assets.map((one) => ({ type: 'set' as const, path: `${library}/assets/${one.id}`, data: one })),
+  ]);
+}
+
+const mat = asset('product', { ...newProduct(), id: 'mat', name: 'Mat', price: 40 });
+
+/** Presses the one button of the wizard, once it says this, and waits for the next step. */
+async function step(owner: Person, button: string, next: string) {
+  await owner.tap(button);
+  await owner.page.getByRole('heading', { name: next }).waitFor();
+}
+
+journey('the owner of a new business gets from nothing to a running app on a phone', async ({ business, person }) => {
+  const { documents, maker } = business;
+  const { homepages } = firstTheme();
+  await documents.write([{ type: 'merge', path: 'theme/theme', data: { homepages } }]);
+  await offer(business, [mat]);
+  const owner = await person('owner');
+  await owner.page.context().grantPermissions(['geolocation']);
+  await owner.page.context().setGeolocation({ latitude: -41.2889, longitude: 174.7772 });
+  await owner.isAt(`#${wizardRoute}`);
+  await owner.see(/up and running in less than 5 minutes/);
+
+  await step(owner, 'Start', 'Setup Colors');
+  const color = documents.read('theme/palette')!['colors'][2];
+  await owner.tap(color);
+  await step(owner, 'Save', 'Add Logo');
+  assert.equal(documents.read('theme/theme')!['theme']['navbarbackground'], color);
+
+  const chooser = owner.page.waitForEvent('filechooser');
+  await owner.tap('Select custom logo');
+  const picture = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+  await (await chooser).setFiles({ name: 'logo.png', mimeType: 'image/png', buffer: Buffer.from(picture, 'base64') });
+  await step(owner, 'Save', 'Select Business Location');
+  const { navbarlogo, signinlogo } = documents.read('theme/images')!['images'];
+  assert.match(navbarlogo, /^http.*\/files\//);
+  assert.match(signinlogo, /^http.*\/files\//);
+
+  await owner.see(/Wellington.*Pacific\/Auckland/);
+  await step(owner, 'Save', 'Set Opening Hours');
+  await owner.tap('Limited opening hours');
+  await owner.page.getByRole('region', { name: 'saturday' }).getByRole('button', { name: 'Open' }).click();
+  await step(owner, 'Set', 'Link Stripe Account');
+  await owner.see(/Your keys end the rehearsal/);
+  await step(owner, 'Skip', 'Install Starter Template');
+  await owner.tap('Gym');
+  await owner.tap('Small gym');
+  await step(owner, 'Install', 'Finish Wizard');
+  assert.equal(documents.read('products/mat')!['price'], 40);
+  await owner.tap('Finish');
+  await owner.isAt('#/controls');
+
+  const place = documents.read(`${locationsPath}/${firstLocation}`)!;
+  const { address, currency, openingHours, openingHoursTz } = place;
+  assert.deepEqual(
+    [currency, openingHoursTz, address.city, address.country, address.internationalCallingPrefix, openingHours[6]],
+    ['nzd', 'Pacific/Auckland', 'Wellington', 'New Zealand', '64', { day: 'saturday', open: '08:00', close: '17:00' }],
+  );
+  assert.deepEqual(documents.read('theme/theme')!['homepages'], homepages!.slice(1));
+  assert.equal(maker.read('users/app000000000000000000000000a')!['wizardCompleted'], true);
+  assert.equal(maker.query({ collection: 'links', where: [], order: [] }).length, 1);
+
+  // Who walks through it again and changes nothing finds everything as it was
+  await owner.open(`#${wizardRoute}`);
+  const buttons = ['Start', 'Skip', 'Skip', 'Save', 'Skip', 'Skip', 'Skip'];
+  for (const [i, button] of buttons.entries()) await step(owner, button, wizardSteps[i + 1]!.heading);
+  assert.deepEqual(documents.read(`${locationsPath}/${firstLocation}`), place);
+});
+
+journey('a package asks for what it lacks, and what was skipped stays away', async ({ business, person }) => {
+  const named = { ...newMergeField(), name: 'What it says', key: 'name', type: 'string' as const };
+  await offer(business, [
+    mat,
+    asset('product', { ...newProduct(), id: 'mug', name: 'Mug', price: 12 }, { mergeFields: [named], allowMultiplesUpTo: 3 }),
+    asset('bookable', { ...newBookable(), id: 'boxing', name: 'Boxing', type: 'recurring' }),
+    asset('content', { ...newContentPage(), id: 'guides', name: 'Guides' }, { quickContent: true }),
+    asset('subscribable', { ...newSubscribable(), id: 'gold', title: 'Gold', amount: null }),
+  ]);
+  const owner = await person('owner', { width: 1280, at: `#${wizardRoute}` });
+  const heading = (name: string) => owner.page.getByRole('heading', { name, exact: true }).waitFor();
+  await owner.tap('Template');
+  await owner.tap('Gym');
+  await owner.tap('Small gym');
+  await owner.tap('Setup');
+  await owner.tap('Begin Setup');
+  await owner.tap('Confirm');
+
+  await heading('Mug');
+  await owner.seeDisabled('Confirm');
+  await owner.fill('What it says', 'Strong');
+  await owner.fill('Need multiples?', '3');
+  await owner.tap('Make so many');
+  await heading('Mug 1');
+  await owner.tap('Confirm');
+  await heading('Mug 2');
+  await owner.fill('What it says', 'Stronger');
+  await owner.tap('Confirm');
+  await heading('Mug 3');
+  await owner.tap('Skip');
+
+  await owner.see(/You must add at least 1 recurring class/);
+  await owner.seeDisabled('Confirm');
+  await owner.tap('Add Recurring Class');
+  await owner.fill('Name', 'Beginners');
+  await owner.tap('Monday');
+  await owner.fill('Time', '18:00');
+  await owner.tap('Add');
+  await owner.tap('Confirm');
+
+  const folder = await mkdtemp(join(tmpdir(), 'guides-'));
+  for (const file of ["FAQ's/01Welcome/welcome.txt", "FAQ's/02Rules/rules.txt", "FAQ's/02Rules/rules.docx"]) {
+    await mkdir(dirname(join(folder, file)), { recursive: true });
+    await writeFile(join(folder, file), `All about ${file}`);
+  }
+  const chooser = owner.page.waitForEvent('filechooser');
+  await owner.tap('Select Folder');
+  await (await chooser).setFiles(folder);
+  await owner.see('Welcome, Rules');
+  await rm(folder, { recursive: true });
+  await owner.tap('Confirm');
+
+  await heading('Gold');
+  await owner.seeDisabled('Confirm');
+  await owner.fill('Price', '20');
+  await owner.tap('Confirm');
+  await owner.page.getByRole('button', { name: 'Install', exact: true }).click();
+  await heading('Finish Wizard 8 of 8');
+
+  const { documents } = business;
+  const all = (collection: string) => documents.query({ collection, where: [], order: [] });
+  assert.deepEqual(
+    all('products')
+      .map(({ name }) => name)
+      .sort(),
+    ['Mat', 'Strong', 'Stronger'],
+  );
+  assert.ok(documents.read('bookables/bookables/bookables/boxing')!['recurringOptions'].bookableItems.length > 4);
+  assert.deepEqual([documents.read(`${subscribablesPath}/gold`)!['amount'], all('content').length], [20, 2]);
+});
