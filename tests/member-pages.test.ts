@@ -37,10 +37,10 @@ journey(
     const rows = anna.page.locator('app-list-row').filter({ visible: true });
     const pictures = await Promise.all(
       [0, 1, 2].map((row) =>
-        rows.nth(row).evaluate((line) => line.querySelector('[slot=start]')!.outerHTML.match(/barbell|svg\+xml|icon\.svg/)?.[0]),
+        rows.nth(row).evaluate((line) => line.querySelector('[slot=start]')!.outerHTML.match(/barbell|svg\+xml,%3C|svg\+xml/)?.[0]),
       ),
     );
-    assert.deepEqual(pictures, ['svg+xml', 'barbell', 'icon.svg']);
+    assert.deepEqual(pictures, ['svg+xml', 'barbell', 'svg+xml,%3C'], 'the last has the letter of the business');
     assert.match(await rows.nth(3).innerText(), /mat 4\./i, 'who is in no group misses what is for one');
 
     const last = anna.page.getByText('mat 34.');

@@ -34,6 +34,13 @@ const surfaces = `${page} :is(ion-list, .list, ion-card, .card, .boxed):not(.pai
 
 const noImages: ThemeImages = { navbarlogo: '', signinlogo: '', signinmodallogo: '', inappicon: '', signinbackground: '' };
 
+function letterIcon(name: string, { appprimary: ground, appprimarycontrast: color }: ThemeVariables): string {
+  const letter = /[\p{L}\p{N}]/u.exec(name)?.[0].toUpperCase() ?? '';
+  const text = `<text x="32" y="43" text-anchor="middle" font-family="system-ui, sans-serif" font-size="32" font-weight="700" fill="${color}">`;
+  const picture = `<rect width="64" height="64" fill="${ground}"/>${text}${letter}</text>`;
+  return `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 64">${picture}</svg>`)}`;
+}
+
 /** The fields in which something edited differs from what is stored. */
 const changesOf = <T extends object>(edited: T, stored: T): Partial<T> =>
   Object.fromEntries(Object.entries(edited).filter(([key, value]) => value !== stored[key as keyof T])) as Partial<T>;
@@ -70,6 +77,8 @@ export class ThemeService {
     source: this.storedImages,
     computation: (stored, before) => ({ ...stored, ...(before && changesOf(before.value, before.source)) }),
   });
+  /** Stands where something has no picture. A business without an icon has its first letter. */
+  readonly appIcon = computed(() => this.images().inappicon || letterIcon(environment.appName, this.defaults()));
   /** Unsaved variables, laid over the saved ones. */
   readonly redefinedVariables = signal<ThemeVariables>({});
 

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, linkedSignal } from '@angular/core';
+import { Component, inject, input, linkedSignal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -48,7 +48,6 @@ export class NotesIndexReorderPage {
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
-  private readonly theme = inject(ThemeService);
 
   readonly notes = input<readonly CustomerNoteRecord[]>([]);
   readonly objects = input<readonly FormObjectRecord[]>([]);
@@ -57,7 +56,7 @@ export class NotesIndexReorderPage {
 
   protected readonly ownNotes = linkedSignal(this.notes);
   protected readonly ownObjects = linkedSignal(this.objects);
-  protected readonly icon = computed(() => this.theme.images().inappicon || 'assets/icon.svg');
+  protected readonly icon = inject(ThemeService).appIcon;
 
   protected moveNote(step: Move): void {
     this.ownNotes.update((notes) => moved(notes, step));

@@ -68,11 +68,10 @@ import { OrderService } from './order.service';
 })
 export class CartComponent {
   protected readonly orders = inject(OrderService);
-  private readonly theme = inject(ThemeService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
 
-  protected readonly appIcon = () => this.theme.images().inappicon || 'assets/icon.svg';
+  protected readonly appIcon = inject(ThemeService).appIcon;
   protected readonly optionsText = optionsText;
 
   protected async toCheckout(): Promise<void> {

@@ -28,6 +28,9 @@ import { SideMenuComponent } from './side-menu.component';
   template: `
     <ion-app>
       <app-connection />
+      @if (router.currentNavigation()) {
+        <div class="turning" role="progressbar" aria-label="Opening the page"></div>
+      }
       <ion-split-pane contentId="content" when="lg" [disabled]="theme.splitDisabled()">
         @if (menusShown()) {
           <app-side-menu side="start" />
@@ -50,6 +53,37 @@ import { SideMenuComponent } from './side-menu.component';
       display: flex;
       flex-direction: column;
     }
+    /* A page that is there at once needs none */
+    .turning {
+      position: fixed;
+      z-index: 1000;
+      inset: var(--ion-safe-area-top, 0px) 0 auto;
+      height: 3px;
+      overflow: hidden;
+      pointer-events: none;
+      animation: appear 0.1s 0.1s both;
+    }
+    .turning::before {
+      display: block;
+      width: 40%;
+      height: 100%;
+      background: var(--ion-color-primary);
+      content: '';
+      animation: pass 1.2s infinite ease-in-out;
+    }
+    @keyframes appear {
+      from {
+        opacity: 0;
+      }
+    }
+    @keyframes pass {
+      from {
+        transform: translateX(-100%);
+      }
+      to {
+        transform: translateX(250%);
+      }
+    }
   `,
   host: { '[class.android]': 'isAndroid', '[class.ios]': 'isIos', '[class.desktop]': 'isDesktop' },
 })
@@ -57,7 +91,7 @@ export class AppComponent {
   protected readonly theme = inject(ThemeService);
   private readonly auth = inject(AuthService);
   private readonly accounts = inject(ACCOUNTS);
-  private readonly router = inject(Router);
+  protected readonly router = inject(Router);
   private readonly overlays = inject(Overlays);
   private readonly updates = inject(SwUpdate);
   private readonly injector = inject(Injector);

@@ -83,8 +83,7 @@ export class CheckoutPage {
     error: () => this.orders.error() ?? this.settings.error(),
   };
 
-  protected readonly image = ({ product }: CartLineRecord) =>
-    product['imageUrls']?.[0] || this.theme.images().inappicon || 'assets/icon.svg';
+  protected readonly image = ({ product }: CartLineRecord) => product['imageUrls']?.[0] || this.theme.appIcon();
   protected readonly title = ({ product, quantity }: CartLineRecord) => product.title + (quantity > 1 ? ` (${quantity})` : '');
   protected readonly optionsText = optionsText;
   protected readonly fullPrice = ({ price, discount }: CartLineRecord) => sum([price, discount]);

@@ -144,7 +144,7 @@ export class MemberListComponent<T extends { id?: string | null }> {
 
   private withPicture(row: MemberRow): MemberRow {
     if (this.grid() || !('image' in row)) return row;
-    return { ...row, image: row.image || (row.icon ? null : this.theme.images().inappicon || 'assets/icon.svg') };
+    return { ...row, image: row.image || (row.icon ? null : this.theme.appIcon()) };
   }
 
   protected async open({ press, link }: Press): Promise<void> {
