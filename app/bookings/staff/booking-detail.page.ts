@@ -1,7 +1,6 @@
 import { DatePipe, TitleCasePipe } from '@angular/common';
 import { Component, computed, inject } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
-import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -28,6 +27,7 @@ import { linkOpener } from '../../core/open-link';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
+import { BadgesComponent } from '../../kit/badges.component';
 import { EmptyComponent } from '../../kit/empty.component';
 import { FactsComponent } from '../../kit/facts.component';
 import { ListRowComponent } from '../../kit/list-row.component';
@@ -37,6 +37,7 @@ import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { BookingService } from '../booking.service';
 import { waitlistPlace } from '../waitlist';
+import { statusColors } from './booking-row.component';
 import { BookingTimeModal } from './booking-time.modal';
 import { otherZone } from './device-zone';
 
@@ -46,10 +47,10 @@ const priceOf = ({ bookableItem }: BookingRecord) => bookableItem.price ?? 0;
 @Component({
   selector: 'booking-detail',
   imports: [
+    BadgesComponent,
     DatePipe,
     EmptyComponent,
     FactsComponent,
-    IonBadge,
     IonButton,
     IonFooter,
     IonIcon,
@@ -62,6 +63,7 @@ const priceOf = ({ bookableItem }: BookingRecord) => bookableItem.price ?? 0;
   templateUrl: './booking-detail.page.html',
 })
 export class BookingDetail {
+  protected readonly statusColors = statusColors;
   private readonly askPayment = paymentQuestion();
   private readonly auth = inject(AuthService);
   private readonly bookings = inject(BookingService);

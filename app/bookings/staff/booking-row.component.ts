@@ -7,7 +7,7 @@ import { type Badge, BadgesComponent } from '../../kit/badges.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { isNow, isPast } from './item-entries';
 
-const colors = { confirmed: 'success', request: 'warning', cancelled: 'danger' } as const;
+export const statusColors = { confirmed: 'success', request: 'warning', cancelled: 'danger' } as const;
 
 /** A booking in a list: who comes when, and what there is to know about it. */
 @Component({
@@ -54,7 +54,7 @@ export class BookingRowComponent {
     const price = bookableItem?.price ?? 0;
     return [
       [isPast(booking, everyMinute()) && 'past', 'medium'],
-      [status, colors[status]],
+      [status, statusColors[status]],
       [rewardProgramActive && !refundedPoints && 'reward', 'dark'],
       [!!activeDiscountCode && 'discounted', 'dark'],
       [!!refundedAmount && `refunded $${refundedAmount}`, 'warning'],
