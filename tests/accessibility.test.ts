@@ -12,6 +12,7 @@ const ways: Partial<Record<Who, Record<string, string>>> = {
   owner: {
     '#/controls': 'REPORTS',
     '#/controls/tools': 'RELATORS',
+    '#/controls/import-assets/add': 'Merges',
     '#/location/manager': 'Studio',
     [`#/location/manager/${firstLocation}`]: 'Display Name',
     '#/form-manager/settings': '1 - received',

@@ -61,7 +61,7 @@ export class CodeFieldComponent implements FormValueControl<string | null> {
           oneDark,
           EditorView.lineWrapping,
           EditorView.theme({ '&': { height: '100%', fontSize: 'var(--text-14)' }, '.cm-scroller': { overflow: 'auto' } }),
-          EditorView.contentAttributes.of({ 'aria-label': this.label() }),
+          EditorView.contentAttributes.of({ 'aria-label': this.label(), tabindex: '0' }),
           EditorView.domEventHandlers({ blur: () => this.touch.emit() }),
           EditorView.updateListener.of(({ docChanged, state, transactions }) => {
             if (docChanged && !transactions.some((one) => one.annotation(Transaction.remote))) this.value.set(state.doc.toString());

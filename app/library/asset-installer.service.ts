@@ -169,7 +169,11 @@ export class AssetInstaller {
       return true;
     }
     const lines = missing.map(({ asset, installed }) => `${asset.name}: ${installed.reason}`);
-    await this.feedback.presentAlert('Not everything is installed', `${missing.length} of ${results.length} are missing`, lines.join('\n'));
+    await this.feedback.presentAlert(
+      'Not everything is installed',
+      `${missing.length} of ${results.length} ${missing.length === 1 ? 'is' : 'are'} missing`,
+      lines.join('\n'),
+    );
     return true;
   }
 }

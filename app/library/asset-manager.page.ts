@@ -56,7 +56,7 @@ import { kindOfAsset } from './pick-assets';
               <ion-button
                 actions
                 fill="clear"
-                [attr.aria-label]="'Select ' + line.asset.name"
+                [attr.aria-label]="'Select ' + (line.asset.name || 'unnamed') + (place ? ', ' + place : '')"
                 [attr.aria-pressed]="place > 0"
                 (click)="addToSelected(line.asset.id!)"
               >
@@ -154,7 +154,8 @@ export class AssetManager {
     const packaged = new Set(this.content.packages().flatMap(({ ids }) => ids));
     const number = this.content.assets().filter(({ id }) => !packaged.has(id!)).length;
     if (!number) return this.feedback.presentToast('Every asset is in a package', 2000);
-    const sure = await this.overlays.confirm('Delete All Not In Packages', `${number} of them can’t be brought back.`, 'Delete');
+    const assets = number === 1 ? '1 asset' : `${number} assets`;
+    const sure = await this.overlays.confirm('Delete All Not In Packages', `${assets} can’t be brought back.`, 'Delete');
     if (sure) await this.feedback.saved(this.library.deleteAllAssetsNotInPackage());
   }
 }

@@ -35,7 +35,7 @@ import { kindOfAsset, pickAssets } from './pick-assets';
             actions
             fill="clear"
             color="medium"
-            [attr.aria-label]="'Delete ' + line.asset?.name"
+            [attr.aria-label]="'Delete ' + (line.asset?.name || 'unnamed')"
             (click)="deleteMutualSkip(line.id)"
           >
             <ion-icon slot="icon-only" name="trash-outline" aria-hidden="true" />
