@@ -41,6 +41,7 @@ export function colorsOn(variables: ThemeVariables, ground: string, wishes: Wish
   const quiet = legible(wishes.quiet ?? mixed(text, ground, 25), ground);
   const line = wishes.line && readability(wishes.line, ground) > 1.1 ? wishes.line : mixed(ground, text, 14);
   const danger = legible('#b3261e', ground);
+  const good = legible('#17693c', ground);
   const surface = wishes.surface ?? ground;
   const { r, g, b } = new TinyColor(text).toRgb();
   const styles: Styles = {
@@ -49,7 +50,7 @@ export function colorsOn(variables: ThemeVariables, ground: string, wishes: Wish
     '--surface': surface,
     '--heading': heading,
     '--muted': quiet,
-    '--good': legible('#17693c', ground),
+    '--good': good,
     '--ion-background-color': ground,
     '--ion-toolbar-background': ground,
     '--ion-text-color': text,
@@ -57,6 +58,8 @@ export function colorsOn(variables: ThemeVariables, ground: string, wishes: Wish
     '--ion-border-color': line,
     '--ion-color-danger': danger,
     '--ion-color-danger-contrast': readableOn(danger),
+    '--ion-color-success': good,
+    '--ion-color-success-contrast': readableOn(good),
   };
   // Cards of the ground's own colour have no other edge
   if (wishes.surface && readability(surface, ground) < 1.03) styles['--shadow'] = `0 0 0 1px ${line}`;
