@@ -153,6 +153,12 @@ journey('a package asks for what it lacks, and what was skipped stays away', asy
   await owner.page.getByRole('button', { name: 'Install', exact: true }).click();
   await heading('Finish Wizard 8 of 8');
 
+  // The menu stands beside the page again
+  const menu = owner.page.locator('ion-menu.menu-pane-visible');
+  assert.equal(await menu.count(), 0);
+  await owner.open('#/location');
+  await menu.first().waitFor();
+
   const { documents } = business;
   const all = (collection: string) => documents.query({ collection, where: [], order: [] });
   assert.deepEqual(
