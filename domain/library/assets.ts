@@ -182,9 +182,10 @@ export const isClass = ({ type, asset }: Pick<PlatformAssetRecord, 'type' | 'ass
  * be thought of.
  */
 export function toSetUp(asset: PlatformAssetRecord): PlatformAssetRecord {
-  if (!isClass(asset) || asset.bookableConfigs?.length) return asset;
+  const mergeFields = asset.mergeFields.map((field) => (field.type === 'boolean' ? { ...field, value: !!field.value } : field));
+  if (!isClass(asset) || asset.bookableConfigs?.length) return { ...asset, mergeFields };
   const rules = (asset.asset as Data)['recurranceConfigs'] as BookableRule[] | undefined;
-  return { ...asset, bookableConfigs: rules?.length ? structuredClone(rules) : null };
+  return { ...asset, mergeFields, bookableConfigs: rules?.length ? structuredClone(rules) : null };
 }
 
 /** What still has to be asked before it can be installed. */

@@ -52,7 +52,7 @@ export interface MapMarker extends Point {
       <form role="search" (submit)="$event.preventDefault(); goToFirst()">
         <input #search type="search" placeholder="Find a town" aria-label="Find a town" autocomplete="off" (input)="find(search.value)" />
         <button type="button" aria-label="Go to where I am" [disabled]="locating()" (click)="goToDevice()">
-          <ion-icon name="locate" />
+          <ion-icon name="locate" aria-hidden="true" />
         </button>
         @if (found().length) {
           <ul>
