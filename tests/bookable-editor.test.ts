@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { type BookableItem, type BookableRecord, bookablesPath } from '#domain/bookables';
 import { shownAt } from '#domain/time-zones';
 import { journey } from './browser.ts';
-import type { OpenBusiness } from './person.ts';
+import { type OpenBusiness, until } from './person.ts';
 
 const stored = ({ documents }: OpenBusiness) =>
   documents.query({ collection: bookablesPath, where: [], order: [] })[0] as unknown as BookableRecord | undefined;
@@ -140,10 +140,3 @@ journey('staff set up a calendar with a pause, and an appointment in two parts',
   await until(() => history().length > 1);
   assert.doesNotMatch(JSON.stringify(history()), /"availableTimes":\[/, 'the history would be huge with them');
 });
-
-/** Waits for what the backend does by itself. */
-async function until(isSo: () => boolean) {
-  for (const end = Date.now() + 20_000; !isSo(); await new Promise((resolve) => setTimeout(resolve, 50))) {
-    if (Date.now() > end) assert.fail(`It never came to ${isSo}`);
-  }
-}

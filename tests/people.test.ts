@@ -1,16 +1,12 @@
 import assert from 'node:assert/strict';
-import { setTimeout as pause } from 'node:timers/promises';
 import { features } from '#domain/collections';
 import { newForm } from '#domain/forms/form';
 import { notebooksPath } from '#domain/notes';
 import { newSegment, segmentsPath } from '#domain/segments';
 import { journey } from './browser.ts';
+import { until } from './person.ts';
 
 const put = (path: string, data: object) => ({ type: 'set', path, data: { ...data, id: path.split('/').at(-1) } }) as const;
-
-async function until(holds: () => boolean) {
-  for (const end = Date.now() + 10_000; !holds(); await pause(50)) assert.ok(Date.now() < end, 'It was not stored.');
-}
 
 journey('staff find who is on the phone, see what there is of them, and note how the call went', async ({ business, person }) => {
   const { documents } = business.business;

@@ -65,6 +65,13 @@ export async function openBusiness({ appDir = readSettings().appDir, ...settings
 
 export type OpenBusiness = Awaited<ReturnType<typeof openBusiness>>;
 
+/** Waits for what the backend does, or what the app stores without a word. */
+export async function until(isSo: () => boolean) {
+  for (const end = Date.now() + patience; !isSo(); await pause(50)) {
+    if (Date.now() > end) assert.fail(`It never came to ${isSo}`);
+  }
+}
+
 /** Opens the app as this person sees it, in a browser profile of their own. */
 export async function openApp(
   browser: Browser,
