@@ -137,7 +137,8 @@ const tabs: readonly EditorTab<PlatformAssetRecord>[] = [
           <ion-icon slot="icon-only" [name]="data.shown() ? 'close' : 'code'" aria-hidden="true" />
         </ion-button>
       </h2>
-      @if (data.shown()) {
+      <!-- Below the screen's end it would draw every line of what came in later -->
+      @if (data.shown() && draft.state() !== 'loading') {
         <app-code-field label="Data" language="json" [value]="data.text()" (valueChange)="data.type($event)" />
         <p role="status">{{ data.problem() }}</p>
       }
