@@ -28,6 +28,7 @@ test('a chat counts as open only to messages that lead there', () => {
     ['/supportStaffIndex', '/support', false],
     [`${staff};firstName=anna`, staff, true],
     [`${staff}b`, staff, false],
+    ['/staffSupport', '/staffSupport', true],
     ['/purchases', '/purchases', false],
     ['/support', undefined, false],
   ];

@@ -92,7 +92,9 @@ export const staffChat = (uid: string) => `/supportStaffResponder;uid=${uid}`;
 
 /** Whether a message leads to the chat that the page at this address shows. */
 export const isChatOpen = (address: string, route: unknown) =>
-  typeof route === 'string' && /^\/support(StaffResponder;uid=\w+)?$/.test(route) && address.split(/;(?!uid=)|\?/)[0] === route;
+  typeof route === 'string' &&
+  /^\/(support(StaffResponder;uid=\w+)?|staffSupport)$/.test(route) &&
+  address.split(/;(?!uid=)|\?/)[0] === route;
 
 export interface TextPart {
   text: string;

@@ -68,6 +68,7 @@ const functions = {
     'POST stripeExpressApp/booking/computeCalendarAvailabilities',
   ],
   staff: [
+    'POST app/app/charges',
     'POST stripeExpressApp/autoprocess',
     'POST stripeExpressApp/autoprocess/remove',
     'POST stripeExpressApp/createProspectCustomer',
@@ -261,7 +262,9 @@ const documents: Record<string, string[]> = {
   'r r r r r': ['features/{id}', 'maker: terms/{id}', 'maker: users/{id}/config/{display}'],
   '- s s rwdc rwdc': ['checkoutSettings/{id}', 'config/email/sender/sender', 'config/twilio/config/config', 'config/tuvo/webhooks/{id}'],
   '- - - - -': ['newsSent/{id}', 'users/{uid}/earned/{id}', 'users/{uid}/sent/{id}'],
-  '- - - rc rc': ['trackedChanges/{id}', 'config/openai/apikey/apikey', 'maker: users/{id}/messages/{id}'],
+  '- - - rc rc': ['trackedChanges/{id}', 'config/openai/apikey/apikey'],
+  // A message that comes again changes nothing
+  '- - - rwc rwc': ['maker: users/{id}/messages/{id}'],
   '- - - rd rd': ['osSupportRequests/{id}'],
   '- s rWC rwdc rwdc': ['bookings/{id}'],
   '- - rWC rwdc rwdc': ['orders/{id}', 'subscriptions/{id}'],

@@ -6,6 +6,7 @@ import { addCounter } from './counter/counter.ts';
 import { addForms } from './forms/forms.ts';
 import { addIntegrations } from './integrations/integrations.ts';
 import { addInteractors } from './interactors/interactors.ts';
+import { addMaker } from './maker/maker.ts';
 import { addNotes } from './notes/notes.ts';
 import { addNotifications } from './notifications/notifications.ts';
 import { addCardPayments } from './payments/payments.ts';
@@ -25,6 +26,7 @@ export const features: ((business: Business) => void | Promise<void>)[] = [
   addAutomations,
   addCheckout,
   addForms,
+  addMaker,
   addNotes,
   addNotifications,
   addCardPayments,

@@ -19,6 +19,8 @@ export interface Settings {
   smtpUrl: string | null;
   /** Whom those mails come from; without it, from the owner. */
   mailFrom: string | null;
+  /** Where the questions go that staff ask the maker in the app. Without it they are only in the chat. */
+  supportEmail: string | null;
   ownerEmail: string;
   ownerPassword: string | null;
   appName: string;
@@ -75,6 +77,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     privateWebhooks: env['PRIVATE_WEBHOOKS'] === 'yes',
     smtpUrl: address('SMTP_URL', /^smtps?:/, 'smtp://name:password@mail.example.com:587'),
     mailFrom: env['MAIL_FROM'] || null,
+    supportEmail: env['SUPPORT_EMAIL'] || null,
     ownerEmail: env['OWNER_EMAIL'] || 'owner@example.com',
     ownerPassword: env['OWNER_PASSWORD'] || null,
     appName: env['APP_NAME'] || 'Studio',

@@ -16,50 +16,57 @@ export interface ContentEngagementRecord {
   date: Date;
 }
 
-/** Keeps for staff, and for the tick in lists, how long the person has been on this page and what they did here. */
-export function engagement(id: string, title: () => string | null | undefined) {
+export const engagementPath = (uid: string, id: string) => `users/${uid}/contentEngagement/${id}`;
+
+/**
+ * Keeps for staff, and for the tick in lists, how long the person has been on this page and what they did here. While there is no `id`,
+ * nothing is kept.
+ */
+export function engagement(id: () => string | null, title: () => string | null | undefined) {
   const auth = inject(AuthService);
   const database = inject(DATABASE);
   const shown = onScreen();
   const gone = new AbortController();
   inject(DestroyRef).onDestroy(() => gone.abort());
 
-  let since: number | null = null;
+  let visit: { id: string; since: number } | null = null;
   let clicked: string | null = null;
   /** The whole seconds that aren't stored yet. */
   const takeSeconds = () => {
-    if (since === null) return 0;
-    const seconds = Math.floor((performance.now() - since) / 1000);
-    since += seconds * 1000;
+    if (!visit) return 0;
+    const seconds = Math.floor((performance.now() - visit.since) / 1000);
+    visit.since += seconds * 1000;
     return seconds;
   };
 
   /** Other devices add to the same record. */
-  const store = (complete = false) => {
+  const store = async (complete?: boolean) => {
     const uid = auth.uid();
     const seconds = takeSeconds();
-    if (!uid) return;
-    const path = `users/${uid}/contentEngagement/${id}`;
-    database
-      .transaction(async (transaction) => {
-        const stored = await transaction.get<ContentEngagementRecord>(path);
-        transaction.set(path, {
-          id,
-          title: title() ?? stored?.title ?? null,
-          time: (stored?.time ?? 0) + seconds,
-          complete: complete || !!stored?.complete,
-          ctaClicked: clicked ?? stored?.ctaClicked ?? null,
-          date: new Date(),
-        });
-      })
-      .catch((error: unknown) => console.error(error));
+    const of = visit?.id ?? id();
+    if (!uid || !of) return;
+    const path = engagementPath(uid, of);
+    await database.transaction(async (transaction) => {
+      const stored = await transaction.get<ContentEngagementRecord>(path);
+      transaction.set(path, {
+        id: of,
+        title: title() ?? stored?.title ?? null,
+        time: (stored?.time ?? 0) + seconds,
+        complete: complete ?? !!stored?.complete,
+        ctaClicked: clicked ?? stored?.ctaClicked ?? null,
+        date: new Date(),
+      });
+    });
   };
 
-  const start = () => (since = performance.now());
+  const start = () => {
+    const of = id();
+    visit = of ? { id: of, since: performance.now() } : null;
+  };
   const stop = () => {
-    if (since === null) return;
-    store();
-    since = null;
+    if (!visit) return;
+    store().catch((error: unknown) => console.error(error));
+    visit = null;
   };
   effect((onCleanup) => {
     if (!shown()) return;
@@ -69,5 +76,5 @@ export function engagement(id: string, title: () => string | null | undefined) {
   // Phones close apps without leaving the page
   document.addEventListener('visibilitychange', () => shown() && (document.hidden ? stop() : start()), { signal: gone.signal });
 
-  return { complete: () => store(true), click: (route: string | null) => (clicked = route) };
+  return { complete: (is = true) => store(is), click: (route: string | null) => (clicked = route) };
 }

@@ -46,7 +46,10 @@ import { type Tab, TabStripComponent } from './tab-strip.component';
       </ion-toolbar>
       <ion-toolbar class="head">
         <h1>
-          {{ heading() }} <ion-badge color="light">{{ badge() }}</ion-badge>
+          {{ heading() }}
+          @if (badge()) {
+            <ion-badge color="light">{{ badge() }}</ion-badge>
+          }
         </h1>
         <ion-buttons slot="end"><ng-content select="[actions]" /></ion-buttons>
       </ion-toolbar>
@@ -85,6 +88,7 @@ export class StaffPageComponent {
   private readonly overlays = inject(Overlays);
 
   readonly heading = input.required<string>();
+  /** Without a text there is none. */
   readonly badge = input('Editor');
   /** What else there is to know of the record, beside the help. */
   readonly note = input<string>();

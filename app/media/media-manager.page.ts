@@ -7,7 +7,6 @@ import { IonList } from '@ionic/angular/ion-list';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
-import { newId } from '#domain/documents';
 import type { MediaRecord } from '#domain/media';
 import { AssetLibrary } from '../core/asset-library.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -17,7 +16,7 @@ import { ImageCropperPage } from '../kit/media/image-cropper.modal';
 import { MediaUploadService } from '../kit/media/media-upload.service';
 import { MediaService } from '../kit/media/media.service';
 import { StaffPageComponent } from '../kit/staff-page.component';
-import { chooseFile, chooseFiles, readDataUrl } from '../platform/files/device-files';
+import { chooseFile, chooseFiles } from '../platform/files/device-files';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { isNative } from '../platform/phone/device';
@@ -146,7 +145,7 @@ export class MediaManager {
     }
     try {
       const file = await this.fileFor(type);
-      if (file && (await this.uploads.checkFile(file))) await this.overlays.busy(() => this.store(file, described));
+      if (file && (await this.uploads.checkFile(file))) await this.overlays.busy(() => this.library.upload(file, described));
     } catch (error) {
       console.error(error);
       await this.feedback.presentToast('Media failed to upload.', 2000);
@@ -161,14 +160,6 @@ export class MediaManager {
     return data ?? null;
   }
 
-  private async store(file: File, described: MediaDraft) {
-    const data = await readDataUrl(file);
-    const path = `media/${newId()}`;
-    const url =
-      this.native && described.type === 'image' ? await this.uploads.uploadPicture(data, path) : await this.uploads.uploadMedia(data, path);
-    await this.library.add({ ...described, url });
-  }
-
   protected async newFolderSelectMultiple() {
     const folder = this.filterFolder() ?? (await this.askForFolder());
     if (folder === null) return;
@@ -179,7 +170,7 @@ export class MediaManager {
     for (const file of files) {
       const [title = '', fileExtension = null] = file.name.split('.');
       const type = file.type.split('/')[0] ?? '';
-      await this.store(file, { type, title, fileExtension, group: folder, url: '' }).catch((error: unknown) => {
+      await this.library.upload(file, { type, title, fileExtension, group: folder }).catch((error: unknown) => {
         console.error(error);
         failed++;
       });

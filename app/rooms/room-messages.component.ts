@@ -4,7 +4,7 @@ import type { EngagerRecord } from '#domain/engagements';
 import type { InteractionRecord, InteractorConfigRecord } from '#domain/rooms';
 import { live } from '../core/live';
 import { keepPlace } from '../kit/chat/keep-place';
-import { SendingService } from '../kit/chat/sending.service';
+import { withSending } from '../kit/chat/with-sending';
 import { EmptyComponent } from '../kit/empty.component';
 import { DATABASE } from '../platform/hosts';
 import { FacebookChatComponent } from './widgets/facebook-chat.component';
@@ -50,7 +50,6 @@ const most = 100;
 })
 export class RoomMessagesComponent {
   private readonly database = inject(DATABASE);
-  private readonly sending = inject(SendingService);
 
   readonly room = input.required<string>();
   readonly config = input.required<InteractorConfigRecord>();
@@ -67,14 +66,10 @@ export class RoomMessagesComponent {
     const part = this.part();
     return 'from' in part ? all.startAt(part.from) : all.limitToLast(part.newest);
   }, []);
-  private readonly underWay = computed(() => {
-    const there = new Set(this.stored().map(({ id }) => id));
-    const sent = this.sending.underWay<InteractionRecord>(chatOf(this.room())).filter(({ id }) => !there.has(id));
-    return sent.map((message): ShownMessage => ({ ...message, waits: true }));
-  });
+  private readonly all = withSending(() => chatOf(this.room()), this.stored, this.place);
   protected readonly messages = computed(() => {
-    const all: ShownMessage[] = [...this.stored(), ...this.underWay()];
-    return this.isChat() ? all : all.reverse();
+    const all: ShownMessage[] = this.all();
+    return this.isChat() ? all : all.toReversed();
   });
   protected readonly goesOn = computed(() => this.stored().length > 0 && !this.isWhole());
   private readonly older = viewChild<ElementRef<HTMLElement>>('older');
@@ -99,9 +94,6 @@ export class RoomMessagesComponent {
       });
       observer.observe(older);
       onCleanup(() => observer.disconnect());
-    });
-    effect(() => {
-      if (this.underWay().length) untracked(this.place.toNewest);
     });
   }
 }

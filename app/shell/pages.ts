@@ -206,6 +206,14 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   RelatorImplementationObjectPageModule: () =>
     import('../relators/member/relator-implementation-object.page').then((m) => m.RelatorImplementationObjectPage),
   RelatorAssignmentsPageModule: () => import('../relators/member/relator-assignments.page').then((m) => m.RelatorAssignmentsPage),
+  AnnouncementsDetailPageModule: () => import('../news/announcements-detail.page').then((m) => m.AnnouncementsDetailPage),
+  AnnouncementsPageModule: () => import('../news/announcements.page').then((m) => m.AnnouncementsPage),
+  InvoicesIndexPageModule: () => import('../news/invoices-index.page').then((m) => m.InvoicesIndexPage),
+  KalmoraSupportPageModule: () => import('../news/support.page').then((m) => m.Support),
+  LessonDetailModule: () => import('../news/lesson-detail.page').then((m) => m.LessonDetail),
+  LessonsIndexModule: () => import('../news/lessons-index.page').then((m) => m.LessonsIndex),
+  ReleaseDetailModule: () => import('../news/release-detail.page').then((m) => m.ReleaseDetail),
+  ReleasesIndexModule: () => import('../news/releases-index.page').then((m) => m.ReleasesIndex),
 };
 
 /** A page that has no loader yet shows that it is still to come. */

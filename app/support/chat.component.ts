@@ -1,4 +1,4 @@
-import { Component, booleanAttribute, computed, effect, inject, input, output, untracked } from '@angular/core';
+import { Component, booleanAttribute, computed, inject, input, output } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { dayjs } from '#domain/dates';
@@ -8,7 +8,7 @@ import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
 import { BubbleComponent } from '../kit/chat/bubble.component';
 import { keepPlace } from '../kit/chat/keep-place';
-import { SendingService } from '../kit/chat/sending.service';
+import { withSending } from '../kit/chat/with-sending';
 import { EmptyComponent } from '../kit/empty.component';
 import { DATABASE } from '../platform/hosts';
 import { openInBrowser } from '../platform/phone/browser';
@@ -23,7 +23,6 @@ import { openInBrowser } from '../platform/phone/browser';
 export class ChatComponent {
   private readonly database = inject(DATABASE);
   private readonly router = inject(Router);
-  private readonly sending = inject(SendingService);
   private readonly uid = inject(AuthService).uid;
   private readonly place = keepPlace();
 
@@ -43,31 +42,21 @@ export class ChatComponent {
     const newest = this.newest();
     return newest ? messages.limitToLast(newest) : messages;
   }, []);
-  private readonly underWay = computed(() => {
-    const there = new Set(this.stored().map(({ id }) => id));
-    return this.sending.underWay<SupportMessageRecord>(this.of() && supportPath(this.of()!)).filter(({ id }) => !there.has(id));
-  });
+  private readonly all = withSending(() => this.of() && supportPath(this.of()!), this.stored, this.place);
 
   protected readonly messages = computed(() =>
-    [...this.stored(), ...this.underWay()].map((message, index, all) => {
+    this.all().map((message, index, all) => {
       const parts = message.messageType === 'text' ? textParts(String(message.messageContent)) : [];
       return {
         ...message,
         own: message.uid === this.uid(),
         continues: all[index - 1]?.uid === message.uid,
-        waits: this.underWay().includes(message),
         parts,
         link: parts.find(({ link }) => link)?.link,
         appointment: message.messageType === 'appointment' ? (message.messageContent as Appointment | null) : null,
       };
     }),
   );
-
-  constructor() {
-    effect(() => {
-      if (this.underWay().length) untracked(this.place.toNewest);
-    });
-  }
 
   /** Opens what a message links to: a page of the app, or an address outside. */
   protected async open(link: string | undefined, event: Event) {

@@ -102,7 +102,7 @@ export const makerRows: Row[] = [
   ['terms/{id}',                                          everyone,                 nobody,           nobody,           nobody],
   ['users/{id}',                                          everyone,                 nobody,           staff,            nobody],
   ['users/{id}/config/{display}',                         everyone,                 nobody,           nobody,           nobody],
-  ['users/{id}/messages/{id}',                            staff,                    staff,            nobody,           nobody],
+  ['users/{id}/messages/{id}',                            staff,                    staff,            staff,            nobody],
   ['users/{id}/assets/{id}',                              staff,                    staff,            staff,            staff],
   ['users/{id}/packages/{id}',                            staff,                    staff,            staff,            staff],
   ['links/{id}',                                          staff,                    staff,            staff,            staff],

@@ -6,6 +6,8 @@ import { newShippingAddressConfig } from '#domain/shipping';
 import { newStatusStep } from '#domain/status-steps';
 import { newSubscriptionSettings, subscriptionSettingsPath } from '#domain/subscriptions';
 import type { Business } from '../business.ts';
+import { lessonRecords } from '../maker/lessons.ts';
+import { releaseRecords } from '../maker/releases.ts';
 import { shop } from './templates/shop.ts';
 import { studio } from './templates/studio.ts';
 import { inLibrary } from './templates/template.ts';
@@ -66,6 +68,8 @@ export const makerDocuments = ({ settings, clock }: Business): Records => ({
   'terms/firstTerms0000000000': { termsDate: clock.now(), ...terms },
   ...inLibrary(studio, `users/${agent}`, clock.now()),
   ...inLibrary(shop, `users/${agent}`, clock.now()),
+  ...lessonRecords,
+  ...releaseRecords,
 });
 
 const checkoutSettings = {

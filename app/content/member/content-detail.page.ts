@@ -71,7 +71,10 @@ export class ContentDetailPage {
       this.home() ? this.database.collection<ContentPageRecord>('content').where('topicId', '==', this.home()).orderBy('index') : null,
     [],
   );
-  protected readonly engagement = engagement(this.cid, () => this.page()?.heading);
+  protected readonly engagement = engagement(
+    () => this.cid,
+    () => this.page()?.heading,
+  );
 
   private readonly source = computed(() => (this.home() ? this.container : this.page));
   protected readonly waiting = { loading: () => this.source().loading(), error: () => this.source().error() };

@@ -4,7 +4,7 @@ import { AuthService } from '../../core/auth.service';
 import { keptList } from '../../core/kept-list';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { deviceStore } from '../../platform/files/device-store';
-import { DATABASE } from '../../platform/hosts';
+import { DATABASE, MAKER_DATABASE } from '../../platform/hosts';
 
 interface Sent {
   id: string;
@@ -13,6 +13,8 @@ interface Sent {
   message: Data & { id: string };
   sender: string | null;
   at: number;
+  /** It lies in the maker's database. */
+  toMaker?: boolean;
   /** It waits for its chat's page to put it back into the field. */
   isRefused?: boolean;
 }
@@ -22,6 +24,7 @@ interface Sent {
 export class SendingService {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
+  private readonly maker = inject(MAKER_DATABASE);
   private readonly feedback = inject(UiFeedbackService);
 
   private readonly held = keptList(deviceStore<Sent>('messages'));
@@ -38,9 +41,9 @@ export class SendingService {
   }
 
   /** Sends a message to a chat, and tells whether it has arrived. Until then it is `underWay`. */
-  send(chat: string, collection: string, message: Data): Promise<boolean> {
+  send(chat: string, collection: string, message: Data, toMaker = false): Promise<boolean> {
     const { id } = this.database.collection(collection).doc();
-    const sent: Sent = { id, chat, collection, message: { ...message, id }, sender: this.auth.uid(), at: Date.now() };
+    const sent: Sent = { id, chat, collection, message: { ...message, id }, sender: this.auth.uid(), at: Date.now(), toMaker };
     const arrives = this.deliver(sent);
     this.held.update((all) => [...all, sent]);
     return arrives;
@@ -66,10 +69,10 @@ export class SendingService {
   }
 
   /** Without a connection it waits for one. The same message again is the same record, so it is there once. */
-  private async store({ collection, message, sender }: Sent): Promise<void> {
+  private async store({ collection, message, sender, toMaker }: Sent): Promise<void> {
     for (;;) {
       try {
-        return await this.database.doc(`${collection}/${message.id}`).set(message);
+        return await (toMaker ? this.maker : this.database).doc(`${collection}/${message.id}`).set(message);
       } catch (error) {
         if (!(error instanceof DocumentError && error.code === 'offline') || this.auth.uid() !== sender) throw error;
         await new Promise((resolve) => setTimeout(resolve, 1000));

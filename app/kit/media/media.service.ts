@@ -1,12 +1,17 @@
 import { Service, computed, inject } from '@angular/core';
+import { newId } from '#domain/documents';
 import type { MediaRecord } from '#domain/media';
 import { live } from '../../core/live';
+import { readDataUrl } from '../../platform/files/device-files';
 import { DATABASE } from '../../platform/hosts';
+import { isNative } from '../../platform/phone/device';
+import { MediaUploadService } from './media-upload.service';
 
 /** The media library that staff share. */
 @Service()
 export class MediaService {
   private readonly database = inject(DATABASE);
+  private readonly uploads = inject(MediaUploadService);
   private readonly stored = live(() => this.database.collection<MediaRecord>('media').orderBy('uploadDate', 'desc'));
 
   /** The newest first; undefined until the library has answered. */
@@ -16,5 +21,15 @@ export class MediaService {
 
   add(record: Omit<MediaRecord, 'id' | 'uploadDate' | 'tags' | 'onlyGroups'>) {
     return this.database.collection('media').add({ ...record, uploadDate: new Date(), tags: [], onlyGroups: null });
+  }
+
+  /** Uploads a file into the library, and gives its address. Phones take larger pictures than anybody needs. */
+  async upload(file: File, described: Omit<Parameters<MediaService['add']>[0], 'url'>): Promise<string> {
+    const data = await readDataUrl(file);
+    const path = `media/${newId()}`;
+    const isLarge = isNative() && described.type === 'image';
+    const url = await (isLarge ? this.uploads.uploadPicture(data, path) : this.uploads.uploadMedia(data, path));
+    await this.add({ ...described, url });
+    return url;
   }
 }

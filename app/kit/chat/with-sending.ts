@@ -1,0 +1,30 @@
+import { type Signal, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
+import type { Live } from '../../core/live';
+import type { Place } from './keep-place';
+import { SendingService } from './sending.service';
+
+/** What has arrived in a chat, and below it what this person is sending there. That brings them to the newest message. */
+export function withSending<T extends { id: string | null }>(
+  chat: () => string | null,
+  stored: Live<readonly T[]>,
+  place: Place,
+): Signal<(T & { waits?: boolean })[]> {
+  const sending = inject(SendingService);
+  const sent = linkedSignal<{ to: string | null; now: readonly T[]; loading: boolean }, readonly T[]>({
+    source: () => ({ to: chat(), now: sending.underWay<T>(chat()), loading: stored.loading() }),
+    computation({ to, now, loading }, before) {
+      if (!loading || before?.source.to !== to) return now;
+      // What arrives before the chat is there would be gone for a moment
+      const ids = new Set(now.map(({ id }) => id));
+      return [...before.value.filter(({ id }) => !ids.has(id)), ...now];
+    },
+  });
+  const underWay = computed(() => {
+    const there = new Set(stored().map(({ id }) => id));
+    return sent().filter(({ id }) => !there.has(id));
+  });
+  effect(() => {
+    if (underWay().length) untracked(place.toNewest);
+  });
+  return computed(() => [...stored(), ...underWay().map((message) => ({ ...message, waits: true }))]);
+}

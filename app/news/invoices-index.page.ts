@@ -1,0 +1,57 @@
+import { Component, inject } from '@angular/core';
+import { rxResource } from '@angular/core/rxjs-interop';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonList } from '@ionic/angular/ion-list';
+import { dayjs } from '#domain/dates';
+import type { PlatformCharge } from '#domain/maker';
+import { CloudApi } from '../core/cloud-api';
+import { environment } from '../environment';
+import { EmptyComponent } from '../kit/empty.component';
+import { ListRowComponent } from '../kit/list-row.component';
+import { StaffPageComponent } from '../kit/staff-page.component';
+import { openInBrowser } from '../platform/phone/browser';
+
+/** What the maker has charged for this app. */
+@Component({
+  selector: 'app-invoices-index',
+  imports: [EmptyComponent, IonBadge, IonList, ListRowComponent, StaffPageComponent],
+  template: `
+    <app-staff-page heading="Invoices" badge="" backTo="/controls/help">
+      @if (charges.hasValue() && charges.value().data?.length) {
+        <ion-list>
+          @for (charge of charges.value().data; track $index) {
+            <app-list-row
+              class="capitalize"
+              [opens]="hasReceipt(charge)"
+              [heading]="timeOf(charge)"
+              [line]="paidWith(charge)"
+              (press)="launchPaymentDetails(charge)"
+            >
+              <ion-badge slot="end" [color]="charge.paid ? 'success' : 'danger'">{{ charge.paid ? 'Success' : 'Failed' }}</ion-badge>
+            </app-list-row>
+          }
+        </ion-list>
+      } @else {
+        <app-empty icon="wallet-outline" heading="No invoices" [loading]="charges.isLoading()" [failure]="charges.error()" />
+      }
+    </app-staff-page>
+  `,
+})
+export class InvoicesIndexPage {
+  private readonly api = inject(CloudApi);
+  protected readonly charges = rxResource({
+    stream: () => this.api.post<{ data?: PlatformCharge[] }>('app/app/charges', { uid: environment.tuvoId }),
+  });
+
+  protected readonly hasReceipt = ({ receipt_url }: PlatformCharge) => !!receipt_url?.includes('https');
+  protected readonly timeOf = ({ created }: PlatformCharge) => dayjs(created * 1000).format('DD/MM/YYYY hh:mm A');
+
+  protected paidWith({ amount, payment_method_details }: PlatformCharge) {
+    const card = payment_method_details?.card;
+    return [`$${amount / 100}`, card?.brand, card?.last4].filter(Boolean).join(' ');
+  }
+
+  protected async launchPaymentDetails(charge: PlatformCharge) {
+    if (this.hasReceipt(charge)) await openInBrowser(charge.receipt_url!);
+  }
+}

@@ -1,0 +1,28 @@
+import { roleIds } from '#domain/roles';
+import type { Write } from '#domain/documents';
+import type { Business } from '../business.ts';
+import { addChat } from './chat.ts';
+
+/** The maker's side of this app, as far as no screen makes it. */
+export async function addMaker(business: Business) {
+  addChat(business);
+  business.functions.add({
+    path: 'app/app/charges',
+    who: 'staff',
+    // The maker charges nothing
+    run: () => ({ data: [] }),
+  });
+  await tellOfReleases(business);
+}
+
+/** Whoever is on the staff by now sees that there is something new, once for each release. */
+async function tellOfReleases({ documents, maker }: Business) {
+  const fresh = maker.query({ collection: 'releases', where: [{ field: 'isTold', op: '==', value: false }], order: [] });
+  if (!fresh.length) return;
+  const roles = documents.paths({ collection: 'groups', group: true, where: [{ field: 'id', op: 'in', value: [...roleIds] }], order: [] });
+  const staff = new Set(roles.flatMap((path) => /^users\/([^/]+)\/groups\/[^/]+$/.exec(path)?.[1] ?? []));
+  await documents.write(
+    [...staff].map((uid): Write => ({ type: 'merge', path: `users/${uid}/badges/badges`, data: { newVersion: true } })),
+  );
+  await maker.write(fresh.map(({ id }): Write => ({ type: 'update', path: `releases/${id}`, changes: [['isTold', true]] })));
+}
