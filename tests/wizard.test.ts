@@ -130,7 +130,11 @@ journey('a package asks for what it lacks, and what was skipped stays away', asy
   await owner.tap('Add Recurring Class');
   await owner.fill('Name', 'Beginners');
   await owner.tap('Monday');
-  await owner.fill('Time', '18:00');
+  await owner.tap('5pm');
+  await owner.tap('5pm');
+  await owner.tap('6pm');
+  await owner.tap('30');
+  await owner.see('6:30pm');
   await owner.tap('Add');
   await owner.tap('Confirm');
 
@@ -167,6 +171,7 @@ journey('a package asks for what it lacks, and what was skipped stays away', asy
       .sort(),
     ['Mat', 'Strong', 'Stronger'],
   );
-  assert.ok(documents.read('bookables/bookables/bookables/boxing')!['recurringOptions'].bookableItems.length > 4);
+  const { recurranceConfigs, recurringOptions } = documents.read('bookables/bookables/bookables/boxing')!;
+  assert.deepEqual([recurranceConfigs[0].startTime, recurringOptions.bookableItems.length > 4], ['18:30', true]);
   assert.deepEqual([documents.read(`${subscribablesPath}/gold`)!['amount'], all('content').length], [20, 2]);
 });

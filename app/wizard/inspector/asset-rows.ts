@@ -46,9 +46,14 @@ function controlOf({ type, options }: AssetMergeField) {
 }
 
 /** The weekly classes with which one begins. */
-export const classKind = (zone: () => string): ElementKind<BookableRule> => ({
-  ...weeklyRule(zone),
-  name: 'Recurring Class',
-  fresh: () => ({ ...newRule(newId(), null), rewardEarner: false, rewardClaimable: false }),
-  problem: ({ days }) => (days.some(({ selected }) => selected) ? null : 'Choose the days of the class'),
-});
+export function classKind(zone: () => string): ElementKind<BookableRule> {
+  const weekly = weeklyRule(zone);
+  return {
+    ...weekly,
+    name: 'Recurring Class',
+    fresh: () => ({ ...newRule(newId(), null), rewardEarner: false, rewardClaimable: false }),
+    problem: ({ days }) => (days.some(({ selected }) => selected) ? null : 'Choose the days of the class'),
+    rows: weekly.rows.map((row) => (row.key === 'startTime' ? { ...row, control: 'own' } : row)),
+    modal: () => import('./class-helper.modal').then((m) => m.WizardInspectorHelperComponent),
+  };
+}
