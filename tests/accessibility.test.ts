@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
-import axe from 'axe-core';
 import { quickTheme } from '#domain/quick-themes';
 import { firstLocation } from '../server/seed/documents.ts';
+import { barriers } from './barriers.ts';
 import { journey, type Start } from './browser.ts';
-import type { Person, Who } from './person.ts';
+import type { Who } from './person.ts';
 
 /** Where each of them goes, and what is there to read. */
 const ways: Partial<Record<Who, Record<string, string>>> = {
@@ -27,19 +27,10 @@ const ways: Partial<Record<Who, Record<string, string>>> = {
   },
 };
 
-/** What keeps people out who can't see, hear or point well, in words that lead to it. */
-async function barriers({ page }: Person): Promise<string[]> {
-  const { violations } = await page.evaluate(() => (globalThis as unknown as { axe: typeof axe }).axe.run());
-  return violations
-    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
-    .flatMap(({ help, nodes }) => nodes.map(({ target, failureSummary }) => `${help}: ${target.join(' ')} ${failureSummary}`));
-}
-
 async function lookAround({ person }: Start, widths: number[], whose = Object.keys(ways)) {
   const found: Record<string, string[]> = {};
   const walk = async (who: Who, width: number) => {
     const somebody = await person(who, { width });
-    await somebody.page.evaluate(axe.source);
     for (const [at, shows] of Object.entries(ways[who]!)) {
       await somebody.open(at);
       await somebody.see(shows);

@@ -38,6 +38,9 @@ export class TestClock implements Clock {
   }
 }
 
+/** Stores a record under its id. */
+export const put = (path: string, data: object) => ({ type: 'set', path, data: { ...data, id: path.split('/').at(-1) } }) as const;
+
 export interface Person {
   uid: string;
   email: string;

@@ -12,6 +12,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
           [name]="done() ? 'checkmark-circle' : 'ellipse-outline'"
           [color]="done() ? 'success' : 'medium'"
           [attr.aria-label]="done() ? 'done' : null"
+          [attr.aria-hidden]="!done()"
         />
         <span>
           <small>STEP {{ number() }}</small>

@@ -1,4 +1,4 @@
-import { Component, booleanAttribute, input, output } from '@angular/core';
+import { Component, type ElementRef, afterNextRender, booleanAttribute, input, output, viewChild } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
@@ -39,7 +39,7 @@ import { IonNote } from '@ionic/angular/ion-note';
       }
       <ng-content select="[slot=end]" />
     </ion-item>
-    <ng-content select="[actions]" />
+    <div #beside class="beside"><ng-content select="[actions]" /></div>
   `,
   styles: `
     :host {
@@ -61,6 +61,13 @@ import { IonNote } from '@ionic/angular/ion-note';
     :host(.chosen) ion-item {
       --background: rgb(var(--ion-color-primary-rgb), 12%);
       --color: var(--ink-primary);
+    }
+    .beside {
+      display: flex;
+      align-items: center;
+    }
+    .beside:empty {
+      display: none;
     }
     ion-item {
       flex: 1;
@@ -93,4 +100,16 @@ export class ListRowComponent {
   readonly detail = input(true);
   readonly disabled = input(false);
   readonly press = output();
+
+  private readonly beside = viewChild.required<ElementRef<HTMLElement>>('beside');
+
+  constructor() {
+    // A list consists of items alone, also for who hears it
+    afterNextRender({
+      write: () => {
+        const { nativeElement } = this.beside();
+        if (nativeElement.closest('ion-list')) nativeElement.role = 'listitem';
+      },
+    });
+  }
 }

@@ -8,11 +8,11 @@ import { ProfileService } from '../profile.service';
   selector: 'app-profile-picture',
   imports: [IonIcon],
   template: `
-    <button type="button" aria-label="Change picture" (click)="profile.getImage()">
+    <button type="button" [attr.aria-label]="label()" (click)="profile.getImage()">
       @if (photo(); as photo) {
         <img [src]="photo" alt="" (error)="this.photo.set('')" />
       } @else if (initials()) {
-        <span aria-hidden="true">{{ initials() }}</span>
+        <span>{{ initials() }}</span>
       } @else {
         <ion-icon name="happy-outline" aria-hidden="true" />
       }
@@ -68,4 +68,6 @@ export class ProfilePictureComponent {
 
   protected readonly photo = linkedSignal(() => this.user()?.photo ?? '');
   protected readonly initials = computed(() => (this.user()?.firstName?.charAt(0) ?? '') + (this.user()?.lastName?.charAt(0) ?? ''));
+  /** Who speaks to the device says what they see. */
+  protected readonly label = computed(() => [this.photo() ? '' : this.initials(), 'Change picture'].join(' ').trim());
 }

@@ -11,6 +11,7 @@ import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { LocationService } from '../../core/location.service';
 import { UserDetailService } from '../../core/user-detail.service';
+import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
@@ -20,7 +21,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
 /** One of somebody's own orders. */
 @Component({
   selector: 'app-order-detail',
-  imports: [DatePipe, IonBadge, IonButton, IonFooter, IonIcon, ListRowComponent, MemberPageComponent, NavbarComponent],
+  imports: [DatePipe, EmptyComponent, IonBadge, IonButton, IonFooter, IonIcon, ListRowComponent, MemberPageComponent, NavbarComponent],
   template: `
     <app-member-page [named]="{ name: 'Order', icon: 'cube' }">
       <app-navbar defaultBack="purchases" />
@@ -48,6 +49,8 @@ import { Overlays } from '../../platform/overlays/overlays.service';
             </app-list-row>
           }
         </div>
+      } @else {
+        <app-empty [of]="stored" icon="cube-outline" />
       }
       <ion-footer class="ion-no-border">
         <div class="foot shared">
@@ -85,7 +88,7 @@ export class OrderDetailPage {
   private readonly router = inject(Router);
 
   private readonly handed = computed(() => this.details.selectedOrder() as OrderRecord | null);
-  private readonly stored = live(() => {
+  protected readonly stored = live(() => {
     const [uid, order] = [this.auth.uid(), this.handed()];
     return uid && order ? this.database.doc<OrderRecord>(`users/${uid}/orders/${order.id}`) : null;
   });
