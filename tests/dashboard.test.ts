@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Data, DocumentError } from '#domain/documents';
+import { firstLocation } from '../server/seed/documents.ts';
 import { journey } from './browser.ts';
 import type { OpenBusiness, Person } from './person.ts';
 
@@ -115,6 +116,8 @@ journey('a reset takes the app back to its beginning, and says what it left', as
     'orders/first': { uid: 'anna', total: 40 },
     'users/anna/groups/early': { id: 'early' },
   });
+  const display = `staffDisplay/${firstLocation}`;
+  await documents.write([{ type: 'merge', path: display, data: { wizardIntro: true } }]);
   // A business that has never had a profile page has nothing to take back there
   await documents.write([{ type: 'delete', path: 'profileSettings/profileSettings' }]);
   const owner = await person('owner', { at: '#/controls/datamanagement' });
@@ -145,6 +148,7 @@ journey('a reset takes the app back to its beginning, and says what it left', as
 
   for (const gone of ['content', 'groups/groups/groups']) assert.deepEqual(everything(documents, gone), []);
   for (const kept of ['products/mat', 'orders/first', 'users/anna/groups/early']) assert.ok(documents.read(kept), kept);
+  assert.equal(documents.read(display)!['wizardIntro'], false);
   const theme = documents.read('theme/theme')!;
   assert.deepEqual([theme['pages'], theme['toolbars'], theme['homepages'], theme['homepage']], [[], [], [], '/profile']);
   const [{ id: uid }] = documents.query({

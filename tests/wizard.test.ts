@@ -131,6 +131,7 @@ journey('a package asks for what it lacks, and what was skipped stays away', asy
   await owner.fill('Name', 'Beginners');
   await owner.tap('Monday');
   await owner.tap('5pm');
+  await owner.see('Select Minutes');
   await owner.tap('5pm');
   await owner.tap('6pm');
   await owner.tap('30');

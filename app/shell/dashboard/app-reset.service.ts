@@ -20,7 +20,7 @@ export class AppReset {
   /** Everything runs side by side, and one failure stops nothing else. What failed is told at the end. */
   async deleteAll(): Promise<void> {
     const uid = this.auth.uid();
-    const location = this.auth.userObject()?.activeLocation;
+    const location = this.auth.getCurrentActiveLocationLid();
     const steps: [what: string, step: Promise<unknown>][] = [
       ...packagedRecords.map(({ path, type }): [string, Promise<void>] => [type.replaceAll('_', ' '), this.returnPathDeletePromise(path)]),
       // Where older apps kept their segments
