@@ -53,7 +53,7 @@ import type { MakersItem } from './makers-item';
       box-shadow: var(--shadow);
     }
     video:not(:first-child) {
-      height: 55dvh;
+      height: 50dvh;
     }
   `,
 })

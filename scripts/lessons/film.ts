@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Browser, Page } from 'playwright-core';
 
-/** The screen of a phone with a line of text below it, in pixels: 400 by 560 points at 1.8 pixels each. */
+/** The screen of a phone: 400 by 560 points at 1.8 pixels each. Above it is a line of text, since players lay their buttons over the foot. */
 export const screen = { width: 400, height: 560, scale: 1.8 };
 const size = { width: 720, height: 1152 };
 /** Frames a second. Little moves. */
@@ -36,7 +36,7 @@ export class Film {
     return new Film(page);
   }
 
-  /** Shows a picture for so many seconds, with the text below it, and a press that spreads at its end. */
+  /** Shows a picture for so many seconds, with the text above it, and a press that spreads at its end. */
   async show(picture: Buffer, text: string, seconds: number, press?: Press) {
     const frames = Math.max(1, Math.round(seconds * rate));
     await this.page.evaluate((shot) => window.film.show(shot), { picture: picture.toString('base64'), text, frames, press });
@@ -74,7 +74,7 @@ async function begin({ size, screen, rate, library }: Setup) {
   const { BufferTarget, CanvasSource, Mp4OutputFormat, Output } = (await import(library)) as typeof import('mediabunny');
   const canvas = Object.assign(document.querySelector('canvas')!, size);
   const context = canvas.getContext('2d')!;
-  const foot = screen.height * screen.scale;
+  const head = size.height - screen.height * screen.scale;
   const target = new BufferTarget();
   const output = new Output({ format: new Mp4OutputFormat({ fastStart: 'in-memory' }), target });
   const source = new CanvasSource(canvas, {
@@ -87,7 +87,7 @@ async function begin({ size, screen, rate, library }: Setup) {
 
   const write = (text: string) => {
     context.fillStyle = '#20242c';
-    context.fillRect(0, foot, size.width, size.height - foot);
+    context.fillRect(0, 0, size.width, head);
     context.fillStyle = '#fff';
     context.font = '600 31px "Open Sans", sans-serif';
     context.textAlign = 'center';
@@ -98,7 +98,7 @@ async function begin({ size, screen, rate, library }: Setup) {
       if (context.measureText(longer).width > size.width - 64) lines.push(word);
       else lines[lines.length - 1] = longer;
     }
-    lines.forEach((line, n) => context.fillText(line, size.width / 2, (foot + size.height) / 2 + (n - (lines.length - 1) / 2) * 42));
+    lines.forEach((line, n) => context.fillText(line, size.width / 2, head / 2 + (n - (lines.length - 1) / 2) * 42));
   };
 
   window.film = {
@@ -108,11 +108,11 @@ async function begin({ size, screen, rate, library }: Setup) {
       await image.decode();
       const spread = press ? 5 : 0;
       for (let n = -frames; n < spread; n++) {
-        context.drawImage(image, 0, 0, size.width, foot);
+        context.drawImage(image, 0, head, size.width, size.height - head);
         write(text);
         if (press && n >= 0) {
           context.beginPath();
-          context.arc(press.x * screen.scale, press.y * screen.scale, 22 + 8 * n, 0, 2 * Math.PI);
+          context.arc(press.x * screen.scale, head + press.y * screen.scale, 22 + 8 * n, 0, 2 * Math.PI);
           context.fillStyle = `rgb(30 110 240 / ${0.55 - 0.09 * n})`;
           context.fill();
         }

@@ -90,9 +90,9 @@ export const films: Record<LessonId, (guide: Guide) => Promise<void>> = {
   async products(guide) {
     await guide.open('#/products/manager/add');
     await guide.say('Anything that you sell is a product.');
-    await guide.fill('Name', 'Yoga mat');
-    await guide.fill('Description', 'Soft, and light to carry.');
-    await guide.fill('Price', '45');
+    await guide.fill('Name', 'Water bottle');
+    await guide.fill('Description', 'Keeps your drink cold.');
+    await guide.fill('Price', '18');
     await guide.say('A name and a price are enough. Pictures sell better.');
     await guide.tap('Inventory');
     await guide.say('Count your stock, and the app stops selling when there is none left.');

@@ -1,7 +1,7 @@
 import type { Person } from '../../tests/person.ts';
 import type { Film, Press } from './film.ts';
 
-/** Shows the app on a film: what they do there can be seen, with what they say below it. */
+/** Shows the app on a film: what they do there can be seen, with what they say above it. */
 export class Guide {
   private readonly film: Pick<Film, 'show'>;
   private readonly person: Person;
