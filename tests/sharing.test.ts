@@ -39,7 +39,9 @@ journey(
     await staff.fill('Width', '320px');
     const frame = await staff.page.getByText('<iframe').innerText();
 
-    await using website = createServer((_, answer) => answer.setHeader('content-type', 'text/html').end(badge + frame)).listen(0);
+    await using website = createServer((_, answer) =>
+      answer.setHeader('content-type', 'text/html').end(`${badge + frame}<p style="height: 900px">`),
+    ).listen(0);
     await once(website, 'listening');
     const { page } = await person('guest', { width: 1280 });
     await page.goto(`http://gym.localhost:${(website.address() as AddressInfo).port}`);
@@ -47,6 +49,9 @@ journey(
     assert.equal(await picture.evaluate((image: HTMLImageElement) => image.decode().then(() => image.naturalWidth)), 168);
     await page.frameLocator('iframe').getByText('Signup').waitFor();
     assert.equal((await page.locator('iframe').boundingBox())!.width, 322);
+    await page.locator('iframe').hover();
+    await page.mouse.wheel(0, 300);
+    await page.waitForFunction(() => scrollY > 0);
   },
   { androidStoreId: 'com.example.app' },
 );

@@ -11,7 +11,9 @@ export function provideControlKit(): EnvironmentProviders {
   return makeEnvironmentProviders([
     { provide: ConfigToken, useValue: config },
     provideAppInitializer(() => {
-      inject(DOCUMENT).documentElement.classList.add('ion-ce');
+      const { classList } = inject(DOCUMENT).documentElement;
+      classList.add('ion-ce');
+      classList.toggle('in-frame', self !== top);
       initialize({ ...config, focusManagerPriority: [...config.focusManagerPriority] });
     }),
     provideComponentInputBinding(),
