@@ -47,5 +47,5 @@ test('behind a short link are the ways into the app, those for the own device fi
   const { ways, text } = await open('a/b', 'Mozilla/5.0 (Linux; Android 15)');
   assert.deepEqual(ways, [store, '/']);
   assert.match(text, /Welcome to Ben &amp; Co/);
-  assert.equal((await open('nobody has this')).status, 404);
+  for (const id of ['nobody has this', '']) assert.deepEqual((await open(id)).ways, ['/'], id);
 });

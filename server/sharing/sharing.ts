@@ -24,6 +24,8 @@ export async function addSharing(business: Business) {
     const [link] = having(params['*'], 1);
     return sendPage(business, reply, link ? pageOf(link, config, headers['user-agent'] ?? '') : nothingThere);
   });
+  // Somebody has shared what stands before the name of each link
+  http.get('/go', (_, reply) => sendPage(business, reply, nothingThere));
 }
 
 const button = (label: string, address: string, other = false) =>
