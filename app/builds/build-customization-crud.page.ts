@@ -39,7 +39,7 @@ const help: Help = {
     <app-editor-page
       heading="Build Configuration"
       listRoute="/buildcustomization/manager"
-      [class]="language() && tab() !== 'history' ? 'grid' : 'form'"
+      [class]="language() ? 'grid' : 'form'"
       [draft]="draft"
       [form]="form"
       [help]="help"
@@ -52,7 +52,17 @@ const help: Help = {
       @for (language of language() ? [language()!] : []; track language) {
         <app-code-field label="Code" [language]="language" [formField]="form.content" />
       }
+      @if (tab() === 'history' && language(); as language) {
+        <app-code-field slot="history" class="low" label="Code" [language]="language" [formField]="form.content" />
+      }
     </app-editor-page>
+  `,
+  styles: `
+    .low {
+      --code-height: 240px;
+      display: block;
+      margin-bottom: var(--space-12);
+    }
   `,
 })
 export class BuildCustomizationCrudPage {

@@ -14,7 +14,7 @@ const historyTab: EditorTab = { value: 'history', label: 'History' };
 
 /**
  * A page that edits one record: its frame, its tabs, add, save and delete, and the history of what is stored already.
- * Its content stands below the rows of each tab, and draws single rows in an `appRow`.
+ * Its content stands below the rows of each tab, or with `slot="history"` above the history, and draws single rows in an `appRow`.
  */
 @Component({
   selector: 'app-editor-page',
@@ -59,6 +59,7 @@ const historyTab: EditorTab = { value: 'history', label: 'History' };
             <p role="status">Somebody has deleted this meanwhile. Save it to put it back.</p>
           }
           @if (shown()?.value === 'history') {
+            <ng-content select="[slot=history]" ngProjectAs="[slot=history]" />
             <app-history-tab [path]="draft().path()" />
           } @else {
             @if (shown()?.rows; as rows) {
