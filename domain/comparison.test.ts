@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { compared, sortObjectProperties } from './comparison.ts';
+import { difference } from './difference.ts';
 
 test('two versions of a record differ in what was changed, not in the order of their keys', () => {
   const before = { b: 1, a: { d: [{ z: 1, y: 2 }, [3]], c: null } };
@@ -12,4 +13,11 @@ test('two versions of a record differ in what was changed, not in the order of t
     rows.map((row) => (typeof row === 'number' ? row : row.same ? '=' : [row.old?.trim() ?? null, row.new?.trim() ?? null])),
     [3, '=', '=', ['"e": "e",', '"e": "E",'], '=', '=', '=', ['"i": "i",', '"i": "i"'], ['"j": "j"', null], '='],
   );
+});
+
+test('two versions of a text differ between what they have in common', () => {
+  const parts = (old: string, now: string) => Object.values(difference(old, now));
+  assert.deepEqual(parts('a cat sat', 'a dog sat'), ['a ', 'cat', 'dog', ' sat']);
+  assert.deepEqual(parts('aa', 'aaa'), ['aa', '', 'a', '']);
+  assert.deepEqual(parts('same', 'same'), ['same', '', '', '']);
 });

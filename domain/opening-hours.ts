@@ -12,6 +12,8 @@ export interface OpeningSplit {
 }
 
 export const weekdays = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday'];
+/** The names of lists, in whatever record, that have a place for each weekday. */
+export const weekLists = ['openingHours', 'openingHoursSplits', 'days'];
 const closedTimes = { open: '12:00', close: '12:00' };
 const alwaysOpenTimes = { open: '00:01', close: '23:59' };
 

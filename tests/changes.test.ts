@@ -1,5 +1,8 @@
 import assert from 'node:assert/strict';
+import { locationsPath } from '#domain/locations';
+import { newOpeningHours } from '#domain/opening-hours';
 import { journey } from './browser.ts';
+import type { Person } from './person.ts';
 
 journey('staff take one change of a record back, keep what was changed since, and take that back, too', async ({ business, person }) => {
   const { documents } = business;
@@ -14,20 +17,37 @@ journey('staff take one change of a record back, keep what was changed since, an
   const sam = await person('staff', { at: '#/trackedChanges', width: 1280 });
   await sam.tap('pages');
   await sam.see('"heading": "Hello",');
-  const revert = async () => {
-    await sam.tap('Revert');
-    await sam.see('goes back to how it was before');
-    await sam.page.locator('ion-alert').getByRole('button', { name: 'Revert' }).click();
-    await sam.see('Reverted');
-    // The next one says the same
-    await sam.seeNoMore('Reverted');
-  };
-  await revert();
+  await revert(sam);
   assert.deepEqual(documents.read(path), { ...old, image: 'b.jpg' });
   await sam.page.goBack();
   await sam.seeNoMore('Compare changes');
   await sam.tap('revert');
   await sam.see('"heading": "Welcome",');
-  await revert();
+  await revert(sam);
   assert.deepEqual(documents.read(path), { ...now, image: 'b.jpg' });
 });
+
+journey('a day whose hours go back to how they were is still one day of seven', async ({ business, person }) => {
+  const { documents } = business;
+  const week = (monday: string) => ({
+    openingHours: newOpeningHours().map((hours) => (hours.day === 'monday' ? { ...hours, open: monday } : hours)),
+  });
+  const path = `${locationsPath}/${documents.query({ collection: locationsPath, where: [], order: [], limit: 1 })[0]!['id']}`;
+  const change = { type: 'location', operation: 'edit', path, old: week('07:00'), new: week('08:00'), date: new Date(), staffUid: null };
+  await documents.write([
+    { type: 'merge', path, data: week('09:30') },
+    { type: 'set', path: 'trackedChanges/one', data: change },
+  ]);
+  const sam = await person('staff', { at: '#/trackedChanges/one' });
+  await revert(sam);
+  assert.deepEqual(documents.read(path)!['openingHours'], week('07:00').openingHours);
+});
+
+async function revert(staff: Person) {
+  await staff.tap('Revert');
+  await staff.see('goes back to how it was before');
+  await staff.page.locator('ion-alert').getByRole('button', { name: 'Revert' }).click();
+  await staff.see('Reverted');
+  // The next one says the same
+  await staff.seeNoMore('Reverted');
+}

@@ -42,12 +42,13 @@ journey("a member's screen follows what two staff make of the app's look at the 
   assert.equal(await member.page.evaluate('reloaded'), false);
   assert.deepEqual([theme().theme['appprimary'], theme().theme['buttonradius'], theme().pages], ['#b3364a', 3, []]);
 
-  const [change] = business.documents.query({
-    collection: 'trackedChanges',
-    where: [{ field: 'old.buttonradius', op: '==', value: 14 }],
-    order: [],
-  });
-  assert.equal(change!['type'], 'theme');
+  const [first] = business.documents.query({ collection: 'trackedChanges', where: [], order: [{ field: 'date', direction: 'asc' }] });
+  await anna.open(`#/trackedChanges/${first!['id']}`);
+  await anna.see('"appprimary": "#b3364a",');
+  await anna.tap('Revert');
+  await anna.page.locator('ion-alert').getByRole('button', { name: 'Revert' }).click();
+  await becomes(() => onScreen(member, '--ion-color-primary'), '#1f5c57');
+  assert.equal(theme().theme['buttonradius'], 3);
 });
 
 journey('a look that could not be saved stays on the screen of who made it, and the next save stores it', async ({ business, person }) => {

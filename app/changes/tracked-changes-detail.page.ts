@@ -2,8 +2,10 @@ import { Component, computed, inject } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { compared, sortObjectProperties } from '#domain/comparison';
+import { type Compared, compared, sortObjectProperties } from '#domain/comparison';
 import { dayjs } from '#domain/dates';
+import { difference } from '#domain/difference';
+import { weekLists } from '#domain/opening-hours';
 import { type UserRecord, fullName } from '#domain/user-records';
 import { capitalise } from '#domain/users';
 import { AnalyticsService, type TrackedChangeRecord } from '../core/analytics.service';
@@ -18,6 +20,23 @@ import { Overlays } from '../platform/overlays/overlays.service';
 /** Settings share a document, in which something was added that doesn't stand for all of it. */
 const shared = ['checkoutSettings', 'theme'];
 
+/** How much is shown of a text that a change has left alone. A whole page can be one line. */
+const inSight = 40;
+const startOf = (text: string) => (text.length > inSight ? `${text.slice(0, inSight)}…` : text);
+const endsOf = (text: string) => (text.length > 2 * inSight ? startOf(text) + text.slice(-inSight) : text);
+
+/** The second part of three is what differs. */
+const cell = (kind: string, ...parts: string[]) => ({ kind, parts });
+
+/** Before and after, beside each other. */
+function cellsOf({ old, new: now, same }: Exclude<Compared, number>) {
+  if (same) return [cell('', startOf(old!)), cell('', startOf(now!))];
+  if (old === null || now === null) return [old === null ? cell('') : cell('old', old), now === null ? cell('') : cell('new', now)];
+  const its = difference(old, now);
+  const [start, end] = [endsOf(its.start), startOf(its.end)];
+  return [cell('old', start, its.old, end), cell('new', start, its.new, end)];
+}
+
 /** What somebody on the staff has changed in a record, and the way back. */
 @Component({
   selector: 'app-tracked-changes-detail',
@@ -25,7 +44,7 @@ const shared = ['checkoutSettings', 'theme'];
   template: `
     <app-staff-page heading="History" badge="Manager" backTo="/trackedChanges">
       <ng-container ngProjectAs="[actions]">
-        @if (subjectTrackChange()?.old) {
+        @if (hasOld()) {
           <ion-button fill="clear" aria-label="Revert" (click)="revert(subjectTrackChange()!)">
             <ion-icon slot="icon-only" name="arrow-undo" aria-hidden="true" />
           </ion-button>
@@ -51,23 +70,24 @@ const shared = ['checkoutSettings', 'theme'];
             </thead>
             <tbody>
               @for (row of rows(); track $index) {
-                @if (asNumber(row); as count) {
-                  <tr>
+                <tr>
+                  @if (row.alike; as count) {
                     <td colspan="2" class="same">{{ count === 1 ? 'One line is' : count + ' lines are' }} the same</td>
-                  </tr>
-                } @else {
-                  @let its = asLines(row);
-                  <tr>
-                    <td [class.old]="!its.same && its.old !== null">{{ its.old }}</td>
-                    <td [class.new]="!its.same && its.new !== null">{{ its.new }}</td>
-                  </tr>
-                }
+                  }
+                  @for (cell of row.cells; track $index) {
+                    <td [class]="cell.kind">
+                      @for (part of cell.parts; track $index) {
+                        <span>{{ part }}</span>
+                      }
+                    </td>
+                  }
+                </tr>
               }
             </tbody>
           </table>
         </div>
       } @else {
-        <app-empty [of]="subjectTrackChange" icon="time-outline" />
+        <app-empty [of]="subjectTrackChange" icon="time-outline" heading="There is no such change" />
       }
     </app-staff-page>
   `,
@@ -101,6 +121,9 @@ const shared = ['checkoutSettings', 'theme'];
     .new {
       background: color-mix(in srgb, var(--good) 14%, transparent);
     }
+    span:nth-child(2) {
+      font-weight: 700;
+    }
     .same {
       padding-block: var(--space-4);
       color: var(--muted);
@@ -125,15 +148,16 @@ export class TrackedChangesDetailPage {
     const person = this.person();
     return person?.firstName ? capitalise(fullName(person)) : person?.email || 'Unknown';
   });
+  /** Of keys, the history doesn't keep what was there before. */
+  protected readonly hasOld = computed(() => Object.keys(this.subjectTrackChange()?.old ?? {}).length > 0);
   protected readonly rows = computed(() => {
     const change = this.subjectTrackChange();
-    return change ? compared(sortObjectProperties(change.old), sortObjectProperties(change.new)) : [];
+    const rows = change ? compared(sortObjectProperties(change.old), sortObjectProperties(change.new)) : [];
+    return rows.map((row) => (typeof row === 'number' ? { alike: row, cells: [] } : { alike: 0, cells: cellsOf(row) }));
   });
 
   protected readonly capitalise = capitalise;
   protected readonly format = (date: Date) => dayjs(date).format('DD/MM/YYYY HH:mm:ss');
-  protected asNumber = (row: ReturnType<typeof compared>[number]) => (typeof row === 'number' ? row : null);
-  protected asLines = (row: ReturnType<typeof compared>[number]) => row as Exclude<typeof row, number>;
 
   /** Only what this change has changed goes back. Later changes of the record stay. */
   protected async revert({ type, operation, path, old, new: now }: TrackedChangeRecord) {
@@ -146,7 +170,7 @@ export class TrackedChangesDetailPage {
     const write = async () => {
       if (isNew) return record.delete();
       const stored = await record.get();
-      return stored ? record.edit(now ?? {}, old) : record.set(old);
+      return stored ? record.edit(now ?? {}, old, weekLists) : record.set(old);
     };
     if (!(await this.overlays.busy(() => this.feedback.saved(write())))) return;
     if (isNew) return void this.router.navigateByUrl('/trackedChanges');

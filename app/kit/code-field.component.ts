@@ -11,6 +11,7 @@ import { Transaction } from '@codemirror/state';
 import { oneDark } from '@codemirror/theme-one-dark';
 import { keymap } from '@codemirror/view';
 import { EditorView, basicSetup } from 'codemirror';
+import { difference } from '#domain/difference';
 
 const languages = {
   html,
@@ -77,13 +78,9 @@ export class CodeFieldComponent implements FormValueControl<string | null> {
   private show(text: string) {
     const now = this.view?.state.doc.toString();
     if (now === undefined || now === text) return;
-    const shorter = Math.min(now.length, text.length);
-    let start = 0;
-    while (start < shorter && now[start] === text[start]) start++;
-    let end = 0;
-    while (end < shorter - start && now.at(-1 - end) === text.at(-1 - end)) end++;
+    const { start, old, new: insert } = difference(now, text);
     this.view!.dispatch({
-      changes: { from: start, to: now.length - end, insert: text.slice(start, text.length - end) },
+      changes: { from: start.length, to: start.length + old.length, insert },
       annotations: [Transaction.remote.of(true), Transaction.addToHistory.of(false)],
     });
   }

@@ -35,6 +35,11 @@ import { EmptyComponent } from './empty.component';
       <app-empty [of]="trackedChanges" icon="time-outline" heading="No tracked changes" />
     }
   `,
+  styles: `
+    ion-note {
+      text-transform: capitalize;
+    }
+  `,
 })
 export class HistoryTab {
   private readonly analytics = inject(AnalyticsService);

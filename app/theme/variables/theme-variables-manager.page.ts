@@ -193,7 +193,7 @@ export class ThemeVariablesManager {
     const old = this.theme.savedDefaults();
     const changed = { ...old, ...this.theme.redefinedVariables() };
     await this.theme.saveThemeChanges();
-    void this.analytics.trackChange('theme', 'theme/theme', 'set', old, changed);
+    void this.analytics.trackChange('theme', 'theme/theme', 'set', { theme: old }, { theme: changed });
     await this.checkSetupMarkDone();
   }
 
