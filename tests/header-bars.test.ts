@@ -45,7 +45,7 @@ journey("two staff work on the header bars at once, and a member's page follows 
   assert.deepEqual(
     bars().map(({ name, elements }) => [name, elements.length]),
     [
-      ['Top', 7],
+      ['Top', 8],
       ['Menu', 2],
       [null, 1],
     ],

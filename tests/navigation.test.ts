@@ -107,7 +107,12 @@ journey(
 journey('who fills a menu that nobody can open is told why', async ({ business, person }) => {
   const sam = await person('staff', { at: '#/pages/manager?mode=utilities' });
   await sam.see('This menu is turned off');
-  await business.documents.write([{ type: 'merge', path: 'theme/theme', data: { theme: { booleanutilitymenuhidden: false } } }]);
+  const toolbars = (stored(business).toolbars ?? []).map((bar) => ({
+    ...bar,
+    elements: bar.elements.filter(({ type }) => type !== 'rh-menu'),
+  }));
+  const data = { toolbars, theme: { booleanutilitymenuhidden: false } };
+  await business.documents.write([{ type: 'merge', path: 'theme/theme', data }]);
   await sam.tap('Phones have no button for this menu');
   await sam.isAt('#/pages/header-elements');
   await sam.open('#/pages/manager?mode=features');

@@ -92,6 +92,15 @@ journey('the owner of a new business gets from nothing to a running app on a pho
   const buttons = ['Start', 'Skip', 'Skip', 'Save', 'Skip', 'Skip', 'Skip'];
   for (const [i, button] of buttons.entries()) await step(owner, button, wizardSteps[i + 1]!.heading);
   assert.deepEqual(documents.read(`${locationsPath}/${firstLocation}`), place);
+
+  await documents.write([{ type: 'merge', path: 'products/mat', data: { price: 55 } }]);
+  await owner.tap('Back');
+  await owner.tap('Gym');
+  await owner.tap('Small gym');
+  await owner.tap('Install');
+  await owner.see(/what you have changed: "Mat"/);
+  await step(owner, 'Keep mine', 'Finish Wizard');
+  assert.equal(documents.read('products/mat')!['price'], 55);
 });
 
 journey('a package asks for what it lacks, and what was skipped stays away', async ({ business, person }) => {

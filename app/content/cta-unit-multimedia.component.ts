@@ -4,7 +4,8 @@ import type { ContentPageRecord } from '#domain/content';
 import type { CtaElement } from '#domain/cta-element';
 import { tileLook } from '#domain/cta-format';
 
-const onePixel = 'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==';
+/** Nothing can be seen of it. */
+const onePixel = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
 
 /** The picture, sound, film and icon of an element, one below the other. */
 @Component({

@@ -11,6 +11,7 @@ import {
   freshRecord,
   refusal,
   reinstalled,
+  replacesOwn,
   targetOf,
 } from '#domain/library/installing';
 import type { SubscribablePlan, SubscribableRecord } from '#domain/subscriptions';
@@ -20,6 +21,7 @@ import { AssetLibrary } from '../core/asset-library.service';
 import { AuthService } from '../core/auth.service';
 import { LocationService } from '../core/location.service';
 import { PaymentService } from '../core/payment.service';
+import { TuvoService } from '../core/tuvo.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
@@ -35,6 +37,7 @@ const skipped = (reason: string): Installed => ({ outcome: 'skipped', reason });
 export class AssetInstaller {
   private readonly analytics = inject(AnalyticsService);
   private readonly auth = inject(AuthService);
+  private readonly connector = inject(TuvoService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly library = inject(AssetLibrary);
@@ -143,6 +146,40 @@ export class AssetInstaller {
     if (!assets.length) return this.feedback.presentAlert(notInstalled, null, 'There is nothing in this package.');
     if (await this.tellMissing(await this.installAll(assets))) return;
     await this.feedback.presentToastWithOptions(`Completed implmentation of "${name}" package.`);
+  }
+
+  /** Those that may be installed, once staff have said what becomes of their own changes. Null when they think better of it. */
+  async withoutOwn(assets: readonly PlatformAssetRecord[]): Promise<readonly PlatformAssetRecord[] | null> {
+    const found = await this.overlays
+      .busy(() => Promise.all(assets.map((asset) => this.replacesOwn(asset))))
+      .catch((error: Error) => error);
+    if (found instanceof Error) {
+      await this.feedback.presentAlert(notInstalled, null, found.message);
+      return null;
+    }
+    const own = assets.filter((_, place) => found[place]);
+    if (!own.length) return assets;
+    const names = [...new Set(own.map(({ method, name }) => (method === 'add' ? `"${name}"` : 'your menus')))];
+    const rest = names.splice(5).length;
+    const { role } = await this.overlays.ask({
+      header: 'Keep your changes?',
+      message: `The template brings its own of what you have changed: ${names.join(', ')}${rest ? ` and ${rest} more` : ''}.`,
+      buttons: [
+        { text: 'Keep mine', role: 'keep' },
+        { text: 'Replace', role: 'replace' },
+        { text: 'Cancel', role: 'cancel' },
+      ],
+    });
+    if (role === 'keep') return assets.filter((asset) => !own.includes(asset));
+    return role === 'replace' ? assets : null;
+  }
+
+  /** The menus with which every app begins are nobody's own. */
+  private async replacesOwn(asset: PlatformAssetRecord): Promise<boolean> {
+    if (asset.quickContent || asset.quickProduct || refusal(asset)) return false;
+    if (asset.method !== 'add' && !this.connector.appIndexObject()?.wizardCompleted) return false;
+    const existing = await this.database.doc<Data>(targetOf(asset)).get();
+    return !!existing && replacesOwn(asset, existing, this.here());
   }
 
   /** One after the other, saying which. Tells of each what became of it. */

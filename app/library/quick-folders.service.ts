@@ -65,7 +65,10 @@ export class QuickFolders {
       const theme = await transaction.get<Data>('theme/theme');
       const behind = (field: string, entries: MenuEntry[] = []) =>
         entries.length ? { [field]: [...(theme?.[field] ?? []), ...entries] } : {};
-      const lists = { ...behind('pages', menus.features), ...behind('utilities', menus.utilities) };
+      // As long as it is empty, it is turned off
+      const isFirst = menus.utilities?.length && !theme?.['utilities']?.length;
+      const shown = isFirst ? { theme: { booleanutilitymenuhidden: false } } : {};
+      const lists = { ...behind('pages', menus.features), ...behind('utilities', menus.utilities), ...shown };
       for (const [path, record] of Object.entries(records)) transaction.set(path, record);
       if (Object.keys(lists).length) transaction.merge('theme/theme', lists);
     });

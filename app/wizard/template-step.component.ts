@@ -122,8 +122,9 @@ export class TemplateStepComponent implements StepBody {
 
   async take(): Promise<boolean> {
     if (this.returnRequiresConfiguration().length && !(await this.launchInspector())) return false;
-    await this.install();
-    return true;
+    const assets = await this.installer.withoutOwn(this.toInstall());
+    if (assets) await this.install(assets);
+    return !!assets;
   }
 
   private async launchInspector(): Promise<boolean> {
@@ -133,9 +134,9 @@ export class TemplateStepComponent implements StepBody {
   }
 
   /** What fails can be tried again: then only what is still missing comes. */
-  private async install() {
+  private async install(assets: readonly PlatformAssetRecord[]) {
     this.installing.set(true);
-    const results = await this.installer.installAll(this.toInstall(), async (asset) => {
+    const results = await this.installer.installAll(assets, async (asset) => {
       const installed = await this.installer.importAsset(asset, asset.mergeFields, asset.subscribableConfig, asset.bookableConfigs);
       if (installed.outcome === 'written') this.mark(asset);
       return installed;

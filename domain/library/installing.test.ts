@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Data } from '../documents.ts';
 import { type PlatformAssetRecord, newAsset, newMergeField } from './assets.ts';
-import { changedSettings, freshRecord, refusal, reinstalled } from './installing.ts';
+import { changedSettings, freshRecord, refusal, reinstalled, replacesOwn } from './installing.ts';
 
 const here = { location: 'perth', locations: ['perth', 'hobart'] };
 const asset = (own: Partial<PlatformAssetRecord>) => newAsset(new Date(), { method: 'add', ...own });
@@ -88,6 +88,12 @@ test('settings are extended or replaced, but members never pay somebody else', (
   assert.deepEqual(list({ method: 'set' }, { pages: [{ title: 'Shop' }] }), { pages: [installed] });
   assert.deepEqual(list({ method: 'update', type: 'tabs', setValue: 'tabs' }, { tabs: [{}] }), { tabs: [installed] });
 
+  // Staff who take a code out mustn't find it there still
+  const codes = { type: 'discount_codes', method: 'update', setValue: 'discountCodes', asset: [{ code: 'A' }, { code: 'B' }] } as const;
+  assert.deepEqual(list(codes, { discountCodes: [{ code: 'B' }, { code: 'C' }] }), {
+    discountCodes: [{ code: 'B' }, { code: 'C' }, { code: 'A' }],
+  });
+
   const checkout = asset({
     ...{ type: 'checkout_settings', method: 'set', firestorePath: 'checkoutSettings/checkoutSettings' },
     asset: { bsb: '000', accountNumber: '666', businessName: 'Others', minimum: 5 },
@@ -96,4 +102,21 @@ test('settings are extended or replaced, but members never pay somebody else', (
     whole: true,
     fields: { bsb: '123', accountNumber: null, businessName: 'Ours', minimum: 5 },
   });
+});
+
+test('staff are only asked about what they have changed themselves', () => {
+  const mat = asset({ type: 'product', firestorePath: 'products', assetId: 'mat', asset: { title: 'Mat', price: 45 } });
+  const stored = { ...reinstalled(mat, {}, here), id: 'mat' };
+  const classes = asset({ type: 'bookable', assetId: 'yoga', asset: { type: 'recurring', name: 'Yoga' } });
+  const menu = { method: 'set', type: 'features_menu', setValue: 'pages', asset: [{ title: 'Book' }] } as const;
+  const cases: [PlatformAssetRecord, Data, boolean][] = [
+    [mat, stored, false],
+    [mat, { ...stored, price: 49 }, true],
+    // Its classes stay in any case
+    [classes, { ...reinstalled(classes, {}, here), id: 'yoga', recurranceConfigs: [{ id: 'mon' }], recurringOptions: {} }, false],
+    [asset(menu), { pages: [{ title: 'Book' }] }, false],
+    [asset(menu), { pages: [{ title: 'Ours' }] }, true],
+    [asset({ ...menu, method: 'update' }), { pages: [{ title: 'Ours' }] }, false],
+  ];
+  for (const [one, existing, isOwn] of cases) assert.equal(replacesOwn(one, existing, here), isOwn, JSON.stringify(existing));
 });

@@ -1,7 +1,7 @@
 import { checkoutSettingsPath } from '../checkout.ts';
 import type { Data } from '../documents.ts';
 import { roleIds } from '../roles.ts';
-import { copy, isMap, put } from '../values.ts';
+import { copy, isMap, put, textOf } from '../values.ts';
 import { webhooksPath } from '../webhooks.ts';
 import { assetType } from './asset-types.ts';
 import { type AssetMergeField, type PlatformAssetRecord, isClass } from './assets.ts';
@@ -139,5 +139,20 @@ export function changedSettings(
     return { whole: true, fields: { ...data, ...Object.fromEntries(own.map((key) => [key, existing[key]])) } };
   }
   const goesBehind = method === 'update' && assetType(type)?.appends;
-  return { whole: false, fields: { [field]: goesBehind ? [...(existing[field] ?? []), ...((data as unknown[]) ?? [])] : data } };
+  return { whole: false, fields: { [field]: goesBehind ? behind(existing[field] ?? [], (data as unknown[]) ?? [], type) : data } };
+}
+
+/** A discount code that is there twice would go on after staff have taken it out. */
+function behind(list: readonly unknown[], more: readonly unknown[], type: string | null): unknown[] {
+  const known = new Set(type === 'discount_codes' ? list.map(textOf) : []);
+  return [...list, ...more.filter((item) => !known.has(textOf(item)))];
+}
+
+/** Whether something goes with it that staff have made of what is there. */
+export function replacesOwn(asset: PlatformAssetRecord, existing: Data, here: Here): boolean {
+  if (asset.method === 'add') return textOf({ ...reinstalled(asset, existing, here), id: asset.assetId }) !== textOf(existing);
+  return Object.entries(changedSettings(asset, existing, null, here)?.fields ?? {}).some(([field, value]) => {
+    const [own, next] = [existing[field], value].map((list) => (Array.isArray(list) ? list.map(textOf) : []));
+    return own!.some((item) => !next!.includes(item));
+  });
 }

@@ -51,6 +51,8 @@ export const firstBars = (): NavbarToolbar[] => [
       element({ type: 'option-button' }),
       element({ type: 'cart-button', hideRoutes: ['/profile', '/controls'] }),
       element({ type: 'avatar' }),
+      // Only there once that menu has something in it
+      element({ type: 'rh-menu' }),
     ],
   }),
   bar({

@@ -109,6 +109,7 @@ export function ways(start: string, menu: MenuEntry[], tabs: MenuEntry[]) {
       element({ type: 'heading', text: '{{appName}}' }),
       element({ type: 'cart-button' }),
       element({ type: 'avatar' }),
+      element({ type: 'rh-menu' }),
     ],
   });
   return {
