@@ -31,6 +31,14 @@ import { Component, ElementRef, TemplateRef, computed, contentChild, inject, inp
     .line {
       overflow: hidden;
     }
+    :host(.list) .line {
+      display: grid;
+      grid-template-columns: minmax(0, 1fr);
+      align-content: center;
+    }
+    :host(.list) .line + .line {
+      border-top: 1px solid var(--ion-border-color);
+    }
   `,
 })
 export class RowsInViewComponent<T> {

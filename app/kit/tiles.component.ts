@@ -17,7 +17,8 @@ import type { StaffControl } from '#domain/controls';
         <ion-badge color="tertiary">{{ tile.badge }}</ion-badge>
       }
     </ng-template>
-    @for (tile of tiles(); track $index) {
+    <!-- A tile moves with its icon: one that is renamed while it loads may keep the old picture -->
+    @for (tile of tiles(); track tile.icon + tile.name) {
       @if (tile.route) {
         <a [routerLink]="tile.route" [queryParams]="tile.queryParams">
           <ng-container [ngTemplateOutlet]="face" [ngTemplateOutletContext]="{ $implicit: tile }" />

@@ -65,13 +65,14 @@ type Activity = SubscriptionRecord & { isNew: boolean };
         @if (charges.error(); as failure) {
           <app-empty [failure]="failure" button="Try again" (press)="load()" />
         } @else if (payments().length) {
-          <app-rows-in-view class="list" [items]="payments()" [height]="72">
+          <app-rows-in-view class="list" [items]="payments()" [height]="104">
             <ng-template let-charge>
               <app-list-row
                 [heading]="charge.id"
                 [line]="'amount $' + charge.amount / 100 + ' (refunded $' + (charge.amount_refunded ?? 0) / 100 + ')'"
-                [note]="charge.created * 1000 | date: when"
-              />
+              >
+                <p>{{ charge.created * 1000 | date: when }}</p>
+              </app-list-row>
             </ng-template>
           </app-rows-in-view>
         } @else if (!charges.allChargesLoading()) {

@@ -54,6 +54,8 @@ import { Counter } from '../counter';
       @if (search.none() && !search.email()) {
         <p class="muted" role="status">No member found. Names and numbers have to be complete.</p>
       }
+    } @else {
+      <p class="muted">Type a whole name to find a member, or to sell to a guest.</p>
     }
   `,
   styles: `

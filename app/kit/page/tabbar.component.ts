@@ -18,7 +18,7 @@ import { MenuNavigation } from './menu-navigation';
   template: `
     @if (shows() && returnTabs().length) {
       <nav aria-label="Tabs" [class]="color() ? 'ion-color ion-color-' + color() : ''">
-        @for (tab of returnTabs(); track $index) {
+        @for (tab of returnTabs(); track $index + (tab.icon ?? '')) {
           <button [attr.aria-current]="isTabActive(tab) ? 'page' : null" (click)="navigate(tab)">
             <ion-icon [name]="returnIcon(tab)" aria-hidden="true" />
             @if (tab.title) {

@@ -65,6 +65,7 @@ export class OrderDetail {
     'orders',
     computed(() => this.details.selectedOrder() as OrderRecord | null),
   );
+  protected readonly owes = computed(() => !this.order()!.paid && this.order()!.price > 0);
   protected readonly returnNextOrderStatus = computed(() => this.order() && this.flow.next(this.order()!));
   protected readonly canArchive = computed(() => {
     const order = this.order();

@@ -16,7 +16,7 @@ function face(type: ToolbarElement['type'], { image, icon, title, iconPosition }
   selector: 'app-header-links',
   imports: [IonIcon, OpensDirective],
   template: `
-    @for (link of links(); track $index) {
+    @for (link of links(); track $index + (link.icon ?? '')) {
       <a
         [appOpens]="link.route"
         [class]="link.look"
