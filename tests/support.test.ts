@@ -39,6 +39,11 @@ journey('a member asks, staff answer at once, and both see the same chat until i
   await anna.open('#/profile');
   await anna.isAt('#/profile');
   await sam.fill('Message', 'Until nine');
+  // Somebody comes to the counter meanwhile
+  await sam.tap('Back');
+  await sam.isAt('#/supportStaffIndex');
+  await sam.tap('anna bell');
+  await sam.page.waitForFunction(() => document.querySelector<HTMLTextAreaElement>('app-message-field textarea')?.value === 'Until nine');
   await sam.tap('Send');
   await anna.tap('Until nine');
   await anna.isAt('#/support');

@@ -51,6 +51,11 @@ export class Support {
       const back = this.sending.takeBack<SupportMessageRecord>(supportPath(uid)).map(({ messageContent }) => messageContent);
       if (back.length) this.text.update((text) => [...back, text].filter(Boolean).join('\n'));
     });
+    inject(DestroyRef).onDestroy(() => {
+      const [uid, text] = [this.auth.uid(), this.text()];
+      if (uid && text && text !== this.asked()?.get('message'))
+        this.sending.putAside(supportPath(uid), { messageType: 'text', messageContent: text });
+    });
   }
 
   /** What is on the screen has been read, also when it arrives there. */

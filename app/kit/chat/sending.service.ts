@@ -80,10 +80,18 @@ export class SendingService {
     }
   }
 
+  /** Keeps what somebody was writing when they left a chat. It is taken back like what couldn't be sent. */
+  putAside(chat: string, message: Data) {
+    const [{ id }, sender] = [this.database.collection(chat).doc(), this.auth.uid()];
+    if (!sender) return;
+    const aside = { id, chat, collection: chat, message: { ...message, id }, sender, at: Date.now(), isRefused: true };
+    this.held.update((all) => [...all, aside]);
+  }
+
   underWay = <T>(chat: string | null): (T & { id: string })[] =>
     messagesOf([...this.arrived(), ...this.own().filter(({ isRefused }) => !isRefused)], chat);
 
-  /** What couldn't be sent to this chat. It is asked for once. */
+  /** What couldn't be sent to this chat, or was put aside. It is asked for once. */
   takeBack<T>(chat: string): (T & { id: string })[] {
     const refused = this.own().filter((sent) => sent.isRefused && sent.chat === chat);
     if (refused.length) this.held.update((all) => all.filter((sent) => !refused.includes(sent)));

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
+import { Component, ElementRef, afterNextRender, computed, inject, input, signal } from '@angular/core';
 import { form } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonChip } from '@ionic/angular/ion-chip';
@@ -281,6 +281,16 @@ export class TaskCrudModal {
   /** Beside a note stands only what a task can't do without. */
   protected readonly rows = computed(() => this.tabs.find(({ value }) => value === this.taskController())!.rows!);
   protected readonly ready = computed(() => !this.writing() && (!(this.taskOnly() || this.taskEditorOn()) || this.taskForm().valid()));
+
+  constructor() {
+    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const changed = () => this.subjectNote.changed() || this.subjectTask.changed();
+    const mayDrop = () => this.overlays.confirm('Not saved yet', 'Close this without saving?', 'Close');
+    // Whoever scrolls on a phone easily pulls the sheet down
+    afterNextRender(() => {
+      host.closest('ion-modal')!.canDismiss = async (_, role) => !/^(gesture|backdrop)$/.test(role ?? '') || !changed() || mayDrop();
+    });
+  }
 
   protected change(changes: Partial<StaffTaskRecord>) {
     this.subjectTask.record.update((task) => ({ ...task, ...changes }));

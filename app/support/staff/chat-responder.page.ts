@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, signal } from '@angular/core';
+import { Component, DestroyRef, computed, effect, inject, signal } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -106,6 +106,9 @@ export class ChatResponder {
         else this.image.set(String(messageContent));
         this.messageType.set(messageType === 'text' ? 'text' : 'image');
       }
+    });
+    inject(DestroyRef).onDestroy(() => {
+      if (this.text()) this.sending.putAside(this.chat, { messageType: 'text', messageContent: this.text() });
     });
   }
 
