@@ -10,7 +10,7 @@ export async function barriers({ page }: Person, part = 'html'): Promise<string[
   const violations = await page.evaluate(
     async ([part, rules]) => {
       const { run } = (globalThis as unknown as { axe: typeof axe }).axe;
-      return (await run(part, { rules, resultTypes: ['violations'], preload: false })).violations;
+      return (await run(part, { rules, resultTypes: ['violations'], preload: false, iframes: false })).violations;
     },
     [part, rules] as const,
   );

@@ -27,8 +27,8 @@ export interface Start {
  *
  * What goes wrong unseen, in the console or on the network, fails it too. A failure leaves pictures in test-results/.
  */
-export function journey(name: string, take: (start: Start) => Promise<void>, settings: Partial<Settings> = {}) {
-  test(name, { timeout: 120_000 }, async () => {
+export function journey(name: string, take: (start: Start) => Promise<void>, settings: Partial<Settings> = {}, timeout = 120_000) {
+  test(name, { timeout }, async () => {
     const business = await openBusiness(settings);
     const people: Person[] = [];
     try {

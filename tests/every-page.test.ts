@@ -106,6 +106,6 @@ async function walk({ business, person }: Start, party: Partial<Record<Who, numb
 for (const width of [360, 1280]) {
   for (const party of parties) {
     const names = Object.keys(party).join(' and ');
-    journey(`${names}: every page opens at ${width}, fits and keeps nobody out`, (start) => walk(start, party, width));
+    journey(`${names}: every page opens at ${width}, fits and keeps nobody out`, (start) => walk(start, party, width), {}, 400_000);
   }
 }

@@ -87,6 +87,7 @@ const distinct = (all: readonly (string | null | undefined)[]) => [...new Set(al
                   [name]="isComplete(lesson.id) ? 'checkmark-circle' : 'radio-button-off'"
                   [color]="isComplete(lesson.id) ? 'success' : 'medium'"
                   [attr.aria-label]="isComplete(lesson.id) ? 'Complete' : null"
+                  [attr.aria-hidden]="!isComplete(lesson.id)"
                 />
               </app-list-row>
             }
