@@ -41,7 +41,7 @@ export const newAppLink = (uid: string, own: Partial<AppLinkRecord> = {}): AppLi
 
 /** The short address itself. People type whatever they like, and some signs mean something else in an address. */
 export const appLinkAddress = (server: string, linkId: string | null) =>
-  `${server}/go/${(linkId ?? '').replace(/[\s%?#\\]/g, encodeURIComponent)}`;
+  `${server}/go/${(linkId ?? '').replace(/[\s%?#\\]|\/$/g, encodeURIComponent)}`;
 
 /** `users/{appId}/config/display` of the maker's database has it as its `config`: what the stores know of the app. */
 export interface AppDisplayConfig {

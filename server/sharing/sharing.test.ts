@@ -26,7 +26,7 @@ test('a short link belongs to whoever takes it first', async () => {
 test('behind a short link are the ways into the app, those for the own device first', async () => {
   await using business = await testBusiness({ appName: 'Ben & Co', androidStoreId: 'com.example.app' });
   const { maker, settings, url } = business;
-  const ids = ['Café yoga?', 'a/b', '<i>'];
+  const ids = ['Café yoga?', 'a//b', '<i>', 'yoga/', ' %2F '];
   const description = '<script>alert(1)</script>';
   await maker.write(
     ids.map((linkId) => ({
@@ -44,7 +44,7 @@ test('behind a short link are the ways into the app, those for the own device fi
 
   const store = 'https://play.google.com/store/apps/details?id=com.example.app';
   for (const id of ids) assert.deepEqual((await open(id)).ways, ['/', store], id);
-  const { ways, text } = await open('a/b', 'Mozilla/5.0 (Linux; Android 15)');
+  const { ways, text } = await open('a//b', 'Mozilla/5.0 (Linux; Android 15)');
   assert.deepEqual(ways, [store, '/']);
   assert.match(text, /Welcome to Ben &amp; Co/);
   for (const id of ['nobody has this', '']) assert.deepEqual((await open(id)).ways, ['/'], id);
