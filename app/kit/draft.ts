@@ -1,6 +1,7 @@
 import { DestroyRef, Signal, WritableSignal, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
 import { type Data, DocumentError } from '#domain/documents';
 import { marked } from '#domain/marks';
+import { weekLists } from '#domain/opening-hours';
 import { secretIsSet } from '#domain/secrets';
 import { copy } from '#domain/values';
 import { AnalyticsService } from '../core/analytics.service';
@@ -30,11 +31,6 @@ export interface DraftOptions<T extends Data> {
   secret?: keyof T & string;
   /** What staff may read, and the history never has all the same. */
   unlogged?: keyof T & string;
-  /**
-   * The names of lists with a fixed place for each weekday or the like, at any depth. The elements of others are known by their `id`
-   * or by what they hold.
-   */
-  byPlace?: readonly string[];
   /** The elements of its lists have no `id`. A mark tells them apart, which new ones get by `newMark()`. */
   marked?: boolean;
   /**
@@ -123,7 +119,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
     untracked(() => {
       const whole = copy(complete(arrived, fresh()));
       const before = { read: read(), now: record(), sent: sent() };
-      const after = stored() || options.settings ? arrive(before, whole, options.byPlace) : { now: whole, sent: null };
+      const after = stored() || options.settings ? arrive(before, whole, weekLists) : { now: whole, sent: null };
       record.set(after.now);
       sent.set(after.sent);
       stored.set(arrived);
@@ -198,7 +194,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
       try {
         // Others may have stored a key since
         const whole = options.secret && !after[options.secret] ? withoutSecret(after)! : after;
-        await (isGone ? its.merge(whole) : its.edit(changes!.read, changes!.now, options.byPlace));
+        await (isGone ? its.merge(whole) : its.edit(changes!.read, changes!.now, weekLists));
       } catch (error) {
         // Without a connection nobody knows whether it is there: the record itself will tell
         if (!(error instanceof DocumentError && error.code === 'offline')) sent.set(null);

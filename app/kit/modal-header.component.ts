@@ -39,6 +39,9 @@ import { Overlays } from '../platform/overlays/overlays.service';
     </ion-header>
   `,
   styles: `
+    :host(:not(.long)) ion-badge {
+      margin-inline-start: var(--space-8);
+    }
     /* Beside two buttons a long heading takes several lines */
     :host(.long) ion-title {
       padding-inline: 108px;

@@ -5,7 +5,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { type LocationRecord, type Point, locationsPath, newLocation, newStaffDisplay } from '#domain/locations';
-import { weekLists } from '#domain/opening-hours';
 import { BookablesService } from '../../bookings/bookables.service';
 import { draft } from '../../kit/draft';
 import { EditorPageComponent } from '../../kit/editor-page.component';
@@ -97,7 +96,6 @@ export class LocationCrud {
     collection: locationsPath,
     id: () => this.lid,
     fresh: newLocation,
-    byPlace: weekLists,
     changeType: 'locations',
     editType: 'location',
     alongside: (batch, id) => batch.set(`staffDisplay/${id}`, newStaffDisplay()),

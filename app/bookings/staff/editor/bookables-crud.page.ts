@@ -12,7 +12,6 @@ import { pausesForClasses } from '#domain/class-rules';
 import { features } from '#domain/collections';
 import type { Data } from '#domain/documents';
 import { newId } from '#domain/documents';
-import { weekLists } from '#domain/opening-hours';
 import { knownZone } from '#domain/time-zones';
 import { live } from '../../../core/live';
 import { LocationService } from '../../../core/location.service';
@@ -165,7 +164,6 @@ export class BookablesCrud {
     changeType: 'bookables',
     logged: copyOfBookable,
     marked: true,
-    byPlace: weekLists,
   });
   protected readonly editor = {
     ...this.draft,
