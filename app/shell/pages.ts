@@ -7,7 +7,7 @@ import '../kit/page/member-page.component';
 type Loader = () => Promise<Type<unknown>>;
 
 /** The page modules: what each route of the table shows, loaded when it is first opened. */
-export const pages: Partial<Record<PageModule, Loader>> = {
+const pages: Record<PageModule, Loader> = {
   SigninPageModule: () => import('../accounts/sign/signin.page').then((m) => m.SigninPage),
   ProfileModule: () => import('../accounts/profile/profile.page').then((m) => m.Profile),
   UserImporterModule: () => import('../people/import/user-importer.page').then((m) => m.UserImporter),
@@ -216,5 +216,4 @@ export const pages: Partial<Record<PageModule, Loader>> = {
   ReleasesIndexModule: () => import('../news/releases-index.page').then((m) => m.ReleasesIndex),
 };
 
-/** A page that has no loader yet shows that it is still to come. */
-export const loadPage = (module: PageModule): Loader => pages[module] ?? (() => import('./coming.page').then((m) => m.ComingPage));
+export const loadPage = (module: PageModule): Loader => pages[module];
