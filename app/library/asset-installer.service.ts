@@ -163,7 +163,7 @@ export class AssetInstaller {
     const rest = names.splice(5).length;
     const { role } = await this.overlays.ask({
       header: 'Keep your changes?',
-      message: `The template brings its own of what you have changed: ${names.join(', ')}${rest ? ` and ${rest} more` : ''}.`,
+      message: `These differ from the template’s: ${names.join(', ')}${rest ? ` and ${rest} more` : ''}.`,
       buttons: [
         { text: 'Keep mine', role: 'keep' },
         { text: 'Replace', role: 'replace' },

@@ -108,12 +108,22 @@ test('staff are only asked about what they have changed themselves', () => {
   const mat = asset({ type: 'product', firestorePath: 'products', assetId: 'mat', asset: { title: 'Mat', price: 45 } });
   const stored = { ...reinstalled(mat, {}, here), id: 'mat' };
   const classes = asset({ type: 'bookable', assetId: 'yoga', asset: { type: 'recurring', name: 'Yoga' } });
+  const talk = asset({
+    type: 'bookable',
+    assetId: 'talk',
+    asset: { type: 'ongoing', ongoingOptions: { bookableItems: [{ name: 'Talk' }] } },
+  });
   const menu = { method: 'set', type: 'features_menu', setValue: 'pages', asset: [{ title: 'Book' }] } as const;
   const cases: [PlatformAssetRecord, Data, boolean][] = [
     [mat, stored, false],
     [mat, { ...stored, price: 49 }, true],
     // Its classes stay in any case
     [classes, { ...reinstalled(classes, {}, here), id: 'yoga', recurranceConfigs: [{ id: 'mon' }], recurringOptions: {} }, false],
+    [
+      talk,
+      { ...reinstalled(talk, {}, here), id: 'talk', ongoingOptions: { bookableItems: [{ name: 'Talk', availableTimes: [1] }] } },
+      false,
+    ],
     [asset(menu), { pages: [{ title: 'Book' }] }, false],
     [asset(menu), { pages: [{ title: 'Ours' }] }, true],
     [asset({ ...menu, method: 'update' }), { pages: [{ title: 'Ours' }] }, false],

@@ -148,9 +148,19 @@ function behind(list: readonly unknown[], more: readonly unknown[], type: string
   return [...list, ...more.filter((item) => !known.has(textOf(item)))];
 }
 
+/** The free times of appointments are the backend's work. */
+function asBuilt(record: Data): Data {
+  const { bookableItems, ...options } = record['ongoingOptions'] ?? {};
+  const items = bookableItems?.map(({ availableTimes: _, ...item }: Data) => item);
+  return items ? { ...record, ongoingOptions: { ...options, bookableItems: items } } : record;
+}
+
 /** Whether something goes with it that staff have made of what is there. */
 export function replacesOwn(asset: PlatformAssetRecord, existing: Data, here: Here): boolean {
-  if (asset.method === 'add') return textOf({ ...reinstalled(asset, existing, here), id: asset.assetId }) !== textOf(existing);
+  if (asset.method === 'add') {
+    const next = { ...reinstalled(asset, existing, here), id: asset.assetId };
+    return textOf(asBuilt(next)) !== textOf(asBuilt(existing));
+  }
   return Object.entries(changedSettings(asset, existing, null, here)?.fields ?? {}).some(([field, value]) => {
     const [own, next] = [existing[field], value].map((list) => (Array.isArray(list) ? list.map(textOf) : []));
     return own!.some((item) => !next!.includes(item));
