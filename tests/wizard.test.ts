@@ -64,6 +64,9 @@ journey('the owner of a new business gets from nothing to a running app on a pho
   assert.match(signinlogo, /^http.*\/files\//);
 
   await owner.see(/Wellington.*Pacific\/Auckland/);
+  await owner.fill('Find a town', 'Dunedin');
+  await owner.tap('Dunedin, New Zealand');
+  await owner.see(/Dunedin.*Pacific\/Auckland/);
   await step(owner, 'Save', 'Set Opening Hours');
   await owner.tap('Limited opening hours');
   await owner.page.getByRole('region', { name: 'saturday' }).getByRole('button', { name: 'Open' }).click();
@@ -81,7 +84,7 @@ journey('the owner of a new business gets from nothing to a running app on a pho
   const { address, currency, openingHours, openingHoursTz } = place;
   assert.deepEqual(
     [currency, openingHoursTz, address.city, address.country, address.internationalCallingPrefix, openingHours[6]],
-    ['nzd', 'Pacific/Auckland', 'Wellington', 'New Zealand', '64', { day: 'saturday', open: '08:00', close: '17:00' }],
+    ['nzd', 'Pacific/Auckland', 'Dunedin', 'New Zealand', '64', { day: 'saturday', open: '08:00', close: '17:00' }],
   );
   assert.deepEqual(documents.read('theme/theme')!['homepages'], homepages!.slice(1));
   assert.equal(maker.read('users/app000000000000000000000000a')!['wizardCompleted'], true);

@@ -34,7 +34,15 @@ function moved(address: LocationAddress, there: LocationAddress): LocationAddres
   imports: [MapComponent],
   template: `
     @if (place(); as place) {
-      <app-map pick [centre]="point() ?? place" [zoom]="10" [markers]="[point() ?? place]" (picked)="onSetMarket($event)" />
+      <!-- Who looks for their town and saves has said where they are -->
+      <app-map
+        pick
+        [centre]="point() ?? place"
+        [zoom]="10"
+        [markers]="[point() ?? place]"
+        (picked)="onSetMarket($event)"
+        (went)="onSetMarket($event)"
+      />
       <p class="muted" role="status">
         @if (found(); as found) {
           {{ found }}

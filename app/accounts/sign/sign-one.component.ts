@@ -37,11 +37,12 @@ import { SignWelcomeComponent } from './sign-welcome.component';
       color: inherit;
       font: inherit;
     }
-    img {
-      width: clamp(140px, 42%, 260px);
-    }
+    img,
     app-sign-welcome {
       margin-top: 16vh;
+    }
+    img {
+      width: clamp(140px, 42%, 260px);
     }
     .ways {
       display: grid;

@@ -80,6 +80,8 @@ export class MapComponent {
   /** Whether a click, or Enter on the keyboard, picks a point. */
   readonly pick = input(false, { transform: booleanAttribute });
   readonly picked = output<Point>();
+  /** Where a town that was looked for is, or the device. */
+  readonly went = output<Point>();
   readonly markerPress = output<MapMarker>();
 
   /** Stays the same while only other fields of the given record change, so that typing a name doesn't move the map. */
@@ -180,6 +182,7 @@ export class MapComponent {
     this.notice.set('');
     // without streets, the towns around are what people go by
     this.shown()?.map.setView([lat, lng], environment.mapTiles ? 15 : 11);
+    this.went.emit({ lat, lng });
   }
 
   protected async goToDevice(): Promise<void> {
