@@ -19,7 +19,6 @@ const mostHeight = 700;
   selector: 'app-logo-step',
   imports: [IonButton, IonIcon, IonList, ListRowComponent, ThemeSampleComponent],
   template: `
-    <app-theme-sample [variables]="theme.defaults()" [images]="shown()" variable="navbarlogo" groupId="signin" />
     <ion-list>
       <app-list-row opens icon="cloud-upload" heading="Select custom logo" (press)="browserGetImage()" />
       <app-list-row opens [icon]="icon() ? null : 'link'" [image]="icon()" heading="Use icon for now" (press)="setWizardLogoToIcon()">
@@ -30,6 +29,8 @@ const mostHeight = 700;
         }
       </app-list-row>
     </ion-list>
+    <app-theme-sample [variables]="theme.defaults()" [images]="shown()" variable="navbarlogo" groupId="brand" />
+    <app-theme-sample [variables]="theme.defaults()" [images]="shown()" variable="signinlogo" groupId="signin" />
   `,
 })
 export class LogoStepComponent implements StepBody {

@@ -145,6 +145,8 @@ export class NavbarComponent {
   readonly user = this.auth.userObject;
   readonly staff = this.auth.staff;
   readonly logo = computed(() => this.theme.images().navbarlogo);
+  /** A logo does, so the name needn't stand beside it. The icon that stands in for one doesn't. */
+  private readonly saysName = computed(() => !!this.logo() && this.logo() !== this.theme.images().inappicon);
 
   private readonly isNarrow = computed(() => windowWidth() < wide);
   /** The control kit's own test comes too early when the first page is fast, and the button stays away. */
@@ -185,7 +187,10 @@ export class NavbarComponent {
 
   /** Bars may come from elsewhere, with parts missing. The others still have to be there. */
   private arrange({ elements }: NavbarToolbar) {
-    const shown = (elements ?? []).filter((element) => element && showElement(element, this.place()));
+    const isSaid = this.saysName() && elements?.some((element) => element?.type === 'brand');
+    const shown = (elements ?? []).filter(
+      (element) => element && showElement(element, this.place()) && !(isSaid && element.text === '{{appName}}'),
+    );
     const inArea = (name: ToolbarArea) => shown.filter((element) => elementArea(element) === name);
     const isLong = ({ type }: ToolbarElement) => type === 'text' || type === 'slotted-buttons';
     return {
