@@ -244,12 +244,3 @@ export const ownControls = (staffPages: readonly MenuEntry[]): StaffControl[] =>
 
 /** Those that show something of one member. "uid=uid" in their address becomes the member's own id. */
 export const memberPages = (staffPages: readonly MenuEntry[]) => staffPages.filter(({ route }) => route?.includes('uid=uid'));
-
-/** What the tile is called that leads to an address, or the nearest one above it: "Users". */
-export function tileAt(address: string): string {
-  const tiles = [...Object.values(halves).flat(), ...Object.values(pages).flat(2)];
-  const [path] = address.split('?');
-  const above = tiles.filter(([, , route]) => route && `${path}/`.startsWith(`${route.split('?')[0]}/`));
-  const [name = 'STAFF'] = above.toSorted((a, b) => b[2]!.length - a[2]!.length)[0] ?? [];
-  return name[0] + name.slice(1).toLowerCase();
-}

@@ -71,9 +71,6 @@ export const borderSides: StyleText<Sides> = {
   clear: () => noSides,
 };
 
-/** What a new border is drawn on. */
-export const allSides = sideNames.join(' ');
-
 export interface Custom {
   /** Whether the text was typed as CSS. A field of its own keeps this. */
   custom: boolean;
