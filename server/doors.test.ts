@@ -133,6 +133,8 @@ test('who may call each function', async () => {
 const routes: Record<string, [path: string, ...answers: number[]]> = {
   'GET /*': ['/no-such-file', 404, 404, 404, 404, 404],
   'GET /push/key': ['/push/key', 200, 200, 200, 200, 200],
+  'GET /go': ['/go', 404, 404, 404, 404, 404],
+  'GET /go/*': ['/go/nowhere', 404, 404, 404, 404, 404],
   // Only on the machine itself, which these come from
   'GET /outbox': ['/outbox', 200, 200, 200, 200, 200],
   'GET /outbox/messages': ['/outbox/messages', 200, 200, 200, 200, 200],
@@ -148,7 +150,6 @@ const routes: Record<string, [path: string, ...answers: number[]]> = {
   // What these need is in the mail, the password or the secret that is sent along
   'POST /accounts/create': ['/accounts/create', 400, 400, 400, 400, 400],
   'POST /accounts/sign-in': ['/accounts/sign-in', 400, 400, 400, 400, 400],
-  'GET /go/*': ['/go/nowhere', 404, 404, 404, 404, 404],
   'POST /accounts/sign-out': ['/accounts/sign-out', 400, 400, 400, 400, 400],
   'POST /accounts/renew': ['/accounts/renew', 400, 400, 400, 400, 400],
   'POST /accounts/send-password': ['/accounts/send-password', 400, 400, 400, 400, 400],
