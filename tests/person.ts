@@ -168,7 +168,9 @@ export class Person {
     // A button has its text before it is one.
     const early = this.page.locator('ion-button').filter({ hasText: new RegExp(`^\\s*${escape(name)}\\s*$`) });
     // A heading often says the same as the button below it, which may be drawn a moment later
-    const text = this.page.getByText(name, { exact: true }).and(this.page.locator(':not(ion-segment-button *, h1, h2, h3, h4, h5, h6)'));
+    const text = this.page
+      .getByText(name, { exact: true })
+      .and(this.page.locator(':not(ion-segment-button *, ion-title, ion-title *, h1, h2, h3, h4, h5, h6)'));
     for (const end = Date.now() + patience; ;) {
       const found = await this.find(name, tab, named(name), select, early, tabNamed(asWords(name)), named(asWords(name)), text);
       const target = (await tab.count()) ? tab.first() : found;

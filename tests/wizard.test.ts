@@ -101,7 +101,7 @@ journey('the owner of a new business gets from nothing to a running app on a pho
   await owner.tap('Gym');
   await owner.tap('Small gym');
   await owner.tap('Install');
-  await owner.see(/differ from the template’s: "Mat"/);
+  await owner.see(/differ from the package’s: "Mat"/);
   await step(owner, 'Keep mine', 'Finish Wizard');
   assert.equal(documents.read('products/mat')!['price'], 55);
 });

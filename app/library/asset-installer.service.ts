@@ -144,7 +144,8 @@ export class AssetInstaller {
     if (found instanceof Error) return this.feedback.presentAlert(notInstalled, null, found.message);
     const assets = found.filter((asset) => asset !== null);
     if (!assets.length) return this.feedback.presentAlert(notInstalled, null, 'There is nothing in this package.');
-    if (await this.tellMissing(await this.installAll(assets))) return;
+    const chosen = await this.withoutOwn(assets);
+    if (!chosen?.length || (await this.tellMissing(await this.installAll(chosen)))) return;
     await this.feedback.presentToastWithOptions(`Completed implmentation of "${name}" package.`);
   }
 
@@ -163,7 +164,7 @@ export class AssetInstaller {
     const rest = names.splice(5).length;
     const { role } = await this.overlays.ask({
       header: 'Keep your changes?',
-      message: `These differ from the template’s: ${names.join(', ')}${rest ? ` and ${rest} more` : ''}.`,
+      message: `These differ from the package’s: ${names.join(', ')}${rest ? ` and ${rest} more` : ''}.`,
       buttons: [
         { text: 'Keep mine', role: 'keep' },
         { text: 'Replace', role: 'replace' },
