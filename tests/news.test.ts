@@ -145,6 +145,14 @@ journey(
       { type: 'set', path: `${chat}/answer`, data: { type: 'text', content: 'A class', name: 'Support', userUid: null } },
     ]);
     await sam.see('A class');
+    await sam.fill('Message', 'And how');
+    await sam.tap('Back');
+    await sam.isAt('#/controls');
+    await sam.open('#/staffSupport');
+    await sam.see('A class');
+    await sam.page.waitForFunction(() =>
+      [...document.querySelectorAll<HTMLTextAreaElement>('support textarea')].some((one) => one.value === 'And how'),
+    );
     const own = sam.page.locator('app-bubble.own');
     assert.deepEqual([await own.count(), await kim.page.locator('app-bubble.own').count()], [2, 0]);
     assert.match((await own.first().innerText()).toLowerCase(), /^sam lee/);

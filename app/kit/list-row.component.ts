@@ -58,8 +58,11 @@ import { IonNote } from '@ionic/angular/ion-note';
     :host(.faded) img {
       opacity: 0.3;
     }
+    :host(.chosen) {
+      background: rgb(var(--ion-color-primary-rgb), 12%);
+    }
     :host(.chosen) ion-item {
-      --background: rgb(var(--ion-color-primary-rgb), 12%);
+      --background: transparent;
       --color: var(--ink-primary);
     }
     .beside {

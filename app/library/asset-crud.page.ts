@@ -227,7 +227,9 @@ export class AssetCrud {
 
   /** With another id it is another asset, and the first one stays as it was. */
   private async saveAs(id: string) {
-    await this.library.collection('assets')!.doc(id).set(this.draft.record());
+    const other = this.library.collection('assets')!.doc(id);
+    if (await other.get()) throw new Error('Another asset has this id.');
+    await other.set(this.draft.record());
     this.draft.discard();
     await this.router.navigate(['/controls/import-assets', id]);
   }

@@ -94,6 +94,9 @@ import { kindOfAsset } from './pick-assets';
       content-visibility: auto;
       contain-intrinsic-height: auto 64px;
     }
+    app-list-row ion-button {
+      width: 48px;
+    }
     span {
       min-width: 1.5rem;
       margin-inline-end: var(--space-12);

@@ -63,7 +63,7 @@ export class SingleInstaller {
   private async ask(asset: PlatformAssetRecord): Promise<Answers | null> {
     const merges: MergeValue[] = [];
     for (const field of asset.mergeFields) {
-      const answer = await this.addMergeConfigAlert(field);
+      const answer = await this.addMergeConfigAlert({ ...field, name: field.name || field.key });
       if (!answer) return null;
       merges.push({ key: field.key, value: answer.value });
     }
@@ -124,7 +124,7 @@ export class SingleInstaller {
     });
     if (role !== 'done') return null;
     const price = Number.parseFloat(data?.values['price'] ?? '');
-    if (Number.isNaN(price)) {
+    if (!(price >= 0)) {
       await this.feedback.presentAlert(notInstalled, null, 'It needs a price.');
       return null;
     }

@@ -1,4 +1,4 @@
-import { Component, effect, inject, signal, viewChild } from '@angular/core';
+import { Component, DestroyRef, effect, inject, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -68,6 +68,9 @@ export class Support {
     effect(() => {
       const back = this.sending.takeBack<PlatformMessageRecord>(this.chat).map(({ content }) => content);
       if (back.length) this.text.update((text) => [...back, text].filter(Boolean).join('\n'));
+    });
+    inject(DestroyRef).onDestroy(() => {
+      if (this.text()) this.sending.putAside(this.chat, { type: 'text', content: this.text() });
     });
   }
 
