@@ -108,18 +108,21 @@ async function use(url: string, token: string) {
 
   const writers = Array.from({ length: 50 }, connect);
   const each = 600;
-  const start = performance.now();
-  await Promise.all(
-    writers.map(async ({ business }, writer) => {
-      for (let n = 0; n < each; n += 20) {
-        await Promise.all(
-          Array.from({ length: 20 }, (_, i) => business.doc(`orders/${writer}-${n + i}`).set({ n, status: 'open', at: new Date() })),
-        );
-      }
-    }),
-  );
-  const seconds = (performance.now() - start) / 1000;
-  figure('Writes on disk, each acknowledged', (writers.length * each) / seconds, 'a second');
+  const write = async (where: string) => {
+    const start = performance.now();
+    await Promise.all(
+      writers.map(async ({ business }, writer) => {
+        for (let n = 0; n < each; n += 20) {
+          await Promise.all(
+            Array.from({ length: 20 }, (_, i) => business.doc(`${where}/${writer}-${n + i}`).set({ n, status: 'open', at: new Date() })),
+          );
+        }
+      }),
+    );
+    return (writers.length * each) / ((performance.now() - start) / 1000);
+  };
+  figure('Writes on disk, each acknowledged', await write(collection), 'a second');
+  figure('… of orders, with all that is checked and counted', await write('orders'), 'a second');
   for (const writer of writers) writer.close();
 
   const people = Array.from({ length: followers }, connect);
