@@ -4,7 +4,8 @@ import { pageRoutes } from '../domain/routes.ts';
 
 /**
  * A page is made of many small files, and the browser learns of each only from the one before. On a weak line that is most
- * of the wait for the first page, so its device is told of all of them at once, by a script that runs before the app. Who was never here begins with the sign page.
+ * of the wait for the first page, so its device is told of all of them at once, by a script that runs before the app. Whoever was
+ * never here begins with the sign page.
  */
 export async function writeFirstPage(folder: string): Promise<void> {
   const names = (await readdir(folder)).filter((name) => name.endsWith('.js'));

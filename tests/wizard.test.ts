@@ -188,3 +188,25 @@ journey('a package asks for what it lacks, and what was skipped stays away', asy
   assert.deepEqual([recurranceConfigs[0].startTime, recurringOptions.bookableItems.length > 4], ['18:30', true]);
   assert.deepEqual([documents.read(`${subscribablesPath}/gold`)!['amount'], all('content').length], [20, 2]);
 });
+
+journey('a template that fails in part is not ticked off, and can be tried again', async ({ business, person }) => {
+  // Nobody may write there
+  const lost = asset('product', { ...newProduct(), id: 'lost', name: 'Lost' }, { firestorePath: 'nowhere' });
+  await offer(business, [mat, lost]);
+  const owner = await person('owner', { at: `#${wizardRoute}` });
+  await owner.tap('Template');
+  await owner.tap('Gym');
+  await owner.tap('Small gym');
+  await owner.tap('Install');
+  await owner.see('Not everything is installed');
+  await owner.expectProblem(/nowhere/);
+  await owner.tap('OK');
+  await owner.tap('Install');
+  await owner.see('Not installed');
+  await owner.expectProblem(/nowhere/);
+  await owner.tap('OK');
+  // Who goes on without it gives the package up
+  await owner.tap('Small gym');
+  await step(owner, 'Skip', 'Finish Wizard');
+  assert.equal(business.documents.read('products/mat')!['price'], 40);
+});

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import type { BookableRule } from '#domain/bookables';
 import { occurrencesOf } from '#domain/class-rules';
-import { type Data, newId } from '#domain/documents';
+import { type Data, DocumentError, newId } from '#domain/documents';
 import { type PlatformAssetRecord, type PlatformPackageRecord, type SubscribableAssetConfig, isClass } from '#domain/library/assets';
 import {
   type Here,
@@ -179,7 +179,14 @@ export class AssetInstaller {
   private async replacesOwn(asset: PlatformAssetRecord): Promise<boolean> {
     if (asset.quickContent || asset.quickProduct || refusal(asset)) return false;
     if (asset.method !== 'add' && !this.connector.appIndexObject()?.wizardCompleted) return false;
-    const existing = await this.database.doc<Data>(targetOf(asset)).get();
+    const existing = await this.database
+      .doc<Data>(targetOf(asset))
+      .get()
+      .catch((error: unknown) => {
+        // Nobody's own stands where staff may not look, and one such asset must not keep all others out
+        if (error instanceof DocumentError && error.code === 'denied') return null;
+        throw error;
+      });
     return !!existing && replacesOwn(asset, existing, this.here());
   }
 

@@ -123,8 +123,7 @@ export class TemplateStepComponent implements StepBody {
   async take(): Promise<boolean> {
     if (this.returnRequiresConfiguration().length && !(await this.launchInspector())) return false;
     const assets = await this.installer.withoutOwn(this.toInstall());
-    if (assets) await this.install(assets);
-    return !!assets;
+    return !!assets && this.install(assets);
   }
 
   private async launchInspector(): Promise<boolean> {
@@ -133,8 +132,8 @@ export class TemplateStepComponent implements StepBody {
     return role === 'install';
   }
 
-  /** What fails can be tried again: then only what is still missing comes. */
-  private async install(assets: readonly PlatformAssetRecord[]) {
+  /** False when something failed. It can be tried again: then only what is still missing comes. */
+  private async install(assets: readonly PlatformAssetRecord[]): Promise<boolean> {
     this.installing.set(true);
     const results = await this.installer.installAll(assets, async (asset) => {
       const installed = await this.installer.importAsset(asset, asset.mergeFields, asset.subscribableConfig, asset.bookableConfigs);
@@ -143,6 +142,7 @@ export class TemplateStepComponent implements StepBody {
     });
     this.installing.set(false);
     await this.installer.tellMissing(results);
+    return results.every(({ installed }) => installed.outcome !== 'failed');
   }
 
   private mark(asset: PlatformAssetRecord) {
