@@ -65,6 +65,9 @@ journey(
     const edited = JSON.stringify({ ...asset(), name: 'Yoga flow' }).replaceAll(monday.toISOString(), tuesday.toISOString());
     await sam.fill('Data', 'Yoga');
     await sam.see(/The data is no JSON/);
+    await sam.tap('Install');
+    await sam.see('Not installed');
+    await sam.tap('OK');
     await sam.fill('Data', edited);
     await sam.seeNoMore(/The data is no JSON/);
     await sam.tap('Save');

@@ -15,6 +15,7 @@ import { EditorPageComponent } from '../kit/editor-page.component';
 import { type EditorTab, type ElementKind, choices, rulesOf } from '../kit/field-rows';
 import { RowDirective } from '../kit/field-rows.component';
 import { Overlays } from '../platform/overlays/overlays.service';
+import { notInstalled } from './asset-installer.service';
 import { dataText } from './data-text';
 import { MutualSkipsComponent } from './mutual-skips.component';
 import { SingleInstaller } from './single-installer.service';
@@ -153,7 +154,7 @@ const tabs: readonly EditorTab<PlatformAssetRecord>[] = [
                 <ion-icon slot="start" name="list" aria-hidden="true" />Add to Package
               </ion-button>
             </div>
-            <ion-button expand="block" (click)="installer.import(draft.record())">
+            <ion-button expand="block" (click)="install()">
               <ion-icon slot="start" name="cloud-download" aria-hidden="true" />Install
             </ion-button>
           </div>
@@ -190,7 +191,7 @@ export class AssetCrud {
   private readonly route = inject(ActivatedRoute).snapshot.paramMap;
   private readonly router = inject(Router);
   protected readonly content = libraryContent('names');
-  protected readonly installer = inject(SingleInstaller);
+  private readonly installer = inject(SingleInstaller);
   protected readonly tabs = tabs;
 
   protected readonly draft = draft<PlatformAssetRecord>({
@@ -236,6 +237,14 @@ export class AssetCrud {
 
   protected setSkips(mutualAssetSkipIds: string[]) {
     this.draft.record.update((asset) => ({ ...asset, mutualAssetSkipIds }));
+  }
+
+  /** As it stands on the screen, saved or not. */
+  protected install() {
+    const problem = this.data.problem();
+    if (problem) return this.feedback.presentAlert(notInstalled, null, problem);
+    this.data.keep();
+    return this.installer.import(this.draft.record());
   }
 
   protected async duplicate() {
