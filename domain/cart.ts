@@ -2,7 +2,7 @@ import type { DiscountCode } from './discounts.ts';
 import type { Data } from './documents.ts';
 import { type CartLineRecord, type SoldProduct, linePrice } from './orders.ts';
 import { type RewardProgramRecord, type RewardTalliesRecord, claimBy, claimFor } from './rewards.ts';
-import { copy, isMap } from './values.ts';
+import { copy, isMap } from './encoding.ts';
 
 export const cartPath = (uid: string) => `users/${uid}/cart`;
 

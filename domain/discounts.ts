@@ -1,5 +1,5 @@
 import { percentOf, round } from './money.ts';
-import { textOf } from './values.ts';
+import { textOf } from './encoding.ts';
 import { isInGroup } from './visibility.ts';
 
 /**

@@ -5,7 +5,7 @@ import { showsTiles } from './cta-format.ts';
 import type { Data } from './documents.ts';
 import { pageSize, type Asking } from './dynamic-query.ts';
 import type { Render } from './templates.ts';
-import { isMap } from './values.ts';
+import { isMap } from './encoding.ts';
 
 type Section = Partial<ContentPageRecord>;
 

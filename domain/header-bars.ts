@@ -1,4 +1,4 @@
-import type { Marked } from './marks.ts';
+import type { Marked } from './element-ids.ts';
 import { escape } from './markup.ts';
 import type { ColorFamily } from './theme.ts';
 import { isOpenToGroups } from './visibility.ts';

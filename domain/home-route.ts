@@ -1,4 +1,4 @@
-import type { Marked } from './marks.ts';
+import type { Marked } from './element-ids.ts';
 
 /** Staff's rules for where a person lands. Their order is the theme's, and decides between equals. */
 export interface HomepageRule extends Marked {

@@ -1,5 +1,5 @@
 import type { BookingRecord } from './bookings.ts';
-import { counterMode } from './counter.ts';
+import { counterMode } from './pos.ts';
 import { dayjs } from './dates.ts';
 import { fromCents, round, sum, taxIn } from './money.ts';
 import type { OrderRecord } from './orders.ts';

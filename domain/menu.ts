@@ -1,4 +1,4 @@
-import type { Marked } from './marks.ts';
+import type { Marked } from './element-ids.ts';
 import { type Viewer, type VisibilityRule, isVisible } from './visibility.ts';
 
 /** An entry of the side menus, the tab bar, the profile's links and staff's own pages. The order of a list is the order on screen. */

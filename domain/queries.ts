@@ -9,7 +9,7 @@ import {
   type QuerySpec,
 } from './documents.ts';
 import { checkCollectionPath } from './paths.ts';
-import { isMap } from './values.ts';
+import { isMap } from './encoding.ts';
 
 /** What a query looks at: a document with where it lies. */
 export interface Entry {

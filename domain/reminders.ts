@@ -1,7 +1,7 @@
 import type { Data } from './documents.ts';
 import { type CustomerNoteRecord, newNote } from './notes.ts';
 import { type Schedule, isSchedule } from './schedule.ts';
-import { textOf } from './values.ts';
+import { textOf } from './encoding.ts';
 
 /** The ways on which a reminder does something, as automations name them in `adaptivePriorities`. Each has a flag in the record. */
 export const channels = ['push', 'email', 'sms', 'task', 'webhook', 'grouper'] as const;

@@ -1,6 +1,6 @@
 import { features } from './collections.ts';
 import { type Data, newId } from './documents.ts';
-import type { Marked } from './marks.ts';
+import type { Marked } from './element-ids.ts';
 import { openToAll } from './visibility.ts';
 
 export const programsPath = features.counters.items.path;

@@ -1,8 +1,8 @@
 import { DocumentError, FieldChange, type Data, type FieldPath, type Write } from './documents.ts';
-import { joined } from './joined.ts';
+import { joined } from './merge.ts';
 import { checkDocumentPath } from './paths.ts';
 import { keysOf } from './queries.ts';
-import { encode, isMap, put, textOf } from './values.ts';
+import { encode, isMap, put, textOf } from './encoding.ts';
 
 /** How many characters a writer may still have looked through. Each change to a list looks through all of it. */
 export interface Effort {

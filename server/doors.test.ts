@@ -2,9 +2,9 @@ import assert from 'node:assert/strict';
 import { once } from 'node:events';
 import { test } from 'node:test';
 import type { Data } from '#domain/documents';
-import type { Answer, Request } from '#domain/messages';
+import type { Answer, Request } from '#domain/socket-protocol';
 import { newPermission, newRelator } from '#domain/relators';
-import { decode, encode } from '#domain/values';
+import { decode, encode } from '#domain/encoding';
 import { type Person, testBusiness } from '../tests/business.ts';
 import { businessRows, makerRows } from './documents/access.ts';
 

@@ -7,7 +7,7 @@ import { test } from 'node:test';
 import { testBusiness } from '../tests/business.ts';
 
 /** The folder of a business that opened with one of the first versions. Anna has a class, an order, a picture and a mail there. */
-const early = join(import.meta.dirname, '../tests/early/data.tar.gz');
+const early = join(import.meta.dirname, '../tests/old-data/data.tar.gz');
 
 test('an update keeps all that a business has, and brings what was added since', async () => {
   const dataDir = mkdtempSync(join(tmpdir(), 'early-'));

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { quickTheme } from '#domain/quick-themes';
 import { firstLocation } from '../server/seed/documents.ts';
-import { barriers } from './barriers.ts';
+import { barriers } from './accessibility.ts';
 import { journey, type Start } from './browser.ts';
 import type { Who } from './person.ts';
 

@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type RouteGuard, pageRoutes } from '#domain/routes';
-import { encode } from '#domain/values';
-import { barriers } from './barriers.ts';
+import { encode } from '#domain/encoding';
+import { barriers } from './accessibility.ts';
 import { journey, type Start } from './browser.ts';
 import { entity, furnish, one } from './furnished.ts';
 import { Person, type Who } from './person.ts';

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import type { Data } from '#domain/documents';
 import { balancesPath, newRewardProgram, programsPath, rewardLogsPath } from '#domain/rewards';
 import { journey, type Start } from './browser.ts';
-import { payForPlan, sellGold } from './gold.ts';
+import { payForPlan, sellGold } from './subscription-fixture.ts';
 
 const put = (path: string, data: object) => ({ type: 'set', path, data: { ...data, id: path.split('/').at(-1) } }) as const;
 const daysAgo = (days: number) => new Date(Date.now() - days * 24 * 3600_000);

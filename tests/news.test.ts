@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import type { PlatformCharge } from '#domain/maker';
 import { makerChat } from '#domain/maker';
 import { journey } from './browser.ts';
-import { sent } from './due.ts';
+import { sent } from './wait-for-jobs.ts';
 import type { OpenBusiness, Person } from './person.ts';
 
 /** The page's clock stands still until a test moves it, so that a visit takes as long on every machine. */

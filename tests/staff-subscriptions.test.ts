@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { setCopies } from '../app/core/copies.ts';
 import { firstLocation } from '../server/seed/documents.ts';
 import { journey, type Start } from './browser.ts';
-import { payForPlan, sellGold } from './gold.ts';
+import { payForPlan, sellGold } from './subscription-fixture.ts';
 
 /** A studio whose members pay for "Gold" again and again. */
 async function studio({ business }: Start) {

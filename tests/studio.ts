@@ -2,7 +2,7 @@ import { newBookable } from '#domain/bookables';
 import { checkoutSettingsPath } from '#domain/checkout';
 import type { Data } from '#domain/documents';
 import type { Owned } from '#domain/copies';
-import { encode } from '#domain/values';
+import { encode } from '#domain/encoding';
 import { setCopies } from '../app/core/copies.ts';
 import type { Settings } from '../server/settings.ts';
 import { type Person, testBusiness } from './business.ts';

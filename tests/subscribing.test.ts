@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { journey } from './browser.ts';
-import { sellGold } from './gold.ts';
+import { sellGold } from './subscription-fixture.ts';
 
 journey('a member subscribes with a card they add, changes the plan, reads the invoice and cancels', async ({ business, person }) => {
   const { gold, silver } = await sellGold(business, { subscriptionRequresDelivery: true });

@@ -1,6 +1,6 @@
 import type { Signal } from '@angular/core';
 import { type AutoprocessorRecord, type ProcessTemplate, type StepType, newProcessTemplate } from '#domain/automations';
-import { type Marked, newMark } from '#domain/marks';
+import { type Marked, newMark } from '#domain/element-ids';
 import type { ElementKind } from '../kit/field-rows';
 import { shortOffset } from './offset';
 

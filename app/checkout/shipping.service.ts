@@ -3,7 +3,7 @@ import { byIndex } from '#domain/collections';
 import { type ShippingAddressRecord, type ShippingMethodRecord, shippingMethodsPath } from '#domain/shipping';
 import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
-import { ofPerson } from '../core/of-person';
+import { ofPerson } from '../core/per-user-signal';
 import { DATABASE } from '../platform/hosts';
 
 /** The ways of shipping, the person's addresses, and what they have chosen for the purchase they are at. */

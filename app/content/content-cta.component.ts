@@ -14,7 +14,7 @@ import { IonThumbnail } from '@ionic/angular/ion-thumbnail';
 import type { ContentPageRecord } from '#domain/content';
 import type { CtaElement } from '#domain/cta-element';
 import { acts, displayOf, gridColumns, lineLook, slidesPerView } from '#domain/cta-format';
-import { isMap } from '#domain/values';
+import { isMap } from '#domain/encoding';
 import { pressTarget } from '#domain/dynamic-elements';
 import { TimerService } from '../core/timer.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';

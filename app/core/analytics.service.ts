@@ -4,7 +4,7 @@ import type { Data } from '#domain/documents';
 import { PageMeta, visitedName } from '#domain/header-bars';
 import { LogEntry, LogType, SessionLogRecord, logLine, logTypes, sortLogs } from '#domain/session-logs';
 import { withoutSignIn } from '#domain/start-address';
-import { copy } from '#domain/values';
+import { copy } from '#domain/encoding';
 import { environment } from '../environment';
 import type { Tracker } from '../platform/analytics/tracker';
 import { DATABASE } from '../platform/hosts';

@@ -14,7 +14,7 @@ import { ACCOUNTS, DATABASE } from '../platform/hosts';
 import { devicePlatforms } from '../platform/phone/device';
 import { isAt } from './address';
 import { CloudApi } from './cloud-api';
-import { keptList } from './kept-list';
+import { keptList } from './stored-list';
 import { Live, live } from './live';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { savedCards } from './saved-cards';

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { type Observable, defer } from 'rxjs';
 import type { Data } from '#domain/documents';
-import { isMap } from '#domain/values';
+import { isMap } from '#domain/encoding';
 import { environment } from '../environment';
 import { ACCOUNTS } from '../platform/hosts';
 import { carriesToken } from './token-rule';

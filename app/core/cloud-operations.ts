@@ -6,7 +6,7 @@ import type { IntentCreateResponse, StripeCharge, StripeCustomer, StripeInvoice,
 import type { Refundable } from '#domain/refunds';
 import type { RewardMessage } from '#domain/rewards';
 import type { UserRecord } from '#domain/user-records';
-import { encode } from '#domain/values';
+import { encode } from '#domain/encoding';
 
 export interface CloudCalls {
   get<T>(path: string): Observable<T>;

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { bookablesPath } from '#domain/bookables';
 import type { Data } from '#domain/documents';
-import { copy } from '#domain/values';
+import { copy } from '#domain/encoding';
 import { DATABASE } from '../platform/hosts';
 import { AnalyticsService } from './analytics.service';
 import { Overlays } from '../platform/overlays/overlays.service';

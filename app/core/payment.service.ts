@@ -1,6 +1,6 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
-import { isLocalCardKey } from '#domain/cards';
+import { isLocalCardKey } from '#domain/test-cards';
 import type { Data } from '#domain/documents';
 import type { StripeCustomer } from '#domain/payments';
 import { environment } from '../environment';

@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { Data } from '#domain/documents';
 import type { UserRecord } from '#domain/user-records';
 import { AuthService } from './auth.service';
-import { handedOver } from './handed-over';
+import { handedOver } from './passed-record';
 
 /**
  * Hands the record that was tapped in a list to the page that shows it: `details.selectedOrder.set(order)`, then go there.

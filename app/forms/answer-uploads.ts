@@ -1,5 +1,5 @@
 import type { Data } from '#domain/documents';
-import { isMap } from '#domain/values';
+import { isMap } from '#domain/encoding';
 import type { Writer } from '../platform/documents/database';
 import type { Files } from '../platform/files/files';
 

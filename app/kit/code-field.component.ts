@@ -11,7 +11,7 @@ import { Transaction } from '@codemirror/state';
 import { oneDark } from '@codemirror/theme-one-dark';
 import { keymap } from '@codemirror/view';
 import { EditorView, basicSetup } from 'codemirror';
-import { difference } from '#domain/difference';
+import { difference } from '#domain/text-change';
 
 const languages = {
   html,

@@ -1,9 +1,9 @@
 import { DestroyRef, Signal, WritableSignal, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
 import { type Data, DocumentError } from '#domain/documents';
-import { marked } from '#domain/marks';
+import { marked } from '#domain/element-ids';
 import { weekLists } from '#domain/opening-hours';
 import { secretIsSet } from '#domain/secrets';
-import { copy } from '#domain/values';
+import { copy } from '#domain/encoding';
 import { AnalyticsService } from '../core/analytics.service';
 import { live, onScreen } from '../core/live';
 import type { Batch, Database } from '../platform/documents/database';

@@ -1,7 +1,7 @@
 import type { Data } from '#domain/documents';
-import { joined } from '#domain/joined';
+import { joined } from '#domain/merge';
 import { compareValues } from '#domain/queries';
-import { isMap } from '#domain/values';
+import { isMap } from '#domain/encoding';
 
 /** A field that is missing and one that holds nothing are the same to an editor. */
 const same = (a: unknown, b: unknown) => compareValues(a ?? null, b ?? null) === 0;

@@ -7,7 +7,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import type { Data } from '#domain/documents';
-import { duplicate } from '#domain/marks';
+import { duplicate } from '#domain/element-ids';
 import { openElement } from './open-element';
 import { ElementKind, elementProblem } from './field-rows';
 import { ListRowComponent } from './list-row.component';

@@ -13,7 +13,7 @@ import {
 } from '@angular/core';
 import { IonReorder } from '@ionic/angular/ion-reorder';
 import { IonReorderGroup } from '@ionic/angular/ion-reorder-group';
-import type { Marked } from '#domain/marks';
+import type { Marked } from '#domain/element-ids';
 
 export interface Move {
   from: number;

@@ -3,7 +3,7 @@ import { Component, input, output } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import type { StaffControl } from '#domain/controls';
+import type { StaffControl } from '#domain/dashboard-tiles';
 
 /** Doors to choose from: each tile leads to a page, or does something itself. */
 @Component({

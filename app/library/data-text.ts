@@ -1,5 +1,5 @@
 import { type WritableSignal, computed, linkedSignal, signal } from '@angular/core';
-import { joined } from '#domain/joined';
+import { joined } from '#domain/merge';
 import { dataOfText, textOfData } from '#domain/library/asset-data';
 import type { PlatformAssetRecord } from '#domain/library/assets';
 

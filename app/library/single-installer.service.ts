@@ -5,7 +5,7 @@ import { type AssetMergeField, type PlatformAssetRecord, type SubscribableAssetC
 import { type MergeValue, refusal, targetOf } from '#domain/library/installing';
 import type { BillingInterval } from '#domain/subscriptions';
 import { knownZone } from '#domain/time-zones';
-import { copy } from '#domain/values';
+import { copy } from '#domain/encoding';
 import { ruleKind } from '../bookings/staff/editor/rule-kind';
 import { AuthService } from '../core/auth.service';
 import { LocationService } from '../core/location.service';

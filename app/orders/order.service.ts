@@ -10,7 +10,7 @@ import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
-import { ofPerson } from '../core/of-person';
+import { ofPerson } from '../core/per-user-signal';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import type { Batch } from '../platform/documents/database';
 import { DATABASE } from '../platform/hosts';

@@ -2,7 +2,7 @@ import { Component, DestroyRef, computed, effect, inject, linkedSignal } from '@
 import { Router } from '@angular/router';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { byIndex, features } from '#domain/collections';
-import { type StaffControl, memberPages } from '#domain/controls';
+import { type StaffControl, memberPages } from '#domain/dashboard-tiles';
 import type { FormRecord } from '#domain/forms/form';
 import { type NoteCollectionRecord, notebooksPath } from '#domain/notes';
 import { staffChat } from '#domain/support';

@@ -7,7 +7,7 @@ import { dayjs } from '#domain/dates';
 import { type ReminderRecord, remindersPath } from '#domain/reminders';
 import { pickedOf } from '#domain/schedule';
 import { deviceZone } from '#domain/time-zones';
-import { copy } from '#domain/values';
+import { copy } from '#domain/encoding';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import type { FieldRow } from '../kit/field-rows';
 import { FieldRowsComponent } from '../kit/field-rows.component';

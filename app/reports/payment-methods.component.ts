@@ -3,7 +3,7 @@ import { Component, TemplateRef, contentChild, input, linkedSignal } from '@angu
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
-import type { PaymentMethodRow } from '#domain/takings';
+import type { PaymentMethodRow } from '#domain/revenue';
 import type { Tab } from '../kit/tab-strip.component';
 
 export const takingsViews: readonly Tab[] = [

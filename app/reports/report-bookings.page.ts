@@ -3,7 +3,7 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { BookingRecord } from '#domain/bookings';
-import { paymentMethodTable, takenForBooking } from '#domain/takings';
+import { paymentMethodTable, takenForBooking } from '#domain/revenue';
 import { fullName } from '#domain/user-records';
 import { restoreCopies } from '../core/copies';
 import { forEverybody } from '../core/for-everybody';

@@ -1,6 +1,6 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import type { OrderRecord } from '#domain/orders';
-import { paymentMethodTable, takenForOrder } from '#domain/takings';
+import { paymentMethodTable, takenForOrder } from '#domain/revenue';
 import { listedName } from '#domain/user-records';
 import { PaymentService } from '../core/payment.service';
 import { ListRowComponent } from '../kit/list-row.component';

@@ -195,7 +195,7 @@ const pages: Record<PageModule, Loader> = {
   InteractorDetailPageModule: () => import('../rooms/member/interactor-detail.page').then((m) => m.InteractorDetailPage),
   InteractorManagerPageModule: () => import('../rooms/staff/interactor-manager.page').then((m) => m.InteractorManagerPage),
   SharedInteractorPageModule: () => import('../rooms/member/shared-interactor.page').then((m) => m.SharedInteractorPage),
-  PosPageModule: () => import('../counter/pos.page').then((m) => m.PosPage),
+  PosPageModule: () => import('../pos/pos.page').then((m) => m.PosPage),
   ThanksPageModule: () => import('../orders/thanks.page').then((m) => m.ThanksPage),
   TasksManagerModule: () => import('../people/tasks/tasks-manager.page').then((m) => m.TasksManager),
   UserRecordsPageModule: () => import('../people/tabs/user-records.page').then((m) => m.UserRecordsPage),

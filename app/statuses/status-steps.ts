@@ -1,5 +1,5 @@
 import type { Data } from '#domain/documents';
-import { newMark } from '#domain/marks';
+import { newMark } from '#domain/element-ids';
 import { type StatusStep, newStatusStep } from '#domain/status-steps';
 import type { ElementKind, FieldRow } from '../kit/field-rows';
 

@@ -1,5 +1,5 @@
 import type { Data } from '../documents.ts';
-import { isMap } from '../values.ts';
+import { isMap } from '../encoding.ts';
 import { valueOf } from './values.ts';
 
 export interface Preset {

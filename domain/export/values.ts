@@ -1,5 +1,5 @@
 import type { Data } from '../documents.ts';
-import { isMap } from '../values.ts';
+import { isMap } from '../encoding.ts';
 
 /** What stands at a path such as "cart[0].product.title". A name may hold dots itself. */
 export function valueOf(value: unknown, path: string | null | undefined): unknown {

@@ -1,7 +1,7 @@
 import { dayjs } from '../dates.ts';
 import type { Data } from '../documents.ts';
 import { decodeGeohash, encodeGeohash } from '../geohash.ts';
-import { copy, isMap, put } from '../values.ts';
+import { copy, isMap, put } from '../encoding.ts';
 import { settingOf } from './fields.ts';
 import type { FormField, FormRecord, FormSubmissionRecord, ObjectProperty } from './form.ts';
 

@@ -1,4 +1,4 @@
-import { isMap } from '../values.ts';
+import { isMap } from '../encoding.ts';
 import type { FormField, FormFieldConfiguration, FormRecord } from './form.ts';
 
 /** The parts of a form that somebody needs who reads the answers. */

@@ -1,7 +1,7 @@
 import { checkoutSettingsPath } from '../checkout.ts';
 import type { Data } from '../documents.ts';
 import { roleIds } from '../roles.ts';
-import { copy, isMap, put, textOf } from '../values.ts';
+import { copy, isMap, put, textOf } from '../encoding.ts';
 import { webhooksPath } from '../webhooks.ts';
 import { assetType } from './asset-types.ts';
 import { type AssetMergeField, type PlatformAssetRecord, isClass } from './assets.ts';

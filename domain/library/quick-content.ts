@@ -4,7 +4,7 @@ import { type CtaElement, newCtaElement } from '../cta-element.ts';
 import { type Data, newId } from '../documents.ts';
 import { features } from '../collections.ts';
 import { newMedia } from '../media.ts';
-import { newMark } from '../marks.ts';
+import { newMark } from '../element-ids.ts';
 import { type MenuEntry, newMenuEntry } from '../menu.ts';
 import { newProduct } from '../products.ts';
 import { newSegment } from '../segments.ts';

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { newId, type Write } from '#domain/documents';
 import { roleIds } from '#domain/roles';
 import { type Accounts, type Business, CallError } from '../business.ts';
-import { afterFarewell } from './farewells.ts';
+import { afterFarewell } from './after-account-deleted.ts';
 import { confirmAddressMail, passwordMail } from './mails.ts';
 import { type HashCost, hashPassword, passwordFits, shortestPassword } from './passwords.ts';
 import { hashOf, Sessions } from './sessions.ts';

@@ -1,6 +1,6 @@
 import { escape } from '#domain/markup';
 import type { Business, Message } from '../business.ts';
-import { letter, linkButton } from '../messages/letter.ts';
+import { letter, linkButton } from '../messages/email-layout.ts';
 
 interface Reader {
   email: string;

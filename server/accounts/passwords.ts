@@ -1,6 +1,6 @@
 import { randomBytes, scrypt, type ScryptOptions, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
-import { Turns } from '../turns.ts';
+import { Turns } from '../fair-queue.ts';
 
 /** Under this many characters a password is refused. The sign-up form says so too. */
 export const shortestPassword = 6;

@@ -22,10 +22,10 @@ import { memberMessage, supportPath, supportRequestsPath } from '#domain/support
 import { type HookAsset, newWebhook, webhooksPath } from '#domain/webhooks';
 import { archiveCopies, restoreCopies, updateCopies } from '../../app/core/copies.ts';
 import { type Person, TestClock, testBusiness } from '../../tests/business.ts';
-import { sent, settle } from '../../tests/due.ts';
+import { sent, settle } from '../../tests/wait-for-jobs.ts';
 import { hour, later, studio } from '../../tests/studio.ts';
 import type { Business } from '../business.ts';
-import { isInside, post } from '../messages/post.ts';
+import { isInside, post } from '../messages/webhook-request.ts';
 
 const after = (hours: number) => new Date(later.getTime() + hours * hour);
 const advice = { bookableId: 'advice', bookableItemId: 'talk', bookableItem: { price: 0 }, startTime: later };

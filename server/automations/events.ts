@@ -2,7 +2,7 @@ import { type Copied, copiesOf } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import { segmentsPath } from '#domain/segments';
 import { supportPath } from '#domain/support';
-import { textOf } from '#domain/values';
+import { textOf } from '#domain/encoding';
 import type { Business, Change, Documents } from '../business.ts';
 
 /** What can happen to a member. */

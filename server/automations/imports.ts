@@ -5,13 +5,13 @@ import { newNotification, newsPath, timed } from '#domain/notifications';
 import { checkDocumentPath, splitPath } from '#domain/paths';
 import { runsTheBusiness, worksHere } from '#domain/roles';
 import { newSegment, segmentsPath } from '#domain/segments';
-import { isMap } from '#domain/values';
+import { isMap } from '#domain/encoding';
 import { type EndpointImportRequest, dataEndpointPath, webhooksPath } from '#domain/webhooks';
 import { Limits, addressRange } from '../accounts/limits.ts';
 import { tooMany } from '../accounts/routes.ts';
 import { type Business, type Call, CallError, type Caller } from '../business.ts';
 import { businessRows, secretFields } from '../documents/access.ts';
-import { Gate } from '../documents/gate.ts';
+import { Gate } from '../documents/access-check.ts';
 import { joining } from '../segments/joining.ts';
 
 const guesses = { most: 20, minutes: 15 };

@@ -2,11 +2,11 @@ import { type BookableItem, type BookableRecord, bookablesPath, itemsOf, options
 import type { BookingRecord } from '#domain/bookings';
 import type { Data } from '#domain/documents';
 import { type Calendar, bookableUntil, timesIn } from '#domain/free-times';
-import { textOf } from '#domain/values';
+import { textOf } from '#domain/encoding';
 import type { Business, CloudFunction } from '../business.ts';
 import { find } from '../documents/find.ts';
-import { inPortions } from '../portions.ts';
-import { bookedBetween, calendarOf, peopleIn } from './room.ts';
+import { inPortions } from '../in-batches.ts';
+import { bookedBetween, calendarOf, peopleIn } from './occupancy.ts';
 
 const kind = 'places and free times';
 /** So much of a calendar is looked through at once. */

@@ -7,7 +7,7 @@ import { locationsPath } from '#domain/locations';
 import { balancesPath } from '#domain/rewards';
 import { archiveCopies, restoreCopies, updateCopies } from '../../app/core/copies.ts';
 import type { Person } from '../../tests/business.ts';
-import { allDone, sent } from '../../tests/due.ts';
+import { allDone, sent } from '../../tests/wait-for-jobs.ts';
 import { hour, later, studio } from '../../tests/studio.ts';
 import { firstLocation } from '../seed/documents.ts';
 

@@ -1,11 +1,11 @@
 import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
 import { gone, isStillOffered } from '#domain/bookings';
-import { bookingStatus } from '#domain/places';
+import { bookingStatus } from '#domain/capacity';
 import { worksHere } from '#domain/roles';
 import { type Business, CallError } from '../business.ts';
 import { find } from '../documents/find.ts';
 import type { Paying } from '../sales/paying.ts';
-import { isFree, peopleIn } from './room.ts';
+import { isFree, peopleIn } from './occupancy.ts';
 
 /** What forms ask before they write. The guard on bookings decides by the same rules. */
 export function answerChecks({ clock, documents, functions }: Business, paying: Paying) {

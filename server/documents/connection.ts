@@ -1,19 +1,19 @@
 import type { WebSocket } from 'ws';
 import { DocumentError, type Write } from '#domain/documents';
-import { largestMessage, type Answer, type DatabaseName, type Followable, type Request } from '#domain/messages';
+import { largestMessage, type Answer, type DatabaseName, type Followable, type Request } from '#domain/socket-protocol';
 import { checkDocumentPath } from '#domain/paths';
 import { checkQuery } from '#domain/queries';
 import { worksHere } from '#domain/roles';
-import { decode, encode } from '#domain/values';
+import { decode, encode } from '#domain/encoding';
 import { checkWrite } from '#domain/writes';
 import type { Business, Caller, Writer } from '../business.ts';
 import type { Store } from './documents.ts';
-import type { Gate } from './gate.ts';
-import { Inbox } from './inbox.ts';
+import type { Gate } from './access-check.ts';
+import { Inbox } from './receive-queue.ts';
 import { streamKey, type Live } from './live.ts';
-import { Outgoing } from './outgoing.ts';
-import { mostRefused, type Received } from './received.ts';
-import type { Asked } from './searcher.ts';
+import { Outgoing } from './send-queue.ts';
+import { mostRefused, type Received } from './processed-writes.ts';
+import type { Asked } from './query-worker.ts';
 import { type Stored, recordList } from './stored.ts';
 import type { Follower, Stream } from './stream.ts';
 

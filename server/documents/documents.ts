@@ -1,21 +1,21 @@
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { DocumentError, type Data, type QuerySpec, type Write } from '#domain/documents';
-import type { DatabaseName } from '#domain/messages';
+import type { DatabaseName } from '#domain/socket-protocol';
 import { lastSegment, splitPath } from '#domain/paths';
 import type { Entry } from '#domain/queries';
 import { worksHere } from '#domain/roles';
-import { decode, encode } from '#domain/values';
+import { decode, encode } from '#domain/encoding';
 import { applyWrite, checkWrite, spend, type Effort } from '#domain/writes';
 import type { Change, Clock, Documents, Guarded, Writer } from '../business.ts';
 import { Storage } from '../storage.ts';
 import { Commits } from './commits.ts';
-import type { View } from './gate.ts';
-import { expected } from './expected.ts';
+import type { View } from './access-check.ts';
+import { expected } from './required-indexes.ts';
 import { Guards } from './guards.ts';
 import { indexTables, Indexes, linesOf } from './indexes.ts';
 import { Reactions } from './reactions.ts';
 import { Reader, tables, type Found } from './reader.ts';
-import { Searcher, type Asked, type Finding } from './searcher.ts';
+import { Searcher, type Asked, type Finding } from './query-worker.ts';
 import { Stored, type Changed } from './stored.ts';
 
 /** What a member's write may look through. It is worked out while everybody else waits. */

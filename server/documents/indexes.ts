@@ -2,9 +2,9 @@ import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import type { QuerySpec } from '#domain/documents';
 import { splitPath } from '#domain/paths';
 import type { Commits } from './commits.ts';
-import { keysFor, placeOf, placesOf, planFor, type Field } from './plans.ts';
+import { keysFor, placeOf, placesOf, planFor, type Field } from './query-planner.ts';
 import { moment, type Entries, type Reader } from './reader.ts';
-import type { Listing } from './searcher.ts';
+import type { Listing } from './query-worker.ts';
 import type { Changed } from './stored.ts';
 
 /** A query that looks at more rows than this gets an index for the next time. */

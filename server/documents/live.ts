@@ -1,8 +1,8 @@
-import { encode } from '#domain/values';
-import { inPortions } from '../portions.ts';
+import { encode } from '#domain/encoding';
+import { inPortions } from '../in-batches.ts';
 import type { Store } from './documents.ts';
-import type { View } from './gate.ts';
-import { Places } from './places.ts';
+import type { View } from './access-check.ts';
+import { Places } from './follower-index.ts';
 import { QueryStream } from './query-stream.ts';
 import type { Changed } from './stored.ts';
 import { DocumentStream, type Follower, type Stream } from './stream.ts';

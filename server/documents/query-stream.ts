@@ -1,9 +1,9 @@
 import type { QuerySpec } from '#domain/documents';
 import { keysOf, queryRules, valueAt, type QueryRules } from '#domain/queries';
-import { encode } from '#domain/values';
+import { encode } from '#domain/encoding';
 import type { Store } from './documents.ts';
-import type { View } from './gate.ts';
-import type { Asked } from './searcher.ts';
+import type { View } from './access-check.ts';
+import type { Asked } from './query-worker.ts';
 import { Stored, type Changed } from './stored.ts';
 import { Stream } from './stream.ts';
 

@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { hearNewIds, type Data, type Write } from '#domain/documents';
 import { lastSegment } from '#domain/paths';
-import { decode, encode } from '#domain/values';
+import { decode, encode } from '#domain/encoding';
 import type { Change, Clock } from '../business.ts';
 import type { Commits } from './commits.ts';
 import { ByPattern, match } from './patterns.ts';

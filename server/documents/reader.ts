@@ -1,9 +1,9 @@
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { DocumentError, type Data, type QuerySpec } from '#domain/documents';
-import type { DatabaseName } from '#domain/messages';
+import type { DatabaseName } from '#domain/socket-protocol';
 import { splitPath } from '#domain/paths';
 import { limited, queryRules, type Entry } from '#domain/queries';
-import { keysFor, placeOf, planFor, type Field } from './plans.ts';
+import { keysFor, placeOf, planFor, type Field } from './query-planner.ts';
 import { Stored, toBytes, type Row } from './stored.ts';
 
 export const tables: Record<DatabaseName, string> = { business: 'documents', maker: 'maker_documents' };

@@ -1,18 +1,18 @@
 import websocket from '@fastify/websocket';
 import type { FastifyRequest } from 'fastify';
-import { largestMessage } from '#domain/messages';
+import { largestMessage } from '#domain/socket-protocol';
 import { roleIds, worksHere } from '#domain/roles';
 import { addressRange, Limits } from '../accounts/limits.ts';
 import { CallError, type Business, type Documents } from '../business.ts';
-import { inPortions } from '../portions.ts';
+import { inPortions } from '../in-batches.ts';
 import { rightsChangedPath } from '../relators/rights.ts';
 import { businessRows, makerRows, secretFields } from './access.ts';
 import { Connection, type Databases } from './connection.ts';
 import type { Store } from './documents.ts';
 import type { Changed } from './stored.ts';
-import { Gate } from './gate.ts';
+import { Gate } from './access-check.ts';
 import { Live } from './live.ts';
-import { Received } from './received.ts';
+import { Received } from './processed-writes.ts';
 import type { Row } from './rights.ts';
 
 const pingEvery = 30_000;

@@ -1,6 +1,6 @@
 import type { Data } from '#domain/documents';
 import type { Entry } from '#domain/queries';
-import { decode, encode } from '#domain/values';
+import { decode, encode } from '#domain/encoding';
 
 /** A document as the database gives it. */
 export interface Row {

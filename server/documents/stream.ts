@@ -1,6 +1,6 @@
-import { encode } from '#domain/values';
+import { encode } from '#domain/encoding';
 import type { Store } from './documents.ts';
-import type { View } from './gate.ts';
+import type { View } from './access-check.ts';
 import { recordList, type Changed, type Stored } from './stored.ts';
 
 /** Gets messages that are made once for everybody who follows the same. */

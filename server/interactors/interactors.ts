@@ -2,11 +2,11 @@ import { setImmediate } from 'node:timers/promises';
 import { type Data, type QuerySpec, arrayRemove } from '#domain/documents';
 import type { EngagementSummaryRecord } from '#domain/engagements';
 import { peopleOfRoom } from '#domain/rooms';
-import { encode, isMap } from '#domain/values';
+import { encode, isMap } from '#domain/encoding';
 import type { Business, Change, Documents } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
-import { handWritten } from '../hand-written.ts';
+import { handWritten } from '../chat-limits.ts';
 
 /** Reactions are pressed more quickly than messages are typed. */
 const atOnce = { most: 100, minutes: 1 };

@@ -1,6 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { Data } from '#domain/documents';
-import { decode, encode } from '#domain/values';
+import { decode, encode } from '#domain/encoding';
 import type { Business, Jobs } from '../business.ts';
 
 const mostAtOnce = 20;

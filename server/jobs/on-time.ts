@@ -1,5 +1,5 @@
 import type { Data, Write } from '#domain/documents';
-import { encode } from '#domain/values';
+import { encode } from '#domain/encoding';
 import type { Business, Message } from '../business.ts';
 
 interface Occurrence {

@@ -6,7 +6,7 @@ import { newId } from '#domain/documents';
 import { type PlatformMessageRecord, makerChat, makerChatPage } from '#domain/maker';
 import { fullName } from '#domain/user-records';
 import { type Business, CallError } from '../business.ts';
-import { messageTo } from '../messages/reach.ts';
+import { messageTo } from '../messages/member-message.ts';
 
 /** Where a running business says how to answer its staff, in its data folder: whoever may read that may do so. */
 export const answerFile = 'answer.json';

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import { promisify } from 'node:util';
 import { makerChat } from '#domain/maker';
-import { sent, settle } from '../../tests/due.ts';
+import { sent, settle } from '../../tests/wait-for-jobs.ts';
 import { type Person, testBusiness } from '../../tests/business.ts';
 import type { Business } from '../business.ts';
 import { answerFile } from './chat.ts';

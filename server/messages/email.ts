@@ -1,7 +1,7 @@
 import { createTransport, type Transporter } from 'nodemailer';
 import type { Business, Message } from '../business.ts';
 import { joined } from './joined.ts';
-import { usableKey } from '../usable-key.ts';
+import { usableKey } from '../api-key.ts';
 
 type Parts = Pick<Business, 'settings' | 'http' | 'documents'>;
 type Email = Extract<Message, { kind: 'email' }>;

@@ -1,5 +1,5 @@
 import type { Data } from '#domain/documents';
-import { decode, encode } from '#domain/values';
+import { decode, encode } from '#domain/encoding';
 import type { Business, Message, Outbox } from '../business.ts';
 import { createEmail } from './email.ts';
 import { showOutbox } from './outbox-page.ts';

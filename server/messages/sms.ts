@@ -1,6 +1,6 @@
 import type { Business, Message } from '../business.ts';
 import { joined } from './joined.ts';
-import { usableKey } from '../usable-key.ts';
+import { usableKey } from '../api-key.ts';
 
 /** Gives false when nobody has set up a way out. */
 export function createSms({ documents }: Pick<Business, 'documents'>) {

@@ -1,6 +1,6 @@
 import { webhooksPath } from '#domain/webhooks';
 import type { Business, Message } from '../business.ts';
-import { post } from './post.ts';
+import { post } from './webhook-request.ts';
 
 /** Posts as the test in the webhook's editor does. Gives false when staff have taken the address away. */
 export function createWebhook({ documents, settings }: Pick<Business, 'documents' | 'settings'>) {

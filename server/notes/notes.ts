@@ -1,6 +1,6 @@
 import type { Data } from '#domain/documents';
 import { type NoteCollectionRecord, fullText, marksOfNote, notebooksPath, notesPath } from '#domain/notes';
-import { textOf } from '#domain/values';
+import { textOf } from '#domain/encoding';
 import type { Business } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';

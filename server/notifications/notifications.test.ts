@@ -7,7 +7,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Data, Write } from '#domain/documents';
 import { type NotificationRecord, newNotification, timed } from '#domain/notifications';
 import { TestClock, testBusiness } from '../../tests/business.ts';
-import { sent, settle } from '../../tests/due.ts';
+import { sent, settle } from '../../tests/wait-for-jobs.ts';
 import { mailServer } from '../../tests/outside-services.ts';
 
 const put = (path: string, data: object): Write => ({ type: 'set', path, data: { ...data } });

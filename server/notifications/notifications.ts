@@ -5,7 +5,7 @@ import type { Business, Message } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import { runOnTime } from '../jobs/on-time.ts';
 import { phoneOf } from '../messages/phone-of.ts';
-import { inPortions } from '../portions.ts';
+import { inPortions } from '../in-batches.ts';
 import { findAudiences } from './audiences.ts';
 import { wordingOf } from './wording.ts';
 

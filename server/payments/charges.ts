@@ -3,7 +3,7 @@ import { worksHere } from '#domain/roles';
 import { CallError, type CloudFunction, type Documents } from '../business.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import type { ChargeFilter } from './provider.ts';
-import { refundNote } from './used.ts';
+import { refundNote } from './payment-ledger.ts';
 
 /** What was charged, and giving it back. */
 export function chargeFunctions(documents: Documents, { provider, person, customerOf }: Cards): CloudFunction[] {

@@ -1,4 +1,4 @@
-import { afterFarewell } from '../accounts/farewells.ts';
+import { afterFarewell } from '../accounts/after-account-deleted.ts';
 import { type Business, CallError } from '../business.ts';
 import type { Cards } from './cards.ts';
 import { CardProviderError } from './provider.ts';

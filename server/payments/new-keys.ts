@@ -1,4 +1,4 @@
-import { isLocalCardKey } from '#domain/cards';
+import { isLocalCardKey } from '#domain/test-cards';
 import type { Owned } from '#domain/copies';
 import type { Data, Write } from '#domain/documents';
 import { stripePublishablePath } from '#domain/integrations';
@@ -9,9 +9,9 @@ import { isRehearsed } from '#domain/payments';
 import type { Business } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import type { Cards } from './cards.ts';
-import type { LocalCards } from './local.ts';
+import type { LocalCards } from './test-provider.ts';
 import type { Plan } from './provider.ts';
-import { withoutHooks } from './rehearsed-hooks.ts';
+import { withoutHooks } from './test-webhooks.ts';
 
 /**
  * With the first real keys the rehearsal is over, of which the real provider knows nothing: its subscriptions end, staff enable

@@ -1,27 +1,27 @@
-import { brandName, isLocalCardKey, localCardKey } from '#domain/cards';
+import { brandName, isLocalCardKey, localCardKey } from '#domain/test-cards';
 import type { Data } from '#domain/documents';
 import { stripePublishablePath, stripeSecretPath } from '#domain/integrations';
 import { fullName } from '#domain/user-records';
 import { isRehearsed } from '#domain/payments';
 import { CallError } from '../business.ts';
 import type { Business, Call, CloudFunction } from '../business.ts';
-import { sharedWork } from '../shared-work.ts';
-import { usableKey } from '../usable-key.ts';
+import { sharedWork } from '../single-flight.ts';
+import { usableKey } from '../api-key.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import { chargeFunctions } from './charges.ts';
 import { followNewKeys } from './new-keys.ts';
 import { invoiceEvents } from './invoice-events.ts';
-import { localProvider } from './local.ts';
-import type { Confirmation, LocalCards } from './local.ts';
+import { localProvider } from './test-provider.ts';
+import type { Confirmation, LocalCards } from './test-provider.ts';
 import { followPeople } from './customers.ts';
 import { CardProviderError } from './provider.ts';
 import type { CardProvider } from './provider.ts';
 import { refundFunction } from './refunds.ts';
-import { rehearsedHooks, withoutHooks } from './rehearsed-hooks.ts';
+import { rehearsedHooks, withoutHooks } from './test-webhooks.ts';
 import { savedCardFunctions } from './saved-card.ts';
 import { stripeProvider } from './stripe.ts';
 import { planFunctions } from './subscriptions.ts';
-import { watchPayments } from './used.ts';
+import { watchPayments } from './payment-ledger.ts';
 import { webhookFunctions } from './webhooks.ts';
 
 /** Card payments: the functions that the app calls, answered by whichever provider the business has. */

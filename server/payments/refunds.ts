@@ -4,9 +4,9 @@ import { paymentIn } from '#domain/refunds';
 import { CallError, type CloudFunction, type Documents } from '../business.ts';
 import { changing } from '../documents/copies.ts';
 import { type Cards, checkAmount } from './cards.ts';
-import { movingOnce } from './once.ts';
-import { findSold } from './sold.ts';
-import { refundNote } from './used.ts';
+import { movingOnce } from './idempotent-transfer.ts';
+import { findSold } from './find-sale.ts';
+import { refundNote } from './payment-ledger.ts';
 
 /** Gives money back for a record that was sold, and writes that into every copy of it. */
 export function refundFunction(documents: Documents, { provider }: Cards): CloudFunction {

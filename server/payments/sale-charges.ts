@@ -1,10 +1,10 @@
 import type { Data } from '#domain/documents';
 import { fromCents } from '#domain/money';
 import { type Business, CallError } from '../business.ts';
-import { sharedWork } from '../shared-work.ts';
-import { movingOnce } from './once.ts';
+import { sharedWork } from '../single-flight.ts';
+import { movingOnce } from './idempotent-transfer.ts';
 import { CardProviderError, unlessGone } from './provider.ts';
-import { paymentOf, type watchPayments } from './used.ts';
+import { paymentOf, type watchPayments } from './payment-ledger.ts';
 
 interface Charged {
   id: string;

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Data } from '#domain/documents';
 import { type Person, testBusiness } from '../../tests/business.ts';
-import { settle } from '../../tests/due.ts';
+import { settle } from '../../tests/wait-for-jobs.ts';
 import { refuse } from '../documents/guards.ts';
 
 const works = { number: '4242424242424242', month: 12, year: 2031, code: '123' };

@@ -3,11 +3,11 @@ import { fromCents, toCents } from '#domain/money';
 import { type Business, CallError, type CloudFunction } from '../business.ts';
 import { changing } from '../documents/copies.ts';
 import { type Cards, checkAmount } from './cards.ts';
-import { movingOnce } from './once.ts';
+import { movingOnce } from './idempotent-transfer.ts';
 import { CardProviderError } from './provider.ts';
 import { saleCharges } from './sale-charges.ts';
-import { findSold } from './sold.ts';
-import type { watchPayments } from './used.ts';
+import { findSold } from './find-sale.ts';
+import type { watchPayments } from './payment-ledger.ts';
 
 /**
  * Staff charge a card that somebody has saved. With a `bookingId` it is for that booking, which is charged once, and paid when the answer

@@ -7,7 +7,7 @@ import { isOpenToGroups } from '#domain/visibility';
 import { type Business, type Call, CallError, type CloudFunction } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
-import { sharedWork } from '../shared-work.ts';
+import { sharedWork } from '../single-flight.ts';
 import { noteEnd, recordsOf, watchSubscriptions } from './card-subscriptions.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import { intervals, prorations, unlessGone } from './provider.ts';

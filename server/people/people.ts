@@ -1,11 +1,11 @@
 import type { Data } from '#domain/documents';
 import { worksHere } from '#domain/roles';
 import { splitName } from '#domain/users';
-import { isMap } from '#domain/values';
+import { isMap } from '#domain/encoding';
 import { type Business, CallError } from '../business.ts';
-import { forgetWhoLeaves } from './farewell.ts';
+import { forgetWhoLeaves } from './account-cleanup.ts';
 import { locationOf } from '../locations/location-of.ts';
-import { countNews } from '../locations/news.ts';
+import { countNews } from '../locations/unseen-counts.ts';
 
 const textIn = (value: unknown) => (typeof value === 'string' && value.trim()) || null;
 

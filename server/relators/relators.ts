@@ -15,11 +15,11 @@ import {
   withMember,
 } from '#domain/relators';
 import { compareValues } from '#domain/queries';
-import { textOf } from '#domain/values';
+import { textOf } from '#domain/encoding';
 import { Limits } from '../accounts/limits.ts';
 import { type Business, CallError, type Guarded } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
-import { inPortions } from '../portions.ts';
+import { inPortions } from '../in-batches.ts';
 import { rightsAt, rightsChangedPath, sharerOf } from './rights.ts';
 
 const verbs = { c: 'add', r: 'see', u: 'change', d: 'remove' };

@@ -7,7 +7,7 @@ import { type UserRecord, fullName } from '#domain/user-records';
 import { webhooksPath } from '#domain/webhooks';
 import type { Business, Message } from '../business.ts';
 import { phoneOf } from '../messages/phone-of.ts';
-import { allowsPush } from '../messages/reach.ts';
+import { allowsPush } from '../messages/member-message.ts';
 import { joining } from '../segments/joining.ts';
 
 const hour = 60 * 60 * 1000;

@@ -13,7 +13,7 @@ import { type Picked, scheduleOf } from '#domain/schedule';
 import { segmentsPath } from '#domain/segments';
 import { webhooksPath } from '#domain/webhooks';
 import { type Person, TestClock, testBusiness } from '../../tests/business.ts';
-import { sent, settle } from '../../tests/due.ts';
+import { sent, settle } from '../../tests/wait-for-jobs.ts';
 import type { Business } from '../business.ts';
 
 const zone = 'Europe/Berlin';

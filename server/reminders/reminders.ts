@@ -2,7 +2,7 @@ import { type Data, type Write, newId } from '#domain/documents';
 import { newNote, notesPath } from '#domain/notes';
 import { type ReminderRecord, isStaffOnly, mayMake, mostWaiting, newReminder, onlyTextsDiffer, remindersPath } from '#domain/reminders';
 import { isSchedule, nextTime, renewed } from '#domain/schedule';
-import { textOf } from '#domain/values';
+import { textOf } from '#domain/encoding';
 import { follow } from '../automations/rules.ts';
 import type { Business } from '../business.ts';
 import { refuse } from '../documents/guards.ts';

@@ -1,15 +1,15 @@
 import { copiesOf } from '#domain/copies';
-import { counterMode } from '#domain/counter';
+import { counterMode } from '#domain/pos';
 import { type Data, type Write, newId } from '#domain/documents';
 import { type RewardLogRecord, claimCost, earnedBy, rewardLogsPath, rulesFor } from '#domain/rewards';
 import { fullName } from '#domain/user-records';
-import { afterFarewell } from '../accounts/farewells.ts';
+import { afterFarewell } from '../accounts/after-account-deleted.ts';
 import { Limits } from '../accounts/limits.ts';
 import { tooMany } from '../accounts/routes.ts';
 import { type Business, CallError } from '../business.ts';
 import type { Sold } from '../sales/copies.ts';
 import { joining } from '../segments/joining.ts';
-import { type Deed, deedsOf, groupOfPress, kinds } from './deeds.ts';
+import { type Deed, deedsOf, groupOfPress, kinds } from './earning-records.ts';
 import { type Award, awarding, programsOf } from './stamps.ts';
 
 const idIn = (value: unknown): string => {

@@ -3,7 +3,7 @@ import type { Data } from '#domain/documents';
 import { amountIn } from '#domain/money';
 import { type CartLineRecord, type SoldProduct, linePrice } from '#domain/orders';
 import { priceWith, productOptionsPath, productsPath } from '#domain/products';
-import { textOf } from '#domain/values';
+import { textOf } from '#domain/encoding';
 import { isOpenToGroups } from '#domain/visibility';
 import type { Documents } from '../business.ts';
 import { buyer } from '../checkout/buyers.ts';

@@ -1,6 +1,6 @@
 import { copiesOf } from '#domain/copies';
 import type { Data } from '#domain/documents';
-import { textOf } from '#domain/values';
+import { textOf } from '#domain/encoding';
 import type { Documents, Guarded } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 

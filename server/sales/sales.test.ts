@@ -10,7 +10,7 @@ import { weekOf } from '#domain/opening-hours';
 import { newTracker } from '#domain/products';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
 import { newShippingMethod, shippingMethodsPath } from '#domain/shipping';
-import { encode } from '#domain/values';
+import { encode } from '#domain/encoding';
 import { archiveCopies, restoreCopies, setCopies, updateCopies } from '../../app/core/copies.ts';
 import type { Database } from '../../app/platform/documents/database.ts';
 import { type Person, testBusiness } from '../../tests/business.ts';

@@ -1,6 +1,6 @@
 import type { Condition, Data } from '#domain/documents';
 import type { Business } from '../business.ts';
-import { inPortions } from '../portions.ts';
+import { inPortions } from '../in-batches.ts';
 
 const uidIn = (path: string) => path.split('/')[1]!;
 const day = 24 * 60 * 60 * 1000;

@@ -6,8 +6,8 @@ import { stripeHooksPath } from '#domain/integrations';
 import { newSubscribable, subscribablesPath } from '#domain/subscriptions';
 import { setCopies, updateCopies } from '../../app/core/copies.ts';
 import { type Person, testBusiness } from '../../tests/business.ts';
-import { settle } from '../../tests/due.ts';
-import { sellGold } from '../../tests/gold.ts';
+import { settle } from '../../tests/wait-for-jobs.ts';
+import { sellGold } from '../../tests/subscription-fixture.ts';
 import { firstLocation } from '../seed/documents.ts';
 
 const good = { number: '4242424242424242', month: 12, year: 2031, code: '123' };

@@ -1,11 +1,11 @@
 import type { Data } from '#domain/documents';
 import { type SubscribablePlan, type SubscribableRecord, type SubscriptionRecord, sells, subscribablesPath } from '#domain/subscriptions';
-import { textOf } from '#domain/values';
+import { textOf } from '#domain/encoding';
 import type { Business, Documents, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { locationOf } from '../locations/location-of.ts';
-import { countNews } from '../locations/news.ts';
+import { countNews } from '../locations/unseen-counts.ts';
 import { cardSubscription, recordsOf } from '../payments/card-subscriptions.ts';
 import { changedFields, guardOwnCopies, settle } from '../sales/copies.ts';
 import { joining, leaving } from '../segments/joining.ts';

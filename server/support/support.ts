@@ -3,7 +3,7 @@ import { locationsPath } from '#domain/locations';
 import { staffChat, supportPath, supportRequestsPath } from '#domain/support';
 import type { Business } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
-import { handWritten } from '../hand-written.ts';
+import { handWritten } from '../chat-limits.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { tellStaff } from '../statuses/tell-staff.ts';
 

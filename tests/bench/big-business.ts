@@ -11,7 +11,7 @@ import type { Write } from '#domain/documents';
 import { systemClock } from '../../server/clock.ts';
 import { openDatabase } from '../../server/database.ts';
 import { openDocuments } from '../../server/documents/documents.ts';
-import { expected } from '../../server/documents/expected.ts';
+import { expected } from '../../server/documents/required-indexes.ts';
 import { firstLocation } from '../../server/seed/documents.ts';
 import { testBusiness } from '../business.ts';
 import { startBrowser } from '../chromium.ts';

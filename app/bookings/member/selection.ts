@@ -2,9 +2,9 @@ import { type BookableItem, type BookableRecord, itemsOf } from '#domain/bookabl
 import { type BookingRecord, bookedTime, bookingPrice, costsNow, gone, newBooking } from '#domain/bookings';
 import type { DiscountCode } from '#domain/discounts';
 import { sum } from '#domain/money';
-import { bookingStatus } from '#domain/places';
+import { bookingStatus } from '#domain/capacity';
 import type { Claim } from '#domain/rewards';
-import { textOf } from '#domain/values';
+import { textOf } from '#domain/encoding';
 
 /** What somebody is about to book, as they see it: one item, or several classes. */
 export interface Selection {

@@ -1,6 +1,6 @@
 import { type BookableItem, type BookableRecord, itemsOf } from '#domain/bookables';
 import type { BookingRecord } from '#domain/bookings';
-import { placesTaken } from '#domain/places';
+import { placesTaken } from '#domain/capacity';
 
 type Bookings = readonly BookingRecord[];
 

@@ -1,7 +1,7 @@
 import { computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
 import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
 import { type DiscountCode, changedDiscount, newDiscountCode } from '#domain/discounts';
-import { copy, textOf } from '#domain/values';
+import { copy, textOf } from '#domain/encoding';
 import { live } from '../../core/live';
 import { type Draft, type DraftState, askBeforeReload } from '../../kit/draft';
 import { arrive, complete, edits } from '../../kit/edits';

@@ -14,7 +14,7 @@ import { shortAnswer } from '#domain/forms/presentation';
 import { objectsPath } from '#domain/forms/scopes';
 import { colorsOn } from '#domain/page-colors';
 import { type ColorFamily, familyColor } from '#domain/theme';
-import { textOf } from '#domain/values';
+import { textOf } from '#domain/encoding';
 import { AuthService } from '../../core/auth.service';
 import { CleanPipe } from '../../core/clean.pipe';
 import { leavePage } from '../../core/leave-page';

@@ -1,7 +1,7 @@
 import { effect, signal, untracked } from '@angular/core';
 import { withField } from '#domain/forms/answers';
 import type { FormField, FormRecord } from '#domain/forms/form';
-import { textOf } from '#domain/values';
+import { textOf } from '#domain/encoding';
 import { deviceStore } from '../../platform/files/device-store';
 import type { Filling } from '../form.service';
 

@@ -1,7 +1,7 @@
 import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
 import { type Data, DocumentError } from '#domain/documents';
 import { AuthService } from '../../core/auth.service';
-import { keptList } from '../../core/kept-list';
+import { keptList } from '../../core/stored-list';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { deviceStore } from '../../platform/files/device-store';
 import { DATABASE, MAKER_DATABASE } from '../../platform/hosts';

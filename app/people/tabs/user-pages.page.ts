@@ -1,5 +1,5 @@
 import { Component, computed, inject } from '@angular/core';
-import { memberPages } from '#domain/controls';
+import { memberPages } from '#domain/dashboard-tiles';
 import type { MenuEntry } from '#domain/menu';
 import { linkOpener } from '../../core/open-link';
 import { StaffDisplayService } from '../../core/staff-display.service';

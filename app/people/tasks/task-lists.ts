@@ -1,5 +1,5 @@
 import { dayjs } from '#domain/dates';
-import { type Marked, newMark } from '#domain/marks';
+import { type Marked, newMark } from '#domain/element-ids';
 import type { StaffSubtask, StaffTaskRecord } from '#domain/staff-tasks';
 import type { UserRecord } from '#domain/user-records';
 import { fullName } from '#domain/user-records';

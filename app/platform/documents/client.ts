@@ -1,6 +1,6 @@
 import { DocumentError, newId, type Write } from '#domain/documents';
-import { largestMessage, type Answer, type DatabaseName, type Followable, type Request, type SentRecord } from '#domain/messages';
-import { decode, encode } from '#domain/values';
+import { largestMessage, type Answer, type DatabaseName, type Followable, type Request, type SentRecord } from '#domain/socket-protocol';
+import { decode, encode } from '#domain/encoding';
 import type { Database, Stop } from './database.ts';
 import { openNamespace } from './references.ts';
 

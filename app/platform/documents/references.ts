@@ -1,8 +1,8 @@
 import { DocumentError, newId, type Condition, type Data, type FieldPath, type QuerySpec, type Write } from '#domain/documents';
-import type { DatabaseName, SentRecord } from '#domain/messages';
+import type { DatabaseName, SentRecord } from '#domain/socket-protocol';
 import { checkCollectionPath, checkDocumentPath, lastSegment } from '#domain/paths';
 import { checkQuery, keysOf, queryRules, valueAt, type Entry } from '#domain/queries';
-import { copy, encode } from '#domain/values';
+import { copy, encode } from '#domain/encoding';
 import type { Batch, Changes, Collection, Database, Doc, Query, Transaction } from './database.ts';
 import type { Channel } from './client.ts';
 

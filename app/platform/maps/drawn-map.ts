@@ -1,7 +1,7 @@
 import type * as Leaflet from 'leaflet';
 import { feature, mesh } from 'topojson-client';
 import type { GeometryCollection, Topology } from 'topojson-specification';
-import { cities, towns, world, type Place } from './places';
+import { cities, towns, world, type Place } from './towns';
 
 /** The map that the app draws by itself, for when there are no tiles to be had: land, borders and the names of places. */
 

@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { test } from 'node:test';
 import { callingCode } from '#domain/countries';
 import { serviceGeocoder, townGeocoder } from './geocode.ts';
-import { readPlaces } from './places.ts';
+import { readPlaces } from './towns.ts';
 import { timeZoneAt } from './time-zone.ts';
 
 const list = (file: string) => readPlaces(readFileSync(new URL(`../../assets/maps/${file}`, import.meta.url), 'utf8'));

@@ -1,5 +1,5 @@
 import { distance, type LocationAddress, type Point } from '#domain/locations';
-import type { Place } from './places.ts';
+import type { Place } from './towns.ts';
 
 export interface FoundPlace extends Point {
   /** "Bendigo, Australia" */

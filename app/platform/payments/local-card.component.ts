@@ -1,6 +1,6 @@
 import { Component, computed, effect, input, linkedSignal, output, signal } from '@angular/core';
-import { brandName, cardBrand, cardLength, cardProblems, codeLength, spaced, testCards } from '#domain/cards';
-import type { CardEntry, CardField, TestCard } from '#domain/cards';
+import { brandName, cardBrand, cardLength, cardProblems, codeLength, spaced, testCards } from '#domain/test-cards';
+import type { CardEntry, CardField, TestCard } from '#domain/test-cards';
 import type { StripePaymentMethod } from '#domain/payments';
 import { cardImagePath } from './card-image';
 

@@ -1,5 +1,5 @@
 import { EnvironmentInjector, Injectable, inject } from '@angular/core';
-import { isLocalCardKey } from '#domain/cards';
+import { isLocalCardKey } from '#domain/test-cards';
 import { Overlays } from '../overlays/overlays.service';
 import { isNative } from '../phone/device';
 

@@ -2,7 +2,7 @@ import { type Signal, computed, effect, inject, signal, untracked } from '@angul
 import type { Data } from '#domain/documents';
 import { withRecord } from '#domain/forms/answers';
 import { type FormRecord, type FormSubmissionRecord, newSubmission } from '#domain/forms/form';
-import { joined } from '#domain/joined';
+import { joined } from '#domain/merge';
 import { answersIn } from '#domain/relators';
 import { askBeforeReload } from '../../kit/draft';
 import { edits } from '../../kit/edits';

@@ -1,7 +1,7 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { type CollectionFeature, features } from '#domain/collections';
 import type { Data } from '#domain/documents';
-import { newMark } from '#domain/marks';
+import { newMark } from '#domain/element-ids';
 import { type RewardAssetRule, type RewardAssetType, newRule, ruleText } from '#domain/rewards';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';

@@ -16,7 +16,7 @@ import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { type Presence, isEntityForm, ownControls, returnControlsByMode } from '#domain/controls';
+import { type Presence, isEntityForm, ownControls, returnControlsByMode } from '#domain/dashboard-tiles';
 import { runsTheBusiness } from '#domain/roles';
 import { type MenuEntry, shownEntries } from '#domain/menu';
 import { familyColor, familyContrast } from '#domain/theme';

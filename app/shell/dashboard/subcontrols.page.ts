@@ -8,7 +8,7 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonModal } from '@ionic/angular/ion-modal';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { type ControlAction, type Presence, type StaffControl, entityControls, returnStaffRows } from '#domain/controls';
+import { type ControlAction, type Presence, type StaffControl, entityControls, returnStaffRows } from '#domain/dashboard-tiles';
 import { runsTheBusiness } from '#domain/roles';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';

@@ -1,4 +1,4 @@
-import { type Marked, newMark } from '#domain/marks';
+import { type Marked, newMark } from '#domain/element-ids';
 import { type SubscribablePlan, type SubscribableRecord, newPlan } from '#domain/subscriptions';
 import type { Choice, Choices, ElementKind } from '../../kit/field-rows';
 

@@ -8,7 +8,7 @@ import {
   newToolbarElement,
   newToolbarSubelement,
 } from '#domain/header-bars';
-import { newMark } from '#domain/marks';
+import { newMark } from '#domain/element-ids';
 import { type Choice, type ElementKind, type FieldRow, choices } from '../../kit/field-rows';
 import { pickLinks } from '../../kit/links/pick-links';
 import { groupChoices } from '../../kit/group-choices';

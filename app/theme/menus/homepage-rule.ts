@@ -1,7 +1,7 @@
 import { TitleCasePipe } from '@angular/common';
 import { inject } from '@angular/core';
 import { type HomepageRule, newHomepageRule } from '#domain/home-route';
-import { newMark } from '#domain/marks';
+import { newMark } from '#domain/element-ids';
 import { GroupsService } from '../../core/groups.service';
 import { LocationService } from '../../core/location.service';
 import type { Choice, ElementKind } from '../../kit/field-rows';

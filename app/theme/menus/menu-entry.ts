@@ -1,5 +1,5 @@
 import { inject } from '@angular/core';
-import { newMark } from '#domain/marks';
+import { newMark } from '#domain/element-ids';
 import { type MenuEntry, newMenuEntry } from '#domain/menu';
 import type { ElementKind } from '../../kit/field-rows';
 import { pickLinks } from '../../kit/links/pick-links';

@@ -1,5 +1,5 @@
 import { type WritableSignal, signal } from '@angular/core';
-import { duplicate } from '#domain/marks';
+import { duplicate } from '#domain/element-ids';
 import type { MenuEntry } from '#domain/menu';
 import type { ElementKind } from '../../kit/field-rows';
 import { menuEntries } from './menu-entry';

@@ -7,7 +7,7 @@ import { type PlatformAssetRecord, type PlatformPackageRecord, isIncomplete, res
 import { refusal } from '#domain/library/installing';
 import { roleIds } from '#domain/roles';
 import { entryAt } from '#domain/routes';
-import { isMap } from '#domain/values';
+import { isMap } from '#domain/encoding';
 import { shop } from './shop.ts';
 import { studio } from './studio.ts';
 import { inLibrary } from './template.ts';

@@ -1,5 +1,5 @@
 import { type BookableRecord, type BookableType, firstNotifications, itemsOf } from '#domain/bookables';
-import { newMark } from '#domain/marks';
+import { newMark } from '#domain/element-ids';
 import type { Help } from '../../../kit/editor-help.modal';
 import { type Choice, type Choices, type EditorTab, type ElementKind, type FieldRow } from '../../../kit/field-rows';
 import { type Around, appointmentKind, ticketKind } from './item-kinds';

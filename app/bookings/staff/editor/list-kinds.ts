@@ -6,7 +6,7 @@ import {
   newItemFilter,
 } from '#domain/bookables';
 import { newId } from '#domain/documents';
-import { newMark } from '#domain/marks';
+import { newMark } from '#domain/element-ids';
 import { twoDigits, weekdays } from '#domain/opening-hours';
 import { type ElementKind, choices } from '../../../kit/field-rows';
 

@@ -1,0 +1,29 @@
+import { type Signal, computed, signal } from '@angular/core';
+import type { Data } from '#domain/documents';
+import { decode, encode } from '#domain/encoding';
+
+export interface HandedOver<T> extends Signal<T | null> {
+  set(record: T | null): void;
+}
+
+/** A record on its way from a list to the page that shows it. It is still there after a reload, for the same person in the same tab. */
+export function handedOver<T = Data>(name: string, uid: Signal<string | null>, storage: Storage): HandedOver<T> {
+  const place = () => `${name} for ${uid()}`;
+  const latest = signal<{ place: string; record: T | null } | null>(null);
+  const kept = computed(() => decode(storage.getItem(place()) ?? 'null') as T | null);
+  return Object.assign(
+    computed(() => (latest()?.place === place() ? latest()!.record : kept())),
+    {
+      set(record: T | null) {
+        latest.set({ place: place(), record });
+        try {
+          storage.setItem(place(), encode(record));
+        } catch (error) {
+          // Too large to be kept. The older one would be another record
+          storage.removeItem(place());
+          console.warn(error);
+        }
+      },
+    },
+  );
+}

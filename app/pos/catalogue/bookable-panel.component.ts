@@ -1,0 +1,152 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonToggle } from '@ionic/angular/ion-toggle';
+import type { BookableItem } from '#domain/bookables';
+import { dayjs } from '#domain/dates';
+import { ListRowComponent } from '../../kit/list-row.component';
+import { Overlays } from '../../platform/overlays/overlays.service';
+import { Counter } from '../sale';
+import { Folds } from '../fold.component';
+import { Catalogue } from './catalogue';
+import { CodesComponent } from './codes.component';
+import { PanelComponent } from './panel.component';
+import { TimesModal } from './times.modal';
+
+const step = 5;
+
+/** Which appointment, dates or tickets somebody takes. Staff may overbook. */
+@Component({
+  selector: 'app-bookable-panel',
+  imports: [CodesComponent, IonBadge, IonButton, IonIcon, IonItem, IonToggle, ListRowComponent, PanelComponent],
+  template: `
+    <app-counter-panel [adds]="bookable()?.type !== 'ongoing'" [disabled]="!chosen().length" (add)="add()">
+      @if (items().length) {
+        <div class="list" role="group" [attr.aria-label]="bookable()?.name">
+          @for (item of items(); track item.id) {
+            @let on = isBookableItemSelected(item);
+            <app-list-row
+              opens
+              class="capitalize"
+              [attr.aria-current]="on"
+              [class.chosen]="on"
+              [detail]="false"
+              [heading]="item.startTime ? timeOf(item.startTime) : item.name"
+              [line]="item.startTime ? item.name : null"
+              [note]="'$' + (item.price ?? 0)"
+              (press)="choose(item)"
+            >
+              @if (item.number || item.capacity) {
+                <ion-badge slot="end" [color]="item.startTime ? returnCapaityColor(item.number, item.capacity) : 'light'">
+                  {{ item.number ?? 0 }}{{ item.capacity ? '/' + item.capacity : '' }}
+                </ion-badge>
+              }
+              @if (on) {
+                <ion-icon slot="end" name="checkmark" aria-label="chosen" />
+              }
+            </app-list-row>
+          }
+        </div>
+      } @else {
+        <p class="muted">None</p>
+      }
+      @if (showBookableItems() > step || dates().length > showBookableItems()) {
+        <div class="more">
+          @if (showBookableItems() > step) {
+            <ion-button fill="clear" (click)="showBookableItems.set(showBookableItems() - step)">Show Less</ion-button>
+          }
+          @if (dates().length > showBookableItems()) {
+            <ion-button fill="clear" (click)="showBookableItems.set(showBookableItems() + step)">Show More</ion-button>
+          }
+        </div>
+      }
+      <app-counter-codes />
+      @if (displayToggleWaitlist()) {
+        <ion-item last>
+          <ion-toggle [checked]="counter.toggleWaitlist()" (ionChange)="counter.toggleWaitlist.set($event.detail.checked)">
+            Add to Waitlist?
+          </ion-toggle>
+        </ion-item>
+      }
+    </app-counter-panel>
+  `,
+  styles: `
+    ion-badge,
+    ion-icon {
+      margin-inline-start: var(--space-8);
+    }
+    .list {
+      border-top: 1px solid var(--ion-border-color);
+    }
+    .more {
+      display: flex;
+      justify-content: center;
+    }
+  `,
+})
+export class BookablePanelComponent {
+  private readonly catalogue = inject(Catalogue);
+  private readonly folds = inject(Folds);
+  private readonly overlays = inject(Overlays);
+  protected readonly counter = inject(Counter);
+  protected readonly step = step;
+
+  protected readonly bookable = this.catalogue.bookables.opened;
+  protected readonly chosen = this.catalogue.selectedBookableItems;
+  protected readonly showBookableItems = signal(step);
+
+  /** Those to come first: a class that has been held for years has hundreds behind it. */
+  protected readonly dates = computed(() => {
+    const all = this.bookable()?.recurringOptions?.bookableItems ?? [];
+    const isOver = ({ startTime, endTime }: BookableItem) => (endTime ?? startTime ?? Infinity) < new Date();
+    return [...all.filter((item) => !isOver(item)), ...all.filter(isOver).reverse()];
+  });
+  protected readonly items = computed(() => {
+    const { ongoingOptions, eventOptions } = this.bookable() ?? {};
+    return [
+      ...(ongoingOptions?.bookableItems ?? []),
+      ...this.dates().slice(0, this.showBookableItems()),
+      ...(eventOptions?.bookableItems ?? []),
+    ];
+  });
+
+  /** Also for what has no limit: staff may want people to ask first. It counts for all bookings, so it is never on unseen. */
+  protected readonly displayToggleWaitlist = computed(() => {
+    if (this.counter.toggleWaitlist()) return true;
+    return this.bookable()?.type !== 'ongoing' && this.chosen().some(({ number, capacity }) => (number ?? 0) >= (capacity ?? 0));
+  });
+
+  protected readonly isBookableItemSelected = ({ id }: BookableItem) => this.chosen().some((item) => item.id === id);
+  protected readonly timeOf = (time: Date) => dayjs(time).format('dd, D MMM h:mm A');
+
+  protected returnCapaityColor(number: number | null | undefined, capacity: number | null | undefined): string {
+    const [taken, places] = [number ?? 0, capacity ?? 0];
+    if (!taken) return 'light';
+    if (taken === places - 1) return 'warning';
+    if (taken < places) return 'light';
+    return taken === places ? 'success' : 'danger';
+  }
+
+  protected async choose(item: BookableItem) {
+    const isAppointment = this.bookable()?.ongoingOptions?.bookableItems?.includes(item);
+    if (isAppointment) return this.selectTime(item);
+    const others = this.chosen().filter(({ id }) => id !== item.id);
+    this.chosen.set(others.length < this.chosen().length ? others : [...others, item]);
+  }
+
+  private async selectTime(item: BookableItem) {
+    this.chosen.set([item]);
+    const { data: time } = await this.overlays.openModal<TimesModal, Date>(TimesModal, { item, location: this.bookable()?.availableAt });
+    if (time) this.add(time);
+    else this.chosen.set([]);
+  }
+
+  protected add(time?: Date) {
+    this.counter.addToBookableCart(this.bookable()!, this.chosen(), time);
+    this.folds.fold('Discounts', true);
+    this.chosen.set([]);
+    this.bookable.set(null);
+  }
+}

@@ -1,0 +1,43 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { begun } from '#domain/forms/answers';
+import { type FormSubmissionRecord, newSubmission } from '#domain/forms/form';
+import { FormItemComponent } from '../../forms/answering/form-item.component';
+import { FormService } from '../../forms/form.service';
+import { Counter } from '../sale';
+import { Catalogue } from './catalogue';
+import { PanelComponent } from './panel.component';
+
+/** Staff fill a form in for the customer. They may leave out whatever they like. */
+@Component({
+  selector: 'app-form-panel',
+  imports: [FormItemComponent, PanelComponent],
+  template: `
+    <app-counter-panel (add)="add()"
+      ><div class="list">
+        @for (field of fields(); track field.id) {
+          <!-- Whose the answers are is settled at the end, so pictures and files wait with them -->
+          <app-form-item mode="item_label_left" [item]="field" [formSubmission]="submission" [uid]="null" />
+        }</div
+    ></app-counter-panel>
+  `,
+})
+export class FormPanelComponent {
+  private readonly counter = inject(Counter);
+  private readonly forms = inject(FormService);
+  private readonly opened = inject(Catalogue).forms.opened;
+
+  protected readonly submission = signal<FormSubmissionRecord>({ ...newSubmission(), form: begun(this.opened()!), formId: null });
+  protected readonly fields = computed(() => {
+    const items = this.submission().form?.items ?? [];
+    return items.filter((field) => this.forms.displayForConditionalCheck(field, items));
+  });
+
+  constructor() {
+    void this.forms.checkForDynamicSelectors(this.submission, this.counter.selectedUser()?.uid);
+  }
+
+  protected add() {
+    this.counter.addToFormCart(this.submission().form!);
+    this.opened.set(null);
+  }
+}

@@ -1,0 +1,39 @@
+import { Component, computed, inject } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import type { SubscribablePlan } from '#domain/subscriptions';
+import { Counter } from '../sale';
+import { Catalogue } from './catalogue';
+import { PanelComponent } from './panel.component';
+
+/** Which of its plans somebody subscribes to. */
+@Component({
+  selector: 'app-subscribable-panel',
+  imports: [IonButton, IonIcon, PanelComponent],
+  template: `
+    <app-counter-panel [adds]="!plans().length" (add)="add(null)">
+      <div class="plans">
+        @for (plan of plans(); track $index) {
+          <ion-button expand="block" fill="outline" (click)="add(plan)">
+            <ion-icon slot="start" name="cart" aria-hidden="true" />{{ plan.name }} (\${{ plan.price }}/{{ plan.interval }})
+          </ion-button>
+        }
+      </div>
+    </app-counter-panel>
+  `,
+  styles: `
+    .plans {
+      padding: 0 var(--space-16);
+    }
+  `,
+})
+export class SubscribablePanelComponent {
+  private readonly counter = inject(Counter);
+  private readonly opened = inject(Catalogue).subscribables.opened;
+  protected readonly plans = computed(() => this.opened()?.plans ?? []);
+
+  protected add(plan: SubscribablePlan | null) {
+    this.counter.addToSubscribableCart(this.opened()!, plan);
+    this.opened.set(null);
+  }
+}

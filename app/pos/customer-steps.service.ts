@@ -1,0 +1,128 @@
+import { Injectable, inject } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
+import { counterMode } from '#domain/pos';
+import { newStaffNote } from '#domain/staff-notes';
+import { newStaffTask } from '#domain/staff-tasks';
+import { type UserRecord, fullName } from '#domain/user-records';
+import { storedName } from '#domain/users';
+import { AuthService } from '../core/auth.service';
+import type { ApiError } from '../core/cloud-api';
+import { PaymentService } from '../core/payment.service';
+import { DATABASE } from '../platform/hosts';
+import { Counter } from './sale';
+import type { Say } from './stop';
+
+/** What "Submit" does about the customer before anything is sold: their account, segments, note, task and card. Each is done once. */
+@Injectable()
+export class CustomerStepsService {
+  private readonly auth = inject(AuthService);
+  private readonly counter = inject(Counter);
+  private readonly database = inject(DATABASE);
+  private readonly payments = inject(PaymentService);
+
+  /** Made with the first try, so that a second one after a lost answer writes the same record. */
+  private readonly ids = { note: '', task: '' };
+  private cardSecret: { uid: string; secret: string } | null = null;
+  /** The card has been saved, and only has to be chosen. */
+  private isCardSaved = false;
+
+  async addUser(): Promise<void> {
+    const { counter } = this;
+    const email = counter.emailNameSearch()!.trim();
+    const { uid } = await firstValueFrom(this.payments.addUserPasswordUnset({ email, emailVerified: false }, counterMode)).catch(
+      ({ status, message, error }: ApiError) => {
+        // who has this address already is told by an answer that is no JSON
+        if (status === 200 && typeof error['text'] === 'string') return { uid: error['text'] };
+        throw new Error(message);
+      },
+    );
+    const user = await this.database.doc<UserRecord>(`users/${uid}`).get();
+    if (!user) throw new Error('This account has no record.');
+    const typed = {
+      firstName: storedName(counter.firstNameSearch() ?? ''),
+      lastName: storedName(counter.lastNameSearch() ?? ''),
+      phone: counter.telephoneSearch(),
+      activeLocation: this.auth.getCurrentActiveLocationLid(),
+    };
+    // what nobody typed stays as it is in an account that was there before
+    const changes = Object.fromEntries(Object.entries(typed).filter(([, value]) => value));
+    await this.database.doc(`users/${uid}`).update(changes);
+    counter.selectedUser.set({ ...user, ...changes, uid });
+    counter.addDesignation.set(false);
+  }
+
+  /** Segments, the note and the task. Nobody waits or pays again because of them: what fails is told when all else is done. */
+  async writeDown(say: Say): Promise<string[]> {
+    const { counter, ids } = this;
+    const { uid, photo, ...person } = counter.customer();
+    if (!uid) return [];
+    const failed: string[] = [];
+    const attempt = async (what: string, doing: string, write: () => Promise<void>) => {
+      say(doing);
+      await write().catch((error: Error) => {
+        console.error(error);
+        failed.push(`${what}: ${error.message}`);
+      });
+    };
+
+    if (counter.addUserGrouping()) {
+      await attempt('Segments', 'Managing groups', async () => {
+        const batch = this.database.batch();
+        for (const segment of counter.returnGroups('activate')) batch.set(`users/${uid}/groups/${segment.id}`, { ...segment });
+        for (const { id } of counter.returnGroups('deactivate')) batch.delete(`users/${uid}/groups/${id}`);
+        await batch.commit();
+        counter.clearGroups();
+      });
+    }
+    const content = counter.userNotes();
+    if (content && counter.noteMode() === 'record' && counter.addNote()) {
+      await attempt('Note', 'Adding record', async () => {
+        const id = (ids.note ||= this.database.newId());
+        await this.database.doc(`users/${uid}/staffNotes/${id}`).set({ ...newStaffNote(), id, content, source: 'pos transaction' });
+        ids.note = '';
+        counter.clearNote();
+      });
+    }
+    const [name, due] = [counter.userTaskText(), counter.userTaskDueDate()];
+    if (name && due && counter.addTask()) {
+      await attempt('Task', 'Adding task', async () => {
+        const id = (ids.task ||= this.database.newId());
+        const task = { ...newStaffTask(), id, name, dueTime: new Date(due), userName: fullName(person), userImage: photo };
+        await this.database.doc(`users/${uid}/staffTasks/${id}`).set(task);
+        ids.task = '';
+        counter.clearTask();
+      });
+    }
+    return failed;
+  }
+
+  /** Saves the card that was typed in. It pays, unless staff want it only saved, or have chosen another way to pay. */
+  async addCard(): Promise<void> {
+    const { counter } = this;
+    const uid = counter.returnUserProperty('uid');
+    if (!uid) throw new Error('There is nobody whose card this could be.');
+    if (!this.isCardSaved) {
+      await this.saveCard(uid);
+      this.isCardSaved = true;
+    }
+    const [newest] = await counter.reloadCards();
+    this.isCardSaved = false;
+    const isWanted = !counter.onChargeCard() && !counter.paymentMethod();
+    counter.clearCardAdd();
+    if (newest && isWanted) counter.paymentSource.set(newest);
+  }
+
+  private async saveCard(uid: string): Promise<void> {
+    const entry = this.counter.cardEntry()!;
+    const { error: typed } = await entry.submit();
+    if (typed) throw new Error(typed.message);
+    // the same one after a lost answer saves no second card
+    if (this.cardSecret?.uid !== uid) {
+      const { setupIntent } = await this.payments.getIntentForElements(uid);
+      this.cardSecret = { uid, secret: setupIntent!.client_secret };
+    }
+    const { error } = await entry.confirm(this.cardSecret.secret);
+    if (error) throw new Error(error.message);
+    this.cardSecret = null;
+  }
+}

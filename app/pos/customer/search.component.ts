@@ -1,0 +1,83 @@
+import { Component, inject } from '@angular/core';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonList } from '@ionic/angular/ion-list';
+import { isEmail } from '#domain/users';
+import { listedName } from '#domain/user-records';
+import { EmailEndingsComponent } from '../../accounts/email-endings.component';
+import { UserSearchPosService } from '../../accounts/user-search-pos.service';
+import { EmptyComponent } from '../../kit/empty.component';
+import { ListRowComponent } from '../../kit/list-row.component';
+import { Counter } from '../sale';
+
+/** Whom the sale is for: a member, a guest, or somebody who gets an account with it. */
+@Component({
+  selector: 'app-customer-search',
+  imports: [EmailEndingsComponent, EmptyComponent, IonInput, IonList, ListRowComponent],
+  template: `
+    <h2 class="section">Select Customer</h2>
+    <div class="search" role="search">
+      @for (field of fields; track field.placeholder) {
+        <ion-input
+          class="boxed"
+          autocomplete="off"
+          [type]="field.type"
+          [placeholder]="field.placeholder"
+          [aria-label]="field.placeholder"
+          [value]="field.text()"
+          (ionInput)="field.text.set($event.detail.value ?? '')"
+        />
+      }
+    </div>
+    <app-email-endings [email]="search.email()" (completed)="search.email.set($event)" />
+    @if (search.displaySearch()) {
+      @if (search.users.error()) {
+        <app-empty [of]="search.users" />
+      }
+      <ion-list>
+        @for (user of search.users(); track user.id) {
+          <app-list-row
+            opens
+            class="capitalize"
+            icon="person-circle"
+            [heading]="listedName(user)"
+            [image]="user.photo"
+            (press)="counter.selectUser(user)"
+          />
+        }
+        @if (!search.email()) {
+          <app-list-row opens icon="person" heading="Guest Checkout" (press)="counter.guestDesignation.set(true)" />
+        }
+        @if (search.none() && isEmail(search.email().trim())) {
+          <app-list-row opens icon="add-circle" heading="Add User" [line]="search.email()" (press)="counter.addDesignation.set(true)" />
+        }
+      </ion-list>
+      @if (search.none() && !search.email()) {
+        <p class="muted" role="status">No member found. Names and numbers have to be complete.</p>
+      }
+    } @else {
+      <p class="muted">Type a whole name to find a member, or to sell to a guest.</p>
+    }
+  `,
+  styles: `
+    .search {
+      display: grid;
+      grid-template-columns: repeat(auto-fit, minmax(140px, 1fr));
+      gap: var(--space-8);
+    }
+    app-email-endings {
+      margin-top: var(--space-4);
+    }
+  `,
+})
+export class CustomerSearchComponent {
+  protected readonly counter = inject(Counter);
+  protected readonly search = inject(UserSearchPosService);
+  protected readonly isEmail = isEmail;
+  protected readonly listedName = listedName;
+  protected readonly fields = [
+    { placeholder: 'first', type: 'text', text: this.search.firstName },
+    { placeholder: 'last', type: 'text', text: this.search.lastName },
+    { placeholder: 'email', type: 'email', text: this.search.email },
+    { placeholder: 'phone', type: 'tel', text: this.search.telephone },
+  ] as const;
+}

@@ -1,0 +1,177 @@
+import { TitleCasePipe } from '@angular/common';
+import { Component, ElementRef, computed, effect, inject, signal, untracked, viewChild } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import type { StripePaymentMethod } from '#domain/payments';
+import { capitalise } from '#domain/users';
+import { PaymentService } from '../core/payment.service';
+import { ListRowComponent } from '../kit/list-row.component';
+import { Payments } from '../platform/payments/payments';
+import { isNative } from '../platform/phone/device';
+import { Counter } from './sale';
+import { PartComponent } from './part.component';
+import { cardName } from './texts';
+
+/**
+ * How the customer pays: in store, by a card that they have saved, or by a new one. What was typed into its fields stays for as long as
+ * this component does, so the page hides it and never takes it away.
+ */
+@Component({
+  selector: 'app-counter-payment',
+  imports: [IonButton, IonList, IonSpinner, ListRowComponent, PartComponent, TitleCasePipe],
+  template: `
+    <app-counter-part
+      heading="Manage Payment"
+      icon="card"
+      [line]="chosen() | titlecase"
+      [missing]="isMissing()"
+      [done]="counter.isPaymentChosen()"
+      [(open)]="showPaymentOptions"
+      (remove)="counter.clearPaymentDetails()"
+    >
+      @if (!counter.isPaymentChosen()) {
+        @if (!counter.showAddCard()) {
+          <ion-list>
+            @for (method of methods(); track method) {
+              <app-list-row opens icon="cash" [detail]="false" [heading]="paidWith(method)" (press)="choose(method)" />
+            }
+            @for (card of counter.selectedCustomerPaymentMethods(); track card.id) {
+              <app-list-row opens icon="card" [detail]="false" [heading]="'Charge ' + quoted(cardName(card))" (press)="charge(card)" />
+            }
+          </ion-list>
+          @if (counter.selectedCustomerPaymentMethodsLoading()) {
+            <ion-spinner aria-label="Loading" />
+          }
+          @if (isNothingOffered()) {
+            <p class="in-line muted">There is no way to pay yet.</p>
+          }
+        }
+        @if (offersEntry()) {
+          <ion-button class="in-line" fill="outline" (click)="counter.showAddCard.set(!counter.showAddCard())">
+            {{ counter.showAddCard() ? 'Close' : 'Add Card' }}
+          </ion-button>
+        }
+      }
+    </app-counter-part>
+    <div class="entry" [hidden]="!showPaymentOptions() || !counter.showAddCard() || counter.addCardDesignation()">
+      @if (mounting()) {
+        <ion-spinner aria-label="Loading" />
+      }
+      <div #fields></div>
+      <p class="problem" role="alert">{{ formError() }}</p>
+      @if (counter.formComplete()) {
+        <ion-button expand="block" (click)="addCardMarker()">Add Card</ion-button>
+      }
+    </div>
+  `,
+  styles: `
+    :host {
+      display: block;
+    }
+    ion-spinner {
+      display: block;
+      margin: var(--space-12) auto;
+    }
+    .in-line {
+      margin: var(--space-8) var(--space-16);
+    }
+    .entry {
+      padding: 0 var(--space-16) var(--space-16);
+    }
+    .entry ion-button {
+      margin-top: var(--space-12);
+    }
+    .problem {
+      margin: var(--space-4) 0;
+      color: var(--ion-color-danger);
+      font-size: var(--text-14);
+    }
+    .problem:empty {
+      display: none;
+    }
+  `,
+})
+export class CounterPaymentComponent {
+  protected readonly counter = inject(Counter);
+  private readonly payments = inject(PaymentService);
+  private readonly provider = inject(Payments);
+  private readonly fields = viewChild.required<ElementRef<HTMLElement>>('fields');
+
+  protected readonly showPaymentOptions = signal(false);
+  protected readonly mounting = signal(false);
+  protected readonly formError = signal<string | null>(null);
+
+  /** Subscriptions are paid by card, again and again. */
+  protected readonly methods = computed(() =>
+    this.counter.subscribableCart().length ? [] : (this.counter.checkoutSettings()?.instorePaymentMethods ?? []),
+  );
+  /** On phones the provider has no fields of its own, and a guest has no card to save. */
+  protected readonly offersEntry = computed(
+    () => !isNative() && this.payments.stripeKeyAvailable() && (!!this.counter.selectedUser() || this.counter.addDesignation()),
+  );
+  protected readonly isMissing = computed(() => !this.counter.isPaymentChosen() && this.counter.hasToBePaid());
+  protected readonly isNothingOffered = computed(() => {
+    const cards = this.counter.selectedCustomerPaymentMethods().length + Number(this.counter.selectedCustomerPaymentMethodsLoading());
+    return !this.methods().length && !cards && !this.offersEntry();
+  });
+  protected readonly chosen = computed(() => {
+    const card = this.counter.paymentSource();
+    const added = this.counter.addCardDesignation() ? 'new card' : null;
+    return [this.counter.paymentMethod(), card && cardName(card), added].filter(Boolean).join(', ');
+  });
+
+  constructor() {
+    effect(() => {
+      if (this.counter.showAddCard() && !this.counter.cardEntry()) void untracked(() => this.mount());
+    });
+  }
+
+  protected readonly quoted = (text: string) => `"${text}"`;
+  protected readonly paidWith = (method: string) => `Paid with ${this.quoted(capitalise(method))}`;
+  protected readonly cardName = cardName;
+
+  protected choose(method: string) {
+    this.counter.togglePaymentMethod(method);
+    this.showPaymentOptions.set(false);
+  }
+
+  protected charge(card: StripePaymentMethod) {
+    this.counter.togglePaymentSource(card);
+    this.showPaymentOptions.set(false);
+  }
+
+  protected addCardMarker() {
+    this.counter.addCardDesignation.set(true);
+    this.showPaymentOptions.set(false);
+  }
+
+  private async mount(): Promise<void> {
+    if (this.mounting()) return;
+    this.mounting.set(true);
+    this.formError.set(null);
+    const host = this.fields().nativeElement.appendChild(document.createElement('div'));
+    try {
+      const entry = await this.provider.mountCardElement(host, {
+        publishableKey: this.payments.publishableKey()!,
+        change: ({ error, complete }) => {
+          this.formError.set(error);
+          this.counter.formComplete.set(complete);
+        },
+      });
+      const remove = () => {
+        entry.remove();
+        host.remove();
+      };
+      this.counter.cardEntry.set({ submit: () => entry.submit(), confirm: (secret) => entry.confirm(secret), remove });
+      // the customer has been replaced while it was loading
+      if (!this.counter.showAddCard()) this.counter.clearCardAdd();
+    } catch (error) {
+      host.remove();
+      this.formError.set((error as Error).message);
+      this.counter.showAddCard.set(false);
+    } finally {
+      this.mounting.set(false);
+    }
+  }
+}

@@ -1,0 +1,201 @@
+import { Component, computed, effect, inject, signal, untracked } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, type ParamMap, Router } from '@angular/router';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonTabBar } from '@ionic/angular/ion-tab-bar';
+import { IonTabButton } from '@ionic/angular/ion-tab-button';
+import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
+import { type Dayjs, dayjs } from '#domain/dates';
+import type { UserRecord } from '#domain/user-records';
+import { UserSearchPosService } from '../accounts/user-search-pos.service';
+import { AuthService } from '../core/auth.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { ListRowComponent } from '../kit/list-row.component';
+import { StaffPageComponent } from '../kit/staff-page.component';
+import type { Tab } from '../kit/tab-strip.component';
+import { DATABASE } from '../platform/hosts';
+import { Overlays } from '../platform/overlays/overlays.service';
+import { CatalogueComponent } from './catalogue/catalogue.component';
+import { Catalogue, type CounterMode } from './catalogue/catalogue';
+import { Counter } from './sale';
+import { CustomerComponent } from './customer/customer.component';
+import { CustomerStepsService } from './customer-steps.service';
+import { Folds } from './fold.component';
+import { help } from './help';
+import { CounterReviewComponent } from './review.component';
+import { SaleService } from './sale.service';
+import { SubmissionService } from './submission.service';
+
+const steps: readonly Tab[] = [
+  { value: '1', label: 'Step 1', icon: 'add-circle' },
+  { value: '2', label: 'Step 2', icon: 'person' },
+  { value: '3', label: 'Step 3', icon: 'send' },
+];
+
+const stepOf: Record<string, string> = { user: '2', checkout: '3' };
+
+/** Staff put together a sale, say whose it is, and submit it. What they have chosen stays while they go back and forth. */
+@Component({
+  selector: 'app-pos',
+  imports: [
+    CatalogueComponent,
+    CounterReviewComponent,
+    CustomerComponent,
+    IonBadge,
+    IonButton,
+    IonFooter,
+    IonIcon,
+    IonLabel,
+    IonList,
+    IonTabBar,
+    IonTabButton,
+    ListRowComponent,
+    StaffPageComponent,
+  ],
+  providers: [Catalogue, Counter, CustomerStepsService, Folds, SaleService, SubmissionService, UserSearchPosService],
+  template: `
+    <app-staff-page
+      heading="Point Of Sale"
+      badge="Manager"
+      backTo="/controls"
+      [class.grid]="step() === '1' && mode()"
+      [help]="help"
+      [inside]="back()"
+      [tabs]="steps"
+      [tab]="step()"
+      (tabChange)="stepChange($event)"
+    >
+      @if (kind()) {
+        <ion-button actions fill="clear" aria-label="Filter" (click)="filter($event)">
+          <ion-icon slot="icon-only" name="search" aria-hidden="true" />
+        </ion-button>
+      }
+      @if (mode() === null) {
+        <h2 class="section">Add to Transaction</h2>
+        <ion-list>
+          @for (kind of kinds(); track kind.mode) {
+            <app-list-row opens [icon]="kind.icon" [heading]="kind.label" (press)="mode.set(kind.mode)">
+              @if (linesOf(kind.mode); as count) {
+                <ion-badge slot="end" color="danger">{{ count }}</ion-badge>
+              }
+            </app-list-row>
+          }
+        </ion-list>
+      }
+      @for (kind of catalogue.kinds; track kind.mode) {
+        <app-counter-catalogue [hidden]="kind !== this.kind()" [kind]="kind" [shown]="kind === this.kind()" />
+      }
+      <app-counter-customer [hidden]="mode() !== 'user'" />
+      @if (mode() === 'checkout') {
+        <app-counter-review (completed)="mode.set(null)" />
+      }
+      @if (step() === '1' && mode()) {
+        <ion-footer class="ion-no-border">
+          <ion-tab-bar [selectedTab]="mode()!">
+            @for (kind of kinds(); track kind.mode) {
+              @let on = kind === this.kind();
+              <ion-tab-button [tab]="kind.mode" [selected]="on" (click)="mode.set(kind.mode)">
+                <ion-icon [name]="on ? kind.icon : kind.icon + '-outline'" aria-hidden="true" />
+                <ion-label>{{ kind.label }}</ion-label>
+                @if (linesOf(kind.mode); as count) {
+                  <ion-badge color="danger">{{ count }}</ion-badge>
+                }
+              </ion-tab-button>
+            }
+          </ion-tab-bar>
+        </ion-footer>
+      }
+    </app-staff-page>
+  `,
+  styles: `
+    ion-tab-button {
+      font-size: var(--text-12);
+    }
+  `,
+})
+export class PosPage {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly route = inject(ActivatedRoute);
+  private readonly router = inject(Router);
+  private readonly overlays = inject(Overlays);
+  protected readonly catalogue = inject(Catalogue);
+  protected readonly counter = inject(Counter);
+  protected readonly help = help;
+  protected readonly steps = steps;
+
+  /** What the page shows: one kind of things to sell, "user" for the customer, "checkout" for the review, or what there is to add. */
+  protected readonly mode = signal<string | null>(null);
+  protected readonly step = computed(() => stepOf[this.mode() ?? ''] ?? '1');
+  protected readonly kind = computed(() => this.catalogue.kinds.find(({ mode }) => mode === this.mode()));
+  /** Developers see those, too, of which the business has none yet. */
+  protected readonly kinds = computed(() => this.catalogue.kinds.filter(({ records }) => records().length || this.auth.developer()));
+
+  protected readonly back = computed(() => {
+    if (this.mode() === null) return null;
+    return this.step() === '1'
+      ? { icon: 'close', label: 'Close', press: () => this.mode.set(null) }
+      : { icon: 'arrow-back', label: 'Back', press: () => this.mode.set(this.step() === '3' ? 'user' : null) };
+  });
+
+  constructor() {
+    const parameters = toSignal(this.route.queryParamMap);
+    effect(() => {
+      const asked = parameters();
+      // While the page is on its way, the address can't change again
+      if (asked?.keys.length && !this.router.currentNavigation())
+        void untracked(() => this.enter(asked).catch((error: unknown) => console.error(error)));
+    });
+  }
+
+  /** What another page has staff sell, and to whom. It counts once: who comes back to the counter finds it as they left it. */
+  private async enter(asked: ParamMap) {
+    const [mode, uid, bookableId, time] = ['mode', 'uid', 'bookableId', 'time'].map((name) => asked.get(name));
+    if (mode) this.mode.set(mode);
+    const forget = this.router.navigate([], { relativeTo: this.route, queryParams: {}, replaceUrl: true });
+    const read = <T>(path: string) => this.database.doc<T>(path).get();
+    const [bookable, user] = await Promise.all([
+      bookableId ? read<BookableRecord>(`${bookablesPath}/${bookableId}`) : null,
+      uid ? read<UserRecord>(`users/${uid}`) : null,
+      forget,
+    ]);
+    // In this order, what is the customer's own reaches the booking, too
+    if (bookable) await this.enterBookable(bookable, asked.get('bookableItemId'), time ? dayjs(time) : null);
+    if (user) this.counter.selectUser(user);
+  }
+
+  private async enterBookable(bookable: BookableRecord, itemId: string | null, time: Dayjs | null) {
+    const items = itemsOf(bookable).filter(({ id }) => id === itemId);
+    const start = time?.isValid() ? time.toDate() : null;
+    if (items.length && (start || bookable.type !== 'ongoing')) return this.counter.addToBookableCart(bookable, items, start);
+    this.catalogue.selectedBookableItems.set(items);
+    this.catalogue.bookables.opened.set(bookable);
+    if (items.length) await this.feedback.presentToast('Please select a time for each item', 3000);
+  }
+
+  protected stepChange(step: string | undefined) {
+    if (step === this.step()) return;
+    this.mode.set(Object.keys(stepOf).find((mode) => stepOf[mode] === step) ?? null);
+  }
+
+  protected async filter(event: Event) {
+    const { FilterPopover } = await import('./catalogue/filter.popover');
+    await this.overlays.openPopover(FilterPopover, { kind: this.kind(), catalogue: this.catalogue }, { event });
+  }
+
+  protected linesOf(mode: CounterMode): number {
+    const lists = {
+      store: this.counter.cart,
+      booking: this.counter.bookingCart,
+      subscription: this.counter.subscribableCart,
+      form: this.counter.formCart,
+    };
+    return lists[mode]().length;
+  }
+}

@@ -1,0 +1,237 @@
+import { DecimalPipe, NgTemplateOutlet, formatDate } from '@angular/common';
+import { Component, LOCALE_ID, computed, inject, output } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonNote } from '@ionic/angular/ion-note';
+import { IonToggle } from '@ionic/angular/ion-toggle';
+import { optionsText } from '#domain/cart';
+import type { BookingLine, ProductLine } from '#domain/pos';
+import { sum } from '#domain/money';
+import { capitalise } from '#domain/users';
+import { EmptyComponent } from '../kit/empty.component';
+import { ListRowComponent } from '../kit/list-row.component';
+import { Counter } from './sale';
+import { SaleService } from './sale.service';
+import { plural } from './stop';
+import { SubmissionService } from './submission.service';
+import { codeText } from './texts';
+
+interface Row {
+  id: string;
+  heading: string;
+  line?: string;
+  price?: string;
+  /** What it cost before a code or a claim. */
+  before?: number | null;
+  remove(): void;
+}
+
+/** Everything that "Submit" is going to do. */
+@Component({
+  selector: 'app-counter-review',
+  imports: [DecimalPipe, EmptyComponent, IonButton, IonIcon, IonItem, IonList, IonNote, IonToggle, ListRowComponent, NgTemplateOutlet],
+  template: `
+    <h2 class="section">Review Transaction</h2>
+    @if (sale.unstored(); as unstored) {
+      <div class="card" role="status">
+        <h3>Not saved yet</h3>
+        <p>{{ unstored.reason }}</p>
+        @if (unstored.charged !== null) {
+          <p>
+            The card has paid \${{ unstored.charged }}. "Submit" saves the sale without charging it again. If you change something, the
+            money goes back first.
+          </p>
+        }
+      </div>
+    }
+    @if (isEmpty()) {
+      <app-empty icon="receipt-outline" heading="Nothing here yet" line="Add something to the transaction." />
+    }
+    @if (!isEmpty() || hasAccount()) {
+      <ion-list>
+        @if (!counter.addDesignation()) {
+          <app-list-row icon="person" [heading]="counter.hasCustomer() ? counter.customerName() : 'No customer'" />
+        }
+        @for (task of tasks(); track task.heading) {
+          <app-list-row [icon]="task.icon" [heading]="task.heading" [line]="task.line" />
+        }
+        @if (counter.unconfirmed().length) {
+          <app-list-row
+            icon="alert-circle"
+            [heading]="'Not added yet: ' + counter.unconfirmed().join(', ')"
+            line="Step 2 has a button for it."
+          />
+        }
+        @if (hasAccount()) {
+          <ion-item>
+            <ion-toggle [checked]="submission.toUserOnSubmit()" (ionChange)="submission.toUserOnSubmit.set($event.detail.checked)">
+              On Submit, To User Page?
+            </ion-toggle>
+          </ion-item>
+        }
+        @if (counter.formComplete()) {
+          <ion-item>
+            <ion-toggle [checked]="counter.onChargeCard()" (ionChange)="counter.onChargeCard.set($event.detail.checked)">
+              Don't Charge Card
+            </ion-toggle>
+          </ion-item>
+        }
+      </ion-list>
+    }
+    @if (counter.hasLines()) {
+      <div class="list">
+        @for (row of paidRows(); track row.id) {
+          <ng-container *ngTemplateOutlet="line; context: { $implicit: row }" />
+        }
+        @if (counter.hasPaidLines() && counter.paysByCard()) {
+          <app-list-row heading="Fees">
+            <ion-note slot="end">\${{ counter.calculateTotal().inappFee | number: '1.0-2' }}</ion-note>
+            <ion-button
+              actions
+              fill="clear"
+              color="medium"
+              [attr.aria-label]="counter.applyInappPaymentFees() ? 'Remove Fees' : 'Apply Fees'"
+              (click)="counter.applyInappPaymentFees.set(!counter.applyInappPaymentFees())"
+            >
+              <ion-icon slot="icon-only" [name]="counter.applyInappPaymentFees() ? 'trash' : 'checkmark'" aria-hidden="true" />
+            </ion-button>
+          </app-list-row>
+        }
+        @for (row of otherRows(); track row.id) {
+          <ng-container *ngTemplateOutlet="line; context: { $implicit: row }" />
+        }
+        @if (counter.hasPaidLines()) {
+          <app-list-row class="total capitalize" heading="Total" [line]="counter.hasToBePaid() ? (counter.paidWith() ?? 'Not paid') : null">
+            <ion-note slot="end">\${{ counter.calculateTotal().price }}</ion-note>
+          </app-list-row>
+        }
+      </div>
+    }
+    <ion-button expand="block" [disabled]="isEmpty() && !sale.begun()" (click)="submit()">
+      <ion-icon slot="start" name="send" aria-hidden="true" />
+      Submit
+    </ion-button>
+    <ng-template #line let-row>
+      <app-list-row class="capitalize" [heading]="row.heading" [line]="row.line">
+        @if (row.price) {
+          <ion-note slot="end">
+            @if (row.before) {
+              <s>\${{ row.before }}</s>
+            }
+            {{ row.price }}
+          </ion-note>
+        }
+        <ion-button actions fill="clear" color="medium" [attr.aria-label]="'Remove ' + row.heading" (click)="row.remove()">
+          <ion-icon slot="icon-only" name="trash" aria-hidden="true" />
+        </ion-button>
+      </app-list-row>
+    </ng-template>
+  `,
+  styles: `
+    :host {
+      display: block;
+    }
+    .card > :first-child {
+      margin-top: 0;
+    }
+    .card > :last-child {
+      margin-bottom: 0;
+    }
+    .total {
+      font-weight: 700;
+    }
+    .total ion-note {
+      color: inherit;
+      font-size: var(--text-20);
+    }
+  `,
+})
+export class CounterReviewComponent {
+  protected readonly counter = inject(Counter);
+  protected readonly sale = inject(SaleService);
+  protected readonly submission = inject(SubmissionService);
+  private readonly locale = inject(LOCALE_ID);
+
+  /** Nothing is left of the transaction. */
+  readonly completed = output();
+
+  protected readonly isEmpty = computed(() => !this.counter.hasLines() && !this.tasks().length);
+
+  protected readonly hasAccount = computed(() => !!this.counter.selectedUser() || this.counter.addDesignation());
+
+  /** What happens beside the sale. */
+  protected readonly tasks = computed(() => {
+    const { counter } = this;
+    const tasks: { icon: string; heading: string; line?: string }[] = [];
+    if (counter.addDesignation()) {
+      const person = [counter.firstNameSearch(), counter.lastNameSearch(), counter.telephoneSearch()].filter(Boolean).join(' ');
+      const heading = `Will create user with email: "${counter.emailNameSearch()?.trim()}". ${capitalise(person)}`;
+      tasks.push({ icon: 'person-add', heading, line: counter.addsCard() ? 'Will also add a card to the account.' : undefined });
+    }
+    if (counter.addTask()) tasks.push({ icon: 'checkbox', heading: 'Will add crm "task"' });
+    const note = counter.noteMode() === 'record' ? 'Will add "record"' : 'Will add the note to the invoice';
+    if (counter.addNote()) tasks.push({ icon: 'document-text', heading: note });
+    if (counter.addUserGrouping()) {
+      const [joined, left] = [counter.returnGroups('activate'), counter.returnGroups('deactivate')];
+      if (joined.length) tasks.push({ icon: 'people', heading: `Will add user to "${joined.length}" group${plural(joined)}.` });
+      if (left.length) tasks.push({ icon: 'people', heading: `Will remove user from "${left.length}" group${plural(left)}.` });
+    }
+    return tasks;
+  });
+
+  protected readonly paidRows = computed((): Row[] => {
+    const { counter } = this;
+    const shipping = counter.selectedShippingMethod();
+    const products = counter.cart().map((line, place) => {
+      const { product, quantity } = line;
+      const options = optionsText(product);
+      const heading = `${product.title} (${quantity})${options && ` (${options})`}`;
+      return { ...rowOf(line, quantity, 'Discount: '), heading, remove: () => counter.removeFromCart(place) };
+    });
+    const bookings = counter.bookingCart().map((line, place) => {
+      const when = line.startTime && formatDate(line.startTime, 'MMM d, y, h:mm a', this.locale);
+      const waits = counter.toggleWaitlist() && '(Waitlist)';
+      const { line: reduced, ...row } = rowOf(line, 1, '');
+      const heading = `${line.bookable.name} (${line.bookableItem.name})`;
+      return {
+        ...row,
+        heading,
+        line: [when, waits, reduced].filter(Boolean).join(' '),
+        remove: () => counter.removeFromBookingCart(place),
+      };
+    });
+    const sent = shipping && {
+      ...{ id: 'shipping', heading: shipping.name, price: `$${shipping.price ?? 0}` },
+      remove: () => counter.selectedShippingMethod.set(null),
+    };
+    return [...products, ...(sent && products.length ? [sent] : []), ...bookings];
+  });
+
+  protected readonly otherRows = computed((): Row[] => [
+    ...this.counter.subscribableCart().map(({ id, subscribable, plan }, place) => ({
+      id,
+      heading: `${subscribable.title}${plan ? ` (${plan.name})` : ''}`,
+      price: `$${plan?.price ?? subscribable.amount ?? 0}/${plan?.interval ?? subscribable.interval}`,
+      remove: () => this.counter.removeFromSubscribableCart(place),
+    })),
+    ...this.counter.formCart().map(({ id, form }, place) => ({
+      ...{ id, heading: form.name ?? 'Form' },
+      remove: () => this.counter.removeFromFormCart(place),
+    })),
+  ]);
+
+  protected async submit() {
+    if (await this.submission.submit()) this.completed.emit();
+  }
+}
+
+function rowOf(line: ProductLine | BookingLine, quantity: number, word: string) {
+  const { id, price, discount, discountActive, rewardActive, rewardEligibleClaimer: rule } = line;
+  const reward = rewardActive && `(Reward: ${(rule?.claimCost ?? 0) * quantity} for ${rule?.claimDiscount ?? 0}% discount)`;
+  return {
+    ...{ id, price: `$${price}`, before: discount ? sum([price, discount]) : null },
+    line: (discountActive && `(${word}${codeText(discountActive, 6, '...')})`) || reward || undefined,
+  };
+}

@@ -1,0 +1,337 @@
+import { Injectable, computed, inject, resource, signal } from '@angular/core';
+import type { BookableItem, BookableRecord } from '#domain/bookables';
+import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
+import { byIndex } from '#domain/collections';
+import {
+  type BookingLine,
+  type FormLine,
+  type ProductLine,
+  type SubscriptionLine,
+  bookingLine,
+  bookingSum,
+  orderSums,
+  productLine,
+  totalOf,
+  withCode,
+  withoutCustomer,
+} from '#domain/pos';
+import type { CounterPayment } from '#domain/pos-records';
+import type { DiscountCode } from '#domain/discounts';
+import type { FormRecord } from '#domain/forms/form';
+import type { SoldProduct } from '#domain/orders';
+import type { StripePaymentMethod } from '#domain/payments';
+import { type RewardTalliesRecord, balancesPath } from '#domain/rewards';
+import { type SegmentRecord, segmentsPath } from '#domain/segments';
+import type { ShippingAddressRecord, ShippingMethodRecord } from '#domain/shipping';
+import type { SubscribablePlan, SubscribableRecord } from '#domain/subscriptions';
+import { type MembershipRecord, type UserRecord, fullName } from '#domain/user-records';
+import { capitalise } from '#domain/users';
+import { copy } from '#domain/encoding';
+import { UserSearchPosService } from '../accounts/user-search-pos.service';
+import { AuthService } from '../core/auth.service';
+import { live } from '../core/live';
+import { LocationService } from '../core/location.service';
+import { PaymentService } from '../core/payment.service';
+import { DATABASE } from '../platform/hosts';
+import type { CardElement } from '../platform/payments/payments';
+import { cardName } from './texts';
+
+/** What is to become of a segment: joined, or left. */
+export type SegmentMark = 'activate' | 'deactivate';
+
+/**
+ * One transaction at the counter, which all panels of the page share. The page provides it. Nothing here is stored before
+ * "Submit", which is `SubmissionService`.
+ */
+@Injectable()
+export class Counter {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly locations = inject(LocationService);
+  private readonly payments = inject(PaymentService);
+  private readonly search = inject(UserSearchPosService);
+
+  readonly checkoutSettings = live(() => this.database.doc<CheckoutSettings>(checkoutSettingsPath), null);
+  readonly discountCodes = computed(() => this.checkoutSettings()?.discountCodes ?? []);
+  private readonly segments = live(() => this.database.collection<SegmentRecord>(segmentsPath), []);
+  readonly userGroups = computed(() => this.segments().toSorted(byIndex) as (SegmentRecord & { id: string })[]);
+
+  // the lines
+
+  readonly cart = signal<readonly ProductLine[]>([]);
+  readonly bookingCart = signal<readonly BookingLine[]>([]);
+  readonly subscribableCart = signal<readonly SubscriptionLine[]>([]);
+  readonly formCart = signal<readonly FormLine[]>([]);
+  /** What has a price, and can be paid for at once. */
+  readonly hasPaidLines = computed(() => this.cart().length + this.bookingCart().length > 0);
+  readonly hasLines = computed(() => this.hasPaidLines() || this.subscribableCart().length + this.formCart().length > 0);
+  /** "Add to Waitlist?" for every booking of this transaction. */
+  readonly toggleWaitlist = signal(false);
+
+  /** The next product, or the next items that are booked together, take it. */
+  readonly selectedDiscountCode = signal<DiscountCode | null>(null);
+
+  /** A product with its option records, of which the chosen ones are `active`. */
+  addToCart(product: SoldProduct, quantity: number): void {
+    const line = productLine(product, quantity, this.taxRate());
+    this.cart.update((lines) => [...lines, this.withSelectedCode(line)]);
+    this.selectedDiscountCode.set(null);
+  }
+
+  /** A line for each item. Only an appointment needs the time at which it begins. */
+  addToBookableCart(bookable: BookableRecord, items: readonly BookableItem[], time: Date | null = null): void {
+    const added = items.map((item) => this.withSelectedCode(bookingLine(bookable, item, time)));
+    this.bookingCart.update((lines) => [...lines, ...added]);
+    this.selectedDiscountCode.set(null);
+  }
+
+  addToSubscribableCart(subscribable: SubscribableRecord, plan: SubscribablePlan | null): void {
+    this.subscribableCart.update((lines) => [...lines, { id: this.database.newId(), ...copy({ subscribable, plan }) }]);
+  }
+
+  /** The form with its answers. Pictures and files among them are data URLs until "Submit". */
+  addToFormCart(form: FormRecord): void {
+    this.formCart.update((lines) => [...lines, { id: this.database.newId(), form: copy(form) }]);
+  }
+
+  removeFromCart = (place: number): void => this.cart.update((lines) => lines.toSpliced(place, 1));
+  removeFromBookingCart = (place: number): void => {
+    this.bookingCart.update((lines) => lines.toSpliced(place, 1));
+    if (!this.bookingCart().length) this.toggleWaitlist.set(false);
+  };
+  removeFromSubscribableCart = (place: number): void => this.subscribableCart.update((lines) => lines.toSpliced(place, 1));
+  removeFromFormCart = (place: number): void => this.formCart.update((lines) => lines.toSpliced(place, 1));
+
+  /**
+   * Makes something else of each product and booking line, or leaves it as it is: `withCode`, `withClaim` and `withoutClaim` of
+   * `#domain/pos` give a line with its new price.
+   */
+  changeLines(change: <L extends ProductLine | BookingLine>(line: L) => L): void {
+    this.cart.update((lines) => lines.map(change));
+    this.bookingCart.update((lines) => lines.map(change));
+  }
+
+  private withSelectedCode<L extends ProductLine | BookingLine>(line: L): L {
+    const code = this.selectedDiscountCode();
+    return code ? withCode(line, code) : line;
+  }
+
+  private taxRate(): number | null {
+    const location = this.locations.standing(this.returnUserProperty('location'));
+    return this.locations.returnLocationObjectFromId(location)?.taxRate ?? null;
+  }
+
+  // the customer: somebody with an account, a guest, or somebody new
+
+  readonly selectedUser = signal<UserRecord | null>(null);
+  readonly guestDesignation = signal(false);
+  readonly addDesignation = signal(false);
+  readonly hasCustomer = computed(() => !!this.selectedUser() || this.guestDesignation() || this.addDesignation());
+  private readonly uid = computed(() => this.selectedUser()?.uid ?? null);
+
+  /** As typed. They also name a guest or somebody new. */
+  readonly firstNameSearch = this.search.firstName;
+  readonly lastNameSearch = this.search.lastName;
+  readonly emailNameSearch = this.search.email;
+  readonly telephoneSearch = this.search.telephone;
+
+  readonly memberships = live(() => this.ofCustomer<MembershipRecord>('groups'), []);
+  readonly selectedUserShippingAddresses = live(() => this.ofCustomer<ShippingAddressRecord>('shippingAddresses'), []);
+  private readonly tallies = live(() => (this.uid() ? this.database.doc<RewardTalliesRecord>(balancesPath(this.uid()!)) : null), null);
+  readonly selectedUserRewards = computed<RewardTalliesRecord>(() => this.tallies() ?? {});
+
+  private readonly savedCards = resource({
+    params: () => this.uid() ?? undefined,
+    loader: async ({ params: uid }) => (await this.payments.getMethods(uid)).data,
+  });
+  readonly selectedCustomerPaymentMethods = computed<readonly StripePaymentMethod[]>(() =>
+    this.savedCards.hasValue() ? this.savedCards.value() : [],
+  );
+  readonly selectedCustomerPaymentMethodsLoading = this.savedCards.isLoading;
+
+  /** Asks for them again, since there is a new one. */
+  async reloadCards(): Promise<readonly StripePaymentMethod[]> {
+    const { data } = await this.payments.getMethods(this.uid()!);
+    this.savedCards.set(data);
+    return data;
+  }
+
+  private ofCustomer<T>(collection: string) {
+    return this.uid() ? this.database.collection<T>(`users/${this.uid()}/${collection}`) : null;
+  }
+
+  selectUser(user: UserRecord): void {
+    if (this.uid() === user.uid) return;
+    this.forgetCustomer();
+    this.selectedUser.set(user);
+  }
+
+  /** Forgets the customer, and all that was chosen for them. */
+  clearUser(): void {
+    this.forgetCustomer();
+    this.search.clear();
+  }
+
+  private forgetCustomer(): void {
+    this.changeLines(withoutCustomer);
+    this.selectedUser.set(null);
+    this.guestDesignation.set(false);
+    this.addDesignation.set(false);
+    this.clearGroups();
+    this.clearNote();
+    this.clearTask();
+    this.selectedShippingAddress.set(null);
+    this.selectedShippingMethod.set(null);
+    this.clearPaymentDetails();
+  }
+
+  readonly customer = computed(() => {
+    const user = this.selectedUser();
+    return {
+      uid: user?.uid ?? null,
+      firstName: (user ? user.firstName : this.firstNameSearch()) || null,
+      lastName: (user ? user.lastName : this.lastNameSearch()) || null,
+      phone: (user ? user.phone : this.telephoneSearch()) || null,
+      photo: user?.photo ?? null,
+      stripeCustomerId: user?.stripeCustomerId ?? null,
+      email: user?.email ?? null,
+      location: (user ?? this.auth.userObject())?.activeLocation ?? null,
+    };
+  });
+
+  /** "Anna Berg, anna@example.com" */
+  readonly customerName = computed(() => {
+    const { email, ...person } = this.customer();
+    const name = capitalise(fullName(person));
+    return [name, this.guestDesignation() ? 'Guest' : (email ?? this.emailNameSearch())].filter(Boolean).join(', ');
+  });
+
+  returnUserProperty = <K extends keyof ReturnType<typeof this.customer>>(key: K) => this.customer()[key];
+
+  // what is chosen for them
+
+  readonly selectedShippingAddress = signal<ShippingAddressRecord | null>(null);
+  readonly selectedShippingMethod = signal<ShippingMethodRecord | null>(null);
+
+  /** By the ids of the segments. */
+  private readonly segmentMarks = signal<Readonly<Record<string, SegmentMark>>>({});
+  /** The marks are confirmed, and count at "Submit". So do the note and the task. */
+  readonly addUserGrouping = signal(false);
+  readonly userNotes = signal<string | null>(null);
+  readonly userNotesMode = signal<'record' | 'invoice'>('record');
+  /** Only what is paid for has an invoice that a note could stand on, and guests have no record. */
+  readonly noteMode = computed(() => (this.guestDesignation() ? 'invoice' : this.hasPaidLines() ? this.userNotesMode() : 'record'));
+  readonly addNote = signal(false);
+  readonly userTaskText = signal<string | null>(null);
+  readonly userTaskDueDate = signal<string | null>(null);
+  readonly addTask = signal(false);
+
+  clearNote(): void {
+    this.addNote.set(false);
+    this.userNotes.set(null);
+  }
+
+  /** What staff have begun, and "Submit" leaves out as long as they haven't confirmed it. */
+  readonly unconfirmed = computed(() => [
+    ...(Object.keys(this.segmentMarks()).length && !this.addUserGrouping() ? ['segments'] : []),
+    ...(this.userNotes() && !this.addNote() && this.noteMode() === 'record' ? ['note'] : []),
+    ...(this.userTaskText() && !this.addTask() ? ['task'] : []),
+  ]);
+
+  clearTask(): void {
+    this.addTask.set(false);
+    this.userTaskText.set(null);
+    this.userTaskDueDate.set(null);
+  }
+
+  readonly isMember = ({ id }: SegmentRecord): boolean => this.memberships().some((membership) => membership.id === id);
+  readonly markOf = ({ id }: SegmentRecord): SegmentMark | null => this.segmentMarks()[id!] ?? null;
+
+  toggleGroup(segment: SegmentRecord): void {
+    const { [segment.id!]: marked, ...others } = this.segmentMarks();
+    this.segmentMarks.set(marked ? others : { ...others, [segment.id!]: this.isMember(segment) ? 'deactivate' : 'activate' });
+  }
+
+  /** Once they have joined and left. */
+  clearGroups(): void {
+    this.segmentMarks.set({});
+    this.addUserGrouping.set(false);
+  }
+
+  returnGroups = (mark: SegmentMark) => this.userGroups().filter((segment) => this.markOf(segment) === mark);
+
+  // how it is paid
+
+  /** One of the ways to pay in store. */
+  readonly paymentMethod = signal<string | null>(null);
+  /** One of the customer's saved cards. */
+  readonly paymentSource = signal<StripePaymentMethod | null>(null);
+  readonly applyInappPaymentFees = signal(false);
+  /** The fields for a new card, from when staff first open them until they are cleared. */
+  readonly cardEntry = signal<CardElement | null>(null);
+  readonly showAddCard = signal(false);
+  /** A card has been typed in, all of it. */
+  readonly formComplete = signal(false);
+  /** Staff have confirmed that card. */
+  readonly addCardDesignation = signal(false);
+  /** "Don't Charge Card": the new one is only saved. */
+  readonly onChargeCard = signal(false);
+  /** A way to pay in store wins over a card that was typed in. */
+  readonly paysByCard = computed(() => !!this.paymentSource() || (this.formComplete() && !this.paymentMethod() && !this.onChargeCard()));
+  /** "visa 4242", "new card" or "cash": what pays for this transaction. */
+  readonly paidWith = computed(() => {
+    const card = this.paymentSource();
+    return card ? cardName(card) : this.paysByCard() ? 'new card' : this.paymentMethod();
+  });
+  readonly isPaymentChosen = computed(() => !!this.paymentMethod() || !!this.paymentSource() || this.addCardDesignation());
+
+  /** Whether "Submit" saves the card that was typed in: if staff said so, or if it is what pays. */
+  readonly addsCard = computed(
+    () => this.formComplete() && (this.addCardDesignation() || (!this.paymentMethod() && !this.paymentSource())),
+  );
+
+  togglePaymentMethod(method: string): void {
+    this.applyInappPaymentFees.set(false);
+    this.paymentSource.set(null);
+    this.paymentMethod.update((chosen) => (chosen ? null : method));
+  }
+
+  togglePaymentSource(card: StripePaymentMethod): void {
+    this.applyInappPaymentFees.set(true);
+    this.paymentMethod.set(null);
+    this.paymentSource.update((chosen) => (chosen ? null : card));
+  }
+
+  clearPaymentDetails(): void {
+    this.paymentMethod.set(null);
+    this.paymentSource.set(null);
+    this.clearCardAdd();
+  }
+
+  clearCardAdd(): void {
+    for (const no of [this.showAddCard, this.addCardDesignation, this.formComplete, this.onChargeCard]) no.set(false);
+    this.cardEntry()?.remove();
+    this.cardEntry.set(null);
+  }
+
+  /** What the records say about it. */
+  returnPayment(stripePaymentIntentId: string | null): CounterPayment {
+    if (stripePaymentIntentId) return { method: 'stripe', paid: true, stripePaymentIntentId };
+    const method = this.paymentMethod();
+    return { method, paid: !!method, stripePaymentIntentId: null };
+  }
+
+  // what it costs
+
+  private readonly basket = computed(() => ({
+    cart: this.cart(),
+    bookingCart: this.bookingCart(),
+    shippingMethod: this.selectedShippingMethod(),
+  }));
+  readonly orderSums = computed(() => orderSums(this.basket()));
+  readonly bookingSum = computed(() => bookingSum(this.basket()));
+  readonly calculateTotal = computed(() =>
+    totalOf(this.basket(), this.applyInappPaymentFees() && this.paysByCard() ? this.checkoutSettings() : null),
+  );
+  readonly hasToBePaid = computed(() => this.calculateTotal().price !== 0 || this.subscribableCart().length > 0);
+}

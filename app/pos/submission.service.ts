@@ -1,0 +1,159 @@
+import { Injectable, inject, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { type FormLine, type SubscriptionLine, counterMode } from '#domain/pos';
+import { copiesOf } from '#domain/copies';
+import { storedAnswer } from '#domain/forms/answers';
+import { newSubmission } from '#domain/forms/form';
+import { newSubscription } from '#domain/subscriptions';
+import { fullName } from '#domain/user-records';
+import { AuthService } from '../core/auth.service';
+import { setCopies } from '../core/copies';
+import { PaymentService } from '../core/payment.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { withUploads } from '../forms/answer-uploads';
+import { DATABASE, FILES } from '../platform/hosts';
+import { Overlays } from '../platform/overlays/overlays.service';
+import { RewardProgramsService } from '../rewards/reward-programs.service';
+import { Counter } from './sale';
+import { CustomerStepsService } from './customer-steps.service';
+import { SaleService } from './sale.service';
+import { type Say, Stop, plural, stopping } from './stop';
+
+/** Stores what the counter's transaction holds. What has succeeded isn't done again, however often staff press "Submit". */
+@Injectable()
+export class SubmissionService {
+  private readonly auth = inject(AuthService);
+  private readonly counter = inject(Counter);
+  private readonly customer = inject(CustomerStepsService);
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly files = inject(FILES);
+  private readonly overlays = inject(Overlays);
+  private readonly payments = inject(PaymentService);
+  private readonly rewards = inject(RewardProgramsService);
+  private readonly router = inject(Router);
+  private readonly sale = inject(SaleService);
+
+  /** "On Submit, To User Page?" */
+  readonly toUserOnSubmit = signal(false);
+  /** Lines whose records may be stored already: the answer can have been lost. */
+  private readonly tried = new Set<string>();
+
+  /** True once nothing is left of the transaction. Staff have read how it went. */
+  async submit(): Promise<boolean> {
+    const stopped = await this.overlays.busy(
+      (say) =>
+        this.run(say).then(
+          () => null,
+          (error: Error) => error,
+        ),
+      'Starting transaction',
+    );
+    if (stopped) {
+      if (!(stopped instanceof Stop)) console.error(stopped);
+      const { header, subHeader } = stopped instanceof Stop ? stopped : new Stop('');
+      await this.feedback.presentAlert(header, subHeader, stopped.message);
+      return false;
+    }
+    const uid = this.counter.returnUserProperty('uid');
+    this.counter.clearUser();
+    this.counter.toggleWaitlist.set(false);
+    if (this.toUserOnSubmit() && uid) await this.router.navigateByUrl(`/controls/users/${uid}`);
+    else await this.feedback.presentAlert('Transaction Complete', null, '');
+    return true;
+  }
+
+  private async run(say: Say): Promise<void> {
+    const { counter, customer } = this;
+    // what applies to somebody new by itself changes no price that staff have read
+    const lines = { cart: counter.cart(), bookingCart: counter.bookingCart() };
+    if (counter.addDesignation() && counter.emailNameSearch()?.trim()) {
+      say('Adding user');
+      await customer.addUser().catch(stopping('Failed to add user.'));
+    }
+    const failed = await customer.writeDown(say);
+    if (counter.addsCard()) {
+      say('Adding card');
+      await customer.addCard().catch(stopping('Could not add card.'));
+    }
+    await this.sale.sell(lines, say);
+    await this.subscribe(say);
+    failed.push(...(await this.submitForms(say)));
+    if (failed.length)
+      throw new Stop(failed.join('\n'), { header: 'Not Saved', subHeader: 'Press "Submit" to try again. All else is done.' });
+  }
+
+  private async subscribe(say: Say): Promise<void> {
+    const lines = this.counter.subscribableCart();
+    if (!lines.length) return;
+    const card = this.counter.paymentSource();
+    if (!card || !this.counter.returnUserProperty('uid')) {
+      throw new Stop('Must select a customer and payment card on account to subscrible with POS.');
+    }
+    say(`Adding subscription${plural(lines)}`);
+    for (const line of lines) {
+      await this.once(`subscriptions/${line.id}`, () => this.submitSubscribe(line, card.id)).catch(
+        stopping('', { header: 'Transaction Failed' }),
+      );
+      this.counter.subscribableCart.update((left) => left.filter(({ id }) => id !== line.id));
+    }
+  }
+
+  private async submitSubscribe({ id, subscribable, plan }: SubscriptionLine, cardId: string): Promise<void> {
+    const { uid, stripeCustomerId: customerId, ...person } = this.counter.customer();
+    const planId = plan?.stripePlanId ?? subscribable.stripePlanId;
+    const { id: subscriptionId } = await this.payments.subscribe(uid!, cardId, planId, id);
+    const batch = this.database.batch();
+    const record = newSubscription({ uid: uid!, ...person }, subscribable, {
+      ...{ id, subscriptionId, customerId, planId, shippingAddress: this.counter.selectedShippingAddress() },
+      location: subscribable.availableAt || this.auth.getCurrentActiveLocationLid(),
+    });
+    setCopies(batch, 'subscriptions', record);
+    await batch.commit();
+  }
+
+  /** One that can't be stored holds up no other. Tells what went wrong. */
+  private async submitForms(say: Say): Promise<string[]> {
+    const lines = this.counter.formCart();
+    const failed: string[] = [];
+    if (lines.length) say(`Submitting form${plural(lines)}`);
+    for (const line of lines) {
+      try {
+        await this.submitForm(line);
+        this.counter.formCart.update((left) => left.filter(({ id }) => id !== line.id));
+      } catch (error) {
+        console.error(error);
+        failed.push(`${line.form.name ?? 'Form'}: ${(error as Error).message}`);
+      }
+    }
+    return failed;
+  }
+
+  private async submitForm({ id, form }: FormLine): Promise<void> {
+    const { uid, email, photo, ...person } = this.counter.customer();
+    const { business, member } = copiesOf('formSubmissions', { id, uid });
+    await this.once(form.noReview && member ? member : business, async () => {
+      const batch = this.database.batch();
+      const time = new Date();
+      // a guest has no folder
+      const owner = { id, uid: uid ?? this.auth.uid()!, name: form.name, time };
+      const uploaded = await withUploads(this.files, form.items, owner, batch);
+      // places stay as staff entered them
+      const items = uploaded.map((field) => (field.type === 'location' ? field : { ...field, value: storedAnswer(field) }));
+      setCopies(batch, 'formSubmissions', {
+        ...{ ...newSubmission(), id, uid, email, name: fullName(person) || null, profileImage: photo, mode: counterMode },
+        ...{ form: { ...form, items }, formId: form.id, formGroupId: form.collection },
+        ...{ location: this.auth.getCurrentActiveLocationLid(), submissionTime: time, submitted: true },
+      });
+      await batch.commit();
+    });
+    if (uid) void this.rewards.earnFor('forms', id, uid);
+  }
+
+  /** Stores a record of a line, unless an earlier try has, whose answer was lost. */
+  private async once(path: string, store: () => Promise<void>): Promise<void> {
+    if (this.tried.has(path) && (await this.database.doc(path).get())) return;
+    this.tried.add(path);
+    await store();
+  }
+}

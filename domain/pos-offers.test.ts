@@ -1,0 +1,51 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { newBookable, newClassItem } from './bookables.ts';
+import { bookingLine, productLine, withCode } from './pos.ts';
+import { claimText, withAutomaticCode, withEligibility } from './pos-offers.ts';
+import { type DiscountCode, newDiscountCode } from './discounts.ts';
+import { newProduct } from './products.ts';
+import { newRewardProgram, newRule } from './rewards.ts';
+
+const mugs = (quantity = 1) => productLine({ ...newProduct(), id: 'mug', title: 'mug', basePrice: 20, price: 20 }, quantity, null);
+const tonight = bookingLine(
+  { ...newBookable(), id: 'yoga', name: 'yoga', type: 'recurring' },
+  { ...newClassItem('tonight'), name: 'tonight', price: 20 },
+  null,
+);
+
+test('only a code for this person or a segment of theirs, and for this very thing, applies by itself', () => {
+  const buyer = { uid: 'ann', groups: ['regulars'] };
+  const cases: [its: Partial<DiscountCode>, mug: number, yoga: number][] = [
+    [{ onlyUid: 'ann', onlyProduct: 'mug' }, 10, 20],
+    [{ onlyUid: 'ann' }, 20, 20],
+    [{ onlyUid: 'ben', onlyProduct: 'mug' }, 20, 20],
+    [{ onlyGroup: 'regulars', onlyBookable: 'yoga' }, 20, 10],
+    [{ onlyGroup: 'all', onlyBookable: 'yoga' }, 20, 20],
+    [{ onlyGroup: 'all', onlyUid: 'ann', onlyBookable: 'yoga' }, 20, 10],
+    [{ onlyUid: 'ann', onlyProduct: 'mug', autoApply: false }, 20, 20],
+  ];
+  for (const [its, ...prices] of cases) {
+    const code = newDiscountCode({ percentage: 50, autoApply: true, ...its });
+    const lines = [mugs(), tonight].map((line) => withAutomaticCode(line, [code], buyer));
+    assert.deepEqual(
+      lines.map(({ price }) => price),
+      prices,
+      JSON.stringify(its),
+    );
+  }
+  const picked = withCode(mugs(), newDiscountCode({ percentage: 10 }));
+  assert.equal(withAutomaticCode(picked, [newDiscountCode({ autoApply: true, onlyUid: 'ann', onlyProduct: 'mug' })], buyer), picked);
+});
+
+test('points pay for a line when they reach for all of it', () => {
+  const rule = { ...newRule('claimer'), claimerAssetType: 'product', selectedAssetId: 'mug', claimCost: 2, claimDiscount: 50 } as const;
+  const programs = [{ ...newRewardProgram({ name: 'stamps' }), id: 'stamps', requiredStamps: 4, rewardProgramAssetConfigs: [rule] }];
+  const eligible = (quantity: number, stamps: number) => withEligibility(mugs(quantity), programs, { stamps });
+  assert.deepEqual([eligible(2, 5).rewardEligible, eligible(3, 5).rewardEligible], ['stamps', null]);
+  assert.equal(withEligibility(eligible(2, 5), programs, {}).rewardEligible, null, 'somebody else has spent them');
+  assert.equal(claimText(eligible(2, 5), programs, 'Use'), 'Use 4 for 50% off mug (2)?');
+
+  const free = [{ ...programs[0]!, rewardProgramAssetConfigs: [{ ...rule, claimCost: 0 }] }];
+  assert.equal(claimText(withEligibility(mugs(), free, { stamps: 4 }), free, 'Using'), 'Using 4 for 50% off mug (1)?');
+});

@@ -1,0 +1,38 @@
+import { type BookingLine, type ProductLine, isProductLine, withCode } from './pos.ts';
+import { type Buyer, type DiscountCode, automaticDiscount } from './discounts.ts';
+import { type RewardProgramRecord, type RewardTalliesRecord, claimCost, claimersFor } from './rewards.ts';
+
+const thingOf = (line: ProductLine | BookingLine) =>
+  isProductLine(line) ? ({ kind: 'product', id: line.product.id } as const) : ({ kind: 'bookable', id: line.bookable.id } as const);
+
+const countOf = (line: ProductLine | BookingLine) => (isProductLine(line) ? line.quantity : 1);
+
+/** The line with the code that applies to this customer by itself, unless something makes it cheaper already. */
+export function withAutomaticCode<L extends ProductLine | BookingLine>(line: L, codes: readonly DiscountCode[], buyer: Buyer): L {
+  if (line.discount) return line;
+  // At the counter, a code for everybody is one that staff pick
+  const personal = codes.filter(({ onlyGroup, onlyUid }) => onlyGroup !== 'all' || onlyUid === buyer.uid);
+  const code = automaticDiscount(personal, thingOf(line), buyer);
+  return code ? withCode(line, code, true) : line;
+}
+
+/** The line with the claim that these balances cover, if there is one. Each line is judged as if it were the only one. */
+export function withEligibility<L extends ProductLine | BookingLine>(
+  line: L,
+  programs: readonly RewardProgramRecord[],
+  balances: RewardTalliesRecord,
+): L {
+  if (line.rewardActive) return line;
+  const { kind, id } = thingOf(line);
+  const [rule = null] = claimersFor(programs, { assetType: kind, assetId: id, anyPart: true }, balances, countOf(line));
+  return { ...line, rewardEligible: rule?.rewardProgramId ?? null, rewardEligibleClaimer: rule };
+}
+
+/** " Use 4 for 50% off mug (2)? " */
+export function claimText(line: ProductLine | BookingLine, programs: readonly RewardProgramRecord[], verb: 'Use' | 'Using'): string {
+  const { rewardEligible, rewardEligibleClaimer: rule } = line;
+  const program = programs.find(({ id }) => id === rewardEligible);
+  const cost = (rule?.claimCost ?? 0) * countOf(line);
+  const what = isProductLine(line) ? `${line.product.title} (${line.quantity})` : `${line.bookable.name} (${line.bookableItem.name})`;
+  return `${verb} ${program ? claimCost(program, cost) : cost} for ${rule?.claimDiscount ?? 0}% off ${what}?`;
+}

@@ -1,0 +1,89 @@
+import { type BookingRecord, newBooking } from './bookings.ts';
+import type { CheckoutSettings } from './checkout.ts';
+import { type BookingLine, type ProductLine, counterMode, feeShares, orderSums, termsOf } from './pos.ts';
+import type { LocationRecord } from './locations.ts';
+import { sum } from './money.ts';
+import { type OrderRecord, newOrder } from './orders.ts';
+import type { ShippingAddressRecord, ShippingMethodRecord } from './shipping.ts';
+import { firstStatus } from './status-steps.ts';
+
+/** A guest has names at most. */
+export interface CounterCustomer {
+  uid: string | null;
+  email: string | null;
+  firstName: string | null;
+  lastName: string | null;
+  phone: string | null;
+  photo: string | null;
+}
+
+export interface CounterPayment {
+  /** "stripe" for a card, else one of the ways to pay in store. */
+  method: string | null;
+  paid: boolean;
+  stripePaymentIntentId: string | null;
+}
+
+/** What is paid for at once, and stored together. */
+export interface CounterSale {
+  /** The order's, if there is one. */
+  id: string;
+  cart: readonly ProductLine[];
+  bookingCart: readonly BookingLine[];
+  shippingMethod: ShippingMethodRecord | null;
+  shippingAddress: ShippingAddressRecord | null;
+  customer: CounterCustomer;
+  payment: CounterPayment;
+  /** The one within the total. */
+  inappFee: number;
+  /** For the invoice. */
+  note: string | null;
+  waitlist: boolean;
+  /** Where staff sell. */
+  location: string;
+  locations: readonly LocationRecord[];
+  settings: CheckoutSettings | null;
+}
+
+/** Each line has its share of the fee, so that the invoices add up to what the card paid. */
+export function recordsOf(sale: CounterSale): { order: OrderRecord | null; bookings: BookingRecord[] } {
+  const { cart, bookingCart, payment, inappFee } = sale;
+  const shares = payment.method === 'stripe' ? feeShares(inappFee, cart.length + bookingCart.length) : null;
+  return {
+    order: cart.length ? orderOf(sale, shares && sum(shares.slice(0, cart.length))) : null,
+    bookings: bookingCart.map((line, place) => bookingOf(sale, line, shares && shares[cart.length + place]!)),
+  };
+}
+
+function orderOf({ payment, settings, ...sale }: CounterSale, inappFeesApplied: number | null): OrderRecord {
+  const sums = orderSums(sale);
+  return newOrder({
+    ...{ ...sale.customer, id: sale.id, mode: counterMode, location: sale.location, time: new Date(), notes: sale.note },
+    cart: sale.cart.map(({ taxRate: _, automatic: __, ...line }) => ({ ...line, product: { ...line.product, ...termsOf(line) } })),
+    ...{ status: firstStatus(settings?.orderStatus), notifyOn: settings?.onStatusPurchaseNotification ?? [] },
+    ...{ price: sum([sums.price, inappFeesApplied ?? 0]), taxIncluded: sums.tax, discountApplied: sums.discount, inappFeesApplied },
+    discountCode: sale.cart.find(({ discountActive }) => discountActive)?.discountActive ?? null,
+    ...{ shippingRequired: false, shippingPrice: sale.shippingMethod?.price ?? 0 },
+    ...{ shippingMethod: sale.shippingMethod, shippingAddress: sale.shippingAddress },
+    ...{ paid: payment.paid, paymentType: payment.method, paymentIntentId: payment.stripePaymentIntentId },
+    activeRewardPrograms: [],
+  });
+}
+
+function bookingOf({ payment, settings, ...sale }: CounterSale, line: BookingLine, inappFeesApplied: number | null): BookingRecord {
+  const { bookable, bookableItem, price, discount, discountActive, rewardActive } = line;
+  // without one, no list of staff would show it
+  const place = sale.locations.find(({ id }) => id === (bookable.availableAt || sale.location));
+  return newBooking({ ...bookable, ...termsOf(line) }, bookableItem, {
+    ...{ ...sale.customer, id: line.id, mode: counterMode, number: 1, price, redeemed: false, note: sale.note, sentAt: new Date() },
+    ...{ startTime: line.startTime, endTime: line.endTime, status: sale.waitlist ? 'request' : 'confirmed' },
+    ...{ location: place?.id ?? sale.location, locationTimezone: place?.openingHoursTz ?? null },
+    ...{ paid: payment.paid, paymentMethod: payment.method, paymentIntentId: payment.stripePaymentIntentId, chargeId: null },
+    ...{ paymentAmount: payment.paid ? sum([price, inappFeesApplied ?? 0]) : null, inappFeesApplied },
+    // what a code takes off is off the item's own price, too
+    itemSinglePrice: discountActive ? price : sum([price, discount]),
+    ...{ activeDiscountCode: discountActive, discountApplied: discount, notifyOn: settings?.onStatusBookingNotification ?? [] },
+    ...{ rewardProgramActive: !!rewardActive, claimableRewardProgram: rewardActive },
+    rewardClaimerActive: rewardActive ? line.rewardEligibleClaimer : null,
+  });
+}

@@ -1,0 +1,83 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { newBookable, newClassItem } from './bookables.ts';
+import { newCheckoutSettings } from './checkout.ts';
+import { bookingLine, feeShares, priced, productLine, totalOf, withClaim, withCode, withoutClaim, withoutCustomer } from './pos.ts';
+import { recordsOf } from './pos-records.ts';
+import { newDiscountCode } from './discounts.ts';
+import { bookingInvoice, orderInvoice } from './invoice.ts';
+import { newLocation } from './locations.ts';
+import { sum } from './money.ts';
+import { newProduct, newProductOption } from './products.ts';
+import { newRule } from './rewards.ts';
+import { newShippingMethod } from './shipping.ts';
+
+const options = [
+  { ...newProductOption(), id: 'large', price: 2, active: true },
+  { ...newProductOption(), id: 'lid', price: 3, active: true },
+  { ...newProductOption(), id: 'gold', price: 50 },
+];
+const product = (basePrice: number) => ({ ...newProduct(), id: 'mug', basePrice, price: 99, options });
+const mugs = (basePrice: number, quantity = 1) => productLine({ ...product(basePrice), options: [] }, quantity, 10);
+const tonight = (price: number) => bookingLine({ ...newBookable(), type: 'recurring' }, { ...newClassItem('tonight'), price }, null);
+
+test('a line costs what was chosen, less a code or a claim, in whole cents, and its tax is a part of that', () => {
+  const line = productLine(product(10), 2, 10);
+  assert.deepEqual([line.price, line.tax, line.product['options'].length], [30, 2.73, 3]);
+
+  const coded = withCode(mugs(19.99), newDiscountCode({ percentage: 15 }));
+  assert.deepEqual([coded.price, coded.discount, coded.tax], [16.99, 3, 1.54]);
+  assert.equal(withCode(tonight(20), newDiscountCode({ type: 'fixed', fixedDiscount: 30 })).discount, 20);
+
+  const rule = { ...newRule('claimer'), claimCost: 2, claimDiscount: 50.7 };
+  for (const whole of [mugs(10, 3), tonight(30)]) {
+    const claimed = withClaim(priced({ ...whole, rewardEligible: 'stamps', rewardEligibleClaimer: rule }));
+    assert.deepEqual([claimed.price, claimed.discount, claimed.rewardActive], [15, 15, 'stamps']);
+    assert.deepEqual([withoutClaim(claimed).price, withoutCustomer(claimed).price], [30, 30]);
+  }
+});
+
+test('with a customer goes what came with them, and a code that staff picked stays', () => {
+  const code = newDiscountCode({ percentage: 50 });
+  assert.equal(withoutCustomer(withCode(tonight(20), code, true)).price, 20);
+  assert.equal(withoutCustomer(withCode(tonight(20), code)).price, 10);
+});
+
+test('fees for paying by card are shared out to the cent', () => {
+  const settings = { ...newCheckoutSettings(), percentage: 2.9, surchage: 0.3 };
+  const basket = { cart: [mugs(10.37)], bookingCart: [tonight(20)], shippingMethod: null };
+  assert.deepEqual(totalOf(basket, settings), { price: 31.55, inappFee: 1.18 });
+  assert.deepEqual(totalOf(basket, null), { price: 30.37, inappFee: 0 });
+  assert.equal(totalOf({ ...basket, cart: [], bookingCart: [tonight(0)] }, settings).price, 0);
+  assert.deepEqual(feeShares(1.18, 2), [0.59, 0.59]);
+  assert.deepEqual(feeShares(1, 3), [0.33, 0.34, 0.33]);
+});
+
+test("a sale's records add up to what the card paid, invoices included", () => {
+  const code = newDiscountCode({ percentage: 15 });
+  const rule = { ...newRule('claimer'), claimCost: 2, claimDiscount: 50 };
+  const claimed = withClaim(priced({ ...tonight(20), rewardEligible: 'stamps', rewardEligibleClaimer: rule }));
+  const [cart, bookingCart] = [[withCode(mugs(19.99), code)], [withCode(tonight(20), code), claimed]];
+  const sale = {
+    ...{ id: 'sale', cart, bookingCart, shippingMethod: { ...newShippingMethod([]), price: 5 }, shippingAddress: null },
+    customer: { uid: 'ann', email: null, firstName: 'ann', lastName: null, phone: null, photo: null },
+    payment: { method: 'stripe', paid: true, stripePaymentIntentId: 'pi' },
+    ...{ inappFee: 1, note: null, waitlist: false, location: 'here', locations: [{ ...newLocation('Australia/Perth'), id: 'here' }] },
+    settings: null,
+  };
+  const { order, bookings } = recordsOf(sale);
+  assert.deepEqual([order!.price, ...bookings.map(({ paymentAmount }) => paymentAmount)], [22.32, 17.34, 10.33]);
+  assert.deepEqual([order!.cart[0]!['automatic'], order!.inappFeesApplied, order!['discountApplied']], [undefined, 0.33, 3]);
+  assert.deepEqual(
+    bookings.map(({ itemSinglePrice, claimableRewardProgram, bookable }) => [itemSinglePrice, claimableRewardProgram, bookable.rewardCost]),
+    [[17, null, null], [20, 'stamps', 2]], // prettier-ignore
+  );
+  assert.partialDeepStrictEqual(bookings[0], { id: bookingCart[0]!.id, location: 'here', locationTimezone: 'Australia/Perth' });
+  const taxes = { taxName: 'GST', taxRate: 10 };
+  for (const { rows, total } of [orderInvoice(order!, taxes), ...bookings.map((booking) => bookingInvoice(booking, taxes))]) {
+    assert.equal(sum(rows.map(({ amount }) => amount)), total);
+  }
+
+  const cash = recordsOf({ ...sale, payment: { method: 'cash', paid: true, stripePaymentIntentId: null }, waitlist: true });
+  assert.deepEqual([cash.order!.inappFeesApplied, cash.bookings[0]!.paymentAmount, cash.bookings[0]!.status], [null, 17, 'request']);
+});

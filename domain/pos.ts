@@ -1,0 +1,145 @@
+import type { BookableItem, BookableRecord } from './bookables.ts';
+import { bookedTime, bookingPrice } from './bookings.ts';
+import { chosenOptions } from './cart.ts';
+import { type CheckoutSettings, cardFees } from './checkout.ts';
+import type { DiscountCode } from './discounts.ts';
+import { newId } from './documents.ts';
+import type { FormRecord } from './forms/form.ts';
+import { exact, fromCents, round, sum, toCents } from './money.ts';
+import { type CartLineRecord, type SoldProduct, linePrice, lineTax } from './orders.ts';
+import { priceWith } from './products.ts';
+import type { RewardAssetRule } from './rewards.ts';
+import type { ShippingMethodRecord } from './shipping.ts';
+import type { SubscribablePlan, SubscribableRecord } from './subscriptions.ts';
+import { copy } from './encoding.ts';
+
+/** The `mode` of what staff sell at the counter. */
+export const counterMode = 'pos';
+
+/** What makes a line cheaper: a code or a claim, never both. */
+interface Reduced {
+  /** In whole cents, less the discount. */
+  price: number;
+  discount: number;
+  discountActive: DiscountCode | null;
+  /** Nobody picked the code: it came with the customer, and goes with them. */
+  automatic: boolean;
+  /** The program that could pay for the line, with its rule. */
+  rewardEligible: string | null;
+  rewardEligibleClaimer: RewardAssetRule | null;
+  /** The one that does. */
+  rewardActive: string | null;
+}
+
+const full = { discount: 0, discountActive: null, automatic: false, rewardEligible: null, rewardEligibleClaimer: null, rewardActive: null };
+
+export interface ProductLine extends CartLineRecord, Reduced {
+  id: string;
+  /** Where it was added, in percent. */
+  taxRate: number | null;
+}
+
+/** One item at one time. Its booking gets the same `id`. */
+export interface BookingLine extends Reduced {
+  id: string;
+  bookable: BookableRecord;
+  bookableItem: BookableItem;
+  startTime: Date | null;
+  endTime: Date | null;
+}
+
+/** Its subscription gets the same `id`. */
+export interface SubscriptionLine {
+  id: string;
+  subscribable: SubscribableRecord;
+  plan: SubscribablePlan | null;
+}
+
+/** Its submission gets the same `id`. */
+export interface FormLine {
+  id: string;
+  form: FormRecord;
+}
+
+/** A product with all of its options, of which the `active` ones were chosen. */
+export function productLine(product: SoldProduct, quantity: number, taxRate: number | null): ProductLine {
+  const chosen = chosenOptions(product).filter(({ active }) => active);
+  const sold = copy({ ...product, price: priceWith(product, chosen) });
+  return priced({ ...full, id: newId(), product: sold, quantity, taxRate, price: 0, tax: 0, done: false });
+}
+
+/** An appointment needs the `time` at which it begins. */
+export function bookingLine(bookable: BookableRecord, item: BookableItem, time: Date | null): BookingLine {
+  const its = copy({ bookable, bookableItem: item });
+  return priced({ ...full, id: newId(), ...its, ...bookedTime(bookable, item, time), price: 0 });
+}
+
+export const isProductLine = (line: ProductLine | BookingLine): line is ProductLine => 'product' in line;
+
+/** What a claim costs and takes off, for each item. */
+export const termsOf = ({ rewardActive, rewardEligibleClaimer: rule }: Pick<Reduced, 'rewardActive' | 'rewardEligibleClaimer'>) =>
+  rewardActive && rule ? { rewardCost: rule.claimCost, rewardPercentageDiscount: Math.trunc(rule.claimDiscount ?? 0) } : null;
+
+/** The line with what it costs by now. A claim pays for all of its items. */
+export function priced<L extends ProductLine | BookingLine>(line: L): L {
+  const terms = termsOf(line);
+  if (!isProductLine(line)) {
+    const { bookableItem, discountActive: discountCode } = line;
+    return { ...line, ...inCents(bookingPrice(bookableItem, { discountCode, claimDiscount: terms?.rewardPercentageDiscount })) };
+  }
+  const { product, quantity, taxRate } = line;
+  const its = inCents(linePrice({ ...line, product: { ...product, ...terms } }, quantity));
+  return { ...line, ...its, tax: round(lineTax({ product, price: its.price }, taxRate), 2) };
+}
+
+function inCents({ price, discount }: Pick<Reduced, 'price' | 'discount'>) {
+  const off = round(discount, 2);
+  return { price: exact(round(sum([price, discount]), 2) - off), discount: off };
+}
+
+export const withCode = <L extends ProductLine | BookingLine>(line: L, discountActive: DiscountCode, automatic = false): L =>
+  priced({ ...line, discountActive, automatic, rewardActive: null });
+
+/** Claims what the line is eligible for. */
+export const withClaim = <L extends ProductLine | BookingLine>(line: L): L =>
+  priced({ ...line, rewardActive: line.rewardEligible, discountActive: null, automatic: false });
+
+export const withoutClaim = <L extends ProductLine | BookingLine>(line: L): L => priced({ ...line, rewardActive: null });
+
+/** The line for anybody: without claims, and without a code that nobody picked. */
+export const withoutCustomer = <L extends ProductLine | BookingLine>(line: L): L =>
+  priced({
+    ...line,
+    ...{ rewardActive: null, rewardEligible: null, rewardEligibleClaimer: null },
+    ...(line.automatic && { automatic: false, discountActive: null }),
+  });
+
+export interface Basket {
+  cart: readonly ProductLine[];
+  bookingCart: readonly BookingLine[];
+  shippingMethod: ShippingMethodRecord | null;
+}
+
+/** What the products cost with their shipping. */
+export const orderSums = ({ cart, shippingMethod }: Omit<Basket, 'bookingCart'>) => ({
+  price: sum([...cart.map(({ price }) => price), (cart.length && shippingMethod?.price) || 0]),
+  tax: sum(cart.map(({ tax }) => tax)),
+  discount: sum(cart.map(({ discount }) => discount)),
+});
+
+export const bookingSum = ({ bookingCart }: Pick<Basket, 'bookingCart'>): number => sum(bookingCart.map(({ price }) => price));
+
+type Fees = Pick<CheckoutSettings, 'surchage' | 'percentage'>;
+
+/** What everything costs that is paid at once. With `fees` it holds those for paying by card, whoever they are switched on for. */
+export function totalOf(basket: Basket, fees: Fees | null): { price: number; inappFee: number } {
+  const price = sum([orderSums(basket).price, bookingSum(basket)]);
+  const inappFee = fees && price ? cardFees(price, { ...fees, applyPaymentPercentage: true, applyPaymentSurchage: true }) : 0;
+  return { price: sum([price, inappFee]), inappFee };
+}
+
+/** The fee for each line, in whole cents, which add up to the fee. */
+export function feeShares(inappFee: number, lines: number): number[] {
+  const until = (line: number) => Math.round((toCents(inappFee) * line) / lines);
+  return Array.from({ length: lines }, (_, line) => fromCents(until(line + 1) - until(line)));
+}

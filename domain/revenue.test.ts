@@ -1,0 +1,39 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { paymentMethodTable, takenForBooking, takenForOrder } from './revenue.ts';
+
+const figures = (rows: readonly { name: string; number: number; gross: number; net: number; gst: number }[]) =>
+  Object.fromEntries(rows.map(({ name, number, gross, net, gst }) => [name, [number, gross, net, gst]]));
+
+test('bookings count with what was kept of their price, by the way of paying', () => {
+  const booking = (own: object) => ({
+    paid: true,
+    paymentMethod: 'stripe',
+    refundedAmount: 0,
+    bookableItem: { price: 20 },
+    bookable: {},
+    ...own,
+  });
+  const bookings = [
+    booking({ paymentAmount: 110, refundedAmount: 10, bookable: { gst: 'inclusive' } }),
+    ...Array.from({ length: 3 }, () => booking({ paymentAmount: null })),
+    ...Array.from({ length: 3 }, () => booking({ paymentAmount: 0.1, paymentMethod: 'cash' })),
+    booking({ paymentAmount: 5, paymentMethod: 'cheque' }),
+    booking({ paid: false, paymentAmount: null, paymentMethod: null }),
+    booking({ paymentAmount: 70, paymentIntentId: 'pi_local_test_1' }),
+  ];
+  const table = (real: boolean) => figures(paymentMethodTable(bookings, ['cash'], (one) => takenForBooking(one as never, 10, real)));
+  assert.deepEqual(table(true), {
+    total: [10, 175.3, 165.3, 9.09],
+    stripe: [5, 170, 160, 9.09],
+    cash: [3, 0.3, 0.3, 0],
+    unpaid: [1, 0, 0, 0],
+  });
+  assert.deepEqual(table(false)['stripe'], [5, 240, 230, 9.09]);
+});
+
+test('an order keeps the tax of what was not given back', () => {
+  const order = { paymentType: 'cash', price: 44, taxIncluded: 4, refundedAmount: 11 };
+  const rows = paymentMethodTable([order, { paymentType: 'cash', price: 0 }], ['cash'], (one) => takenForOrder(one as never, true));
+  assert.deepEqual(figures(rows)['cash'], [2, 44, 33, 3]);
+});

@@ -1,0 +1,67 @@
+import { type BookableItem, type BookableRecord, placeholdersPath } from '#domain/bookables';
+import type { BookingRecord } from '#domain/bookings';
+import type { Data, QuerySpec } from '#domain/documents';
+import { type Calendar, freeTimes } from '#domain/free-times';
+import { type LocationRecord, locationsPath, newLocation } from '#domain/locations';
+import { placesTaken } from '#domain/capacity';
+import type { Documents } from '../business.ts';
+import { locationOf } from '../locations/location-of.ts';
+
+type Reader = Pick<Documents, 'read' | 'query'>;
+
+const day = 24 * 60 * 60 * 1000;
+
+/** Where it takes place. All its times are read on the clocks there. */
+export function placeOf(documents: Reader, { availableAt }: Pick<BookableRecord, 'availableAt'>): LocationRecord {
+  const id = locationOf(documents, { location: availableAt });
+  return { ...newLocation('UTC'), ...(id && documents.read(`${locationsPath}/${id}`)) } as LocationRecord;
+}
+
+/** The bookings that take a place or a time from somebody. `others` are being paid for right now. */
+export interface Taken {
+  others?: readonly Data[];
+  /** It doesn't stand in its own way. */
+  except?: string;
+}
+
+const confirmed = (bookings: readonly Data[], { others = [], except }: Taken, bookableId: string) =>
+  [...bookings, ...others].filter(
+    (one) => one['id'] !== except && one['bookableId'] === bookableId && one['status'] === 'confirmed',
+  ) as BookingRecord[];
+
+export const same = (field: string, value: string) => ({ field, op: '==' as const, value });
+
+/** How many people have a place in a class, or a ticket. */
+export function peopleIn(documents: Reader, bookableId: string, itemId: string, taken: Taken = {}): number {
+  const where = [same('bookableId', bookableId), same('bookableItemId', itemId), same('status', 'confirmed')];
+  return placesTaken(confirmed(documents.query({ collection: 'bookings', where, order: [] }), taken, bookableId), bookableId, itemId);
+}
+
+/** The bookings that may take time of a calendar between two moments. */
+export const bookedBetween = (bookableId: string, from: Date, until: Date): QuerySpec => ({
+  collection: 'bookings',
+  where: [
+    same('bookableId', bookableId),
+    same('status', 'confirmed'),
+    // one from the day before may still go on
+    { field: 'startTime', op: '>=', value: new Date(from.getTime() - day) },
+    { field: 'startTime', op: '<=', value: new Date(until.getTime() + day) },
+  ],
+  order: [],
+});
+
+/** Everything that takes time of a calendar from a moment on. */
+export function calendarOf(documents: Reader, bookable: BookableRecord, from: Date, bookings: Calendar['bookings']): Calendar {
+  const placeholders = documents.query({
+    collection: placeholdersPath,
+    where: [same('bookable', bookable.id), { field: 'end', op: '>', value: from }],
+    order: [],
+  });
+  const location = placeOf(documents, bookable);
+  return { bookable, location, placeholders: placeholders as unknown as Calendar['placeholders'], bookings };
+}
+
+export function isFree(documents: Reader, bookable: BookableRecord, item: BookableItem, time: Date, taken: Taken = {}): boolean {
+  const bookings = confirmed(documents.query(bookedBetween(bookable.id, time, time)), taken, bookable.id);
+  return freeTimes(item, calendarOf(documents, bookable, time, bookings), time, time).length > 0;
+}

@@ -1,0 +1,50 @@
+import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
+import { byStart, dueIn, occurrencesOf } from '#domain/class-rules';
+import { newId } from '#domain/documents';
+import { locationsPath } from '#domain/locations';
+import { lastSegment } from '#domain/paths';
+import { knownZone } from '#domain/time-zones';
+import { textOf } from '#domain/encoding';
+import type { Business } from '../business.ts';
+import { placeOf } from './occupancy.ts';
+
+const day = 24 * 60 * 60 * 1000;
+const [all, one] = ['everything that can be booked', 'weekly rules'];
+
+/** Each day classes reach a day further, and so do the free times of calendars. */
+export async function goOnDaily({ clock, documents, functions, jobs }: Business, refresh: (id: string) => Promise<void>) {
+  const begin = () => jobs.schedule({ kind: all, key: '', at: clock.now() });
+
+  jobs.handle(all, async () => {
+    const now = clock.now();
+    const ids = (await documents.seek({ collection: bookablesPath, where: [], order: [] })).map(lastSegment);
+    await documents.write([], () => {
+      for (const id of ids) {
+        void refresh(id);
+        void jobs.schedule({ kind: one, key: id, at: now, data: { id } });
+      }
+      void jobs.schedule({ kind: all, key: '', at: new Date(now.getTime() + day) });
+    });
+  });
+
+  jobs.handle(one, async ({ id }) => {
+    const path = `${bookablesPath}/${id}`;
+    const bookable = documents.read(path) as BookableRecord | null;
+    if (bookable?.type !== 'recurring' || !bookable.recurranceConfigs?.length) return;
+    const items = itemsOf(bookable);
+    const zone = knownZone(placeOf(documents, bookable).openingHoursTz);
+    const due = dueIn(occurrencesOf(bookable.recurranceConfigs, zone, clock.now(), newId), items);
+    if (!due.length) return;
+    await documents.write([{ type: 'update', path, changes: [['recurringOptions.bookableItems', byStart([...items, ...due])]] }]);
+  });
+
+  documents.guard(`${locationsPath}/{id}`, ({ before, after }) => {
+    const [was, is] = [before, after].map((location) =>
+      textOf([location?.['openingHours'], location?.['openingHoursSplits'], location?.['openingHoursTz']]),
+    );
+    if (was !== is) void begin();
+  });
+
+  functions.add({ path: 'stripeExpressApp/bookables/update', who: 'staff', run: begin });
+  await begin();
+}

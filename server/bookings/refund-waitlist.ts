@@ -1,0 +1,50 @@
+import { type BookingRecord, claimedProgram, pointsPaid, wasUsed } from '#domain/bookings';
+import { copiesOf } from '#domain/copies';
+import type { Data } from '#domain/documents';
+import { fromCents, sum } from '#domain/money';
+import { paymentIn } from '#domain/refunds';
+import { type RewardProgramRecord, programsPath } from '#domain/rewards';
+import type { Business } from '../business.ts';
+import { changing } from '../documents/copies.ts';
+import { find } from '../documents/find.ts';
+import { giveAllBack } from '../payments/payment-ledger.ts';
+import { awarding } from '../rewards/stamps.ts';
+
+const kind = 'waited in vain';
+
+/** In cents. What was paid at the counter goes back there. */
+export const paidByCard = (booking: Data) => (({ byCard, left }) => (byCard ? left : 0))(paymentIn('bookings', booking));
+
+/** When nobody can get a place any more who has paid for one by card, or with what they have collected. Some are let in unconfirmed. */
+const overAt = (booking: Data | null): Date | null =>
+  booking?.['status'] === 'request' && !wasUsed(booking as BookingRecord) && (paidByCard(booking) || booking['claimsTaken'])
+    ? (booking['endTime'] ?? booking['startTime'])
+    : null;
+
+/** Who has paid and still waits when it is over gets everything back. */
+export function repayWhoWaited(business: Business) {
+  const { clock, documents, jobs } = business;
+
+  documents.guard('bookings/{id}', ({ params, before, after }) => {
+    const at = overAt(after);
+    if (at && at.getTime() !== overAt(before)?.getTime()) void jobs.schedule({ kind, key: params['id']!, at, data: { id: params['id'] } });
+  });
+
+  jobs.handle(kind, async ({ id }) => {
+    const { business: path, archive } = copiesOf('bookings', { id });
+    const booking = (documents.read(path) ?? documents.read(archive!)) as BookingRecord | null;
+    const at = overAt(booking);
+    if (!booking || !at) return;
+    if (at > clock.now()) return jobs.schedule({ kind, key: id, at, data: { id } });
+
+    const { refundedAmount = 0, refundedPoints = 0, uid } = booking;
+    const { cents, writes } = giveAllBack(documents, path, booking.paymentIntentId, paidByCard(booking));
+    const programId = claimedProgram(booking);
+    const program = find(documents, programsPath, programId) as RewardProgramRecord | null;
+    const stamps = booking['claimsTaken'] && uid && programId ? pointsPaid(booking, program) - refundedPoints : 0;
+    if (stamps > 0) writes.push(...awarding(business, uid!, [{ programId: programId!, stamps }], false));
+    if (!writes.length) return;
+    const fields = { refundedAmount: sum([refundedAmount, fromCents(cents)]), refundedPoints: refundedPoints + Math.max(0, stamps) };
+    await documents.write([...writes, ...changing(documents, 'bookings', { ...booking, id }, fields)]);
+  });
+}

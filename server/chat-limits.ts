@@ -1,0 +1,25 @@
+import { encode } from '#domain/encoding';
+import { type Limit, Limits } from './accounts/limits.ts';
+import type { Clock } from './business.ts';
+import { refuse } from './documents/guards.ts';
+
+const longest = 10_000;
+
+/** What people write to each other: more than thumbs do, far less than a script. */
+export function handWritten(clock: Clock, atOnce: Limit) {
+  const written = new Limits(clock);
+  let latest = 0;
+  return {
+    expectShort(content: unknown) {
+      if (encode(content ?? null).length > longest) refuse('This message is too long. Send it in parts.');
+    },
+    expectFew(uid: string) {
+      if (!written.take(uid, atOnce)) refuse('You have sent many messages at once. Wait a minute.');
+    },
+    /** No two have the same time, so that they stay in the order in which they came. */
+    timeOf(now: Date): Date {
+      latest = Math.max(now.getTime(), latest + 1);
+      return new Date(latest);
+    },
+  };
+}

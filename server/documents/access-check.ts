@@ -1,0 +1,253 @@
+import { DocumentError, type Data, type FieldPath, type QuerySpec, type Write } from '#domain/documents';
+import type { Followable } from '#domain/socket-protocol';
+import { lastSegment } from '#domain/paths';
+import { keysOf, queryRules, type Entry } from '#domain/queries';
+import { secretIsSet } from '#domain/secrets';
+import { decode, encode } from '#domain/encoding';
+import type { Caller, Documents } from '../business.ts';
+import { match } from './patterns.ts';
+import type { Changed, Stored } from './stored.ts';
+import { nobody, type Right, type Row, type Situation } from './rights.ts';
+
+/** What somebody gets to see of what they asked for. Those with the same key see the same. */
+export interface View {
+  key: string;
+  caller: Caller | null;
+  /** With whom they share their time. */
+  who: string;
+  /** As the caller asked it. */
+  asked: Followable;
+  what: Followable;
+  allows?: (entry: Entry) => boolean;
+  /** The record as it is sent, where that isn't all of it. */
+  show?: (record: Stored) => string;
+}
+
+type Seen = Omit<View, 'caller' | 'who' | 'asked'>;
+
+interface OpenRow {
+  segments: string[];
+  read: Right[];
+  create: Right[];
+  change: Right[];
+  remove: Right[];
+}
+
+/** Applies one of the tables in `access.ts`. */
+export class Gate {
+  private readonly documents: Pick<Documents, 'read'>;
+  /** By the number of segments. */
+  private readonly rows = new Map<number, OpenRow[]>();
+  private readonly secrets: { segments: string[]; field: string }[];
+
+  constructor(rows: Row[], secretFields: Record<string, string>, documents: Pick<Documents, 'read'>) {
+    this.documents = documents;
+    for (const [path, read, create, change, remove] of rows) {
+      const segments = path.split('/');
+      const row = { segments, read: [read].flat(), create: [create].flat(), change: [change].flat(), remove: [remove].flat() };
+      this.rows.set(segments.length, [...(this.rows.get(segments.length) ?? []), row]);
+    }
+    this.secrets = Object.entries(secretFields).map(([path, field]) => ({ segments: path.split('/'), field }));
+  }
+
+  /** Throws when the caller may see nothing of it. `from` stands for whoever hasn't signed in. */
+  view(caller: Caller | null, what: Followable, from = ''): View {
+    const seen = this.seen(caller, what);
+    return {
+      caller,
+      who: caller?.uid ?? from,
+      asked: what,
+      ...(typeof what !== 'string' && what.without ? leaner(seen, what.without) : seen),
+    };
+  }
+
+  private seen(caller: Caller | null, what: Followable): Seen {
+    if (typeof what === 'string') return this.viewDocument(caller, what);
+    const secrets = this.secrets.filter(({ segments }) => segments.at(-2) === lastSegment(what.collection));
+    const asked = [...what.where, ...what.order].map(({ field }) => keysOf(field)[0] ?? '');
+    if (secrets.some(({ field }) => asked.includes(field))) throw new DocumentError('denied', 'Nobody may search by a secret key.');
+    const view = what.group ? this.viewGroup(caller, what) : this.viewCollection(caller, what, asked);
+    if (secrets.length === 0 || view.show) return view;
+    return { ...view, show: ({ path, data }) => encode(this.masked(path, data)) };
+  }
+
+  /** Throws when the caller may make no such write whatever the records hold: then nothing has to be worked out. */
+  expect(caller: Caller | null, writes: Write[]) {
+    for (const [path, { type }] of new Map(writes.map((write) => [write.path, write]))) {
+      const found = this.row(path.split('/'));
+      const { create = [], change = [], remove = [] } = found?.row ?? {};
+      const rights = type === 'delete' ? remove : [...change, ...create];
+      const situation = this.situation(caller, found?.params ?? {}, []);
+      if (!rights.some((right) => right.holds(situation))) throw refusal(caller, type === 'delete' ? 'delete' : 'write', path, rights);
+    }
+  }
+
+  /** Throws when the caller may not make this change. */
+  check(caller: Caller | null, { path, before, after }: Changed) {
+    const [kind, verb] =
+      before && after ? (['change', 'change'] as const) : after ? (['create', 'add'] as const) : (['remove', 'delete'] as const);
+    const found = this.row(path.split('/'));
+    const records = [before, after].filter((record) => record !== null).map(({ data }) => data);
+    const rights = found?.row[kind] ?? [];
+    if (!found || !rights.some((right) => right.holds(this.situation(caller, found.params, records))))
+      throw refusal(caller, verb, path, rights);
+  }
+
+  /** Who sends the marker back means the key that is there. */
+  unmask(write: Write): Write {
+    const field = this.secretOf(write.path);
+    if (!field || write.type === 'delete') return write;
+    if (write.type === 'update') return { ...write, changes: write.changes.filter(([, value]) => value !== secretIsSet) };
+    const { [field]: sent, ...data } = write.type === 'edit' ? write.now : write.data;
+    if (write.type === 'edit') {
+      // Nobody has read the key, so a new one isn't joined with it
+      const read = typeof sent === 'string' ? { ...write.read, [field]: undefined } : write.read;
+      return { ...write, read, now: sent === secretIsSet ? data : write.now };
+    }
+    if (sent !== secretIsSet) return write;
+    const key: unknown = this.documents.read(write.path)?.[field];
+    return { ...write, data: key === undefined ? data : { ...data, [field]: key } };
+  }
+
+  private viewDocument(caller: Caller | null, path: string): Seen {
+    const found = this.row(path.split('/'));
+    const rights = found?.row.read ?? [];
+    const stored = rights.some(({ byRecord }) => byRecord) ? this.documents.read(path) : null;
+    const holds = (records: Data[]) => (right: Right) => !!found && right.holds(this.situation(caller, found.params, records));
+    const secret = this.secretOf(path);
+    const show = secret ? { show: ({ data }: Stored) => encode(this.masked(path, data)) } : {};
+
+    const right = rights.find(holds(stored ? [stored] : []));
+    if (!right) throw refusal(caller, 'read', path, rights);
+    if (right.fields) return this.partly(path, right.fields);
+    if (right.part) return this.inParts(caller, path, found!.params, right);
+    if (!right.byRecord) return { key: '', what: path, ...show };
+    const byRecord = rights.filter((other) => other.byRecord);
+    return { key: caller?.uid ?? 'guest', what: path, allows: ({ data }) => byRecord.some(holds([data])), ...show };
+  }
+
+  private viewCollection(caller: Caller | null, spec: QuerySpec, asked: string[]): Seen {
+    const found = this.row([...spec.collection.split('/'), undefined]);
+    const rights = found?.row.read ?? [];
+    if (!found) throw refusal(caller, 'read', spec.collection, rights);
+    const situation = this.situation(caller, found.params, [known(spec)]);
+    const right = rights.find(
+      (other) => other.holds(situation) && (!other.fields || asked.every((field) => other.fields?.includes(field))),
+    );
+    if (right?.part) return this.inParts(caller, spec, found.params, right);
+    if (right) return right.fields ? this.partly(spec, right.fields) : { key: '', what: spec };
+    const picking = rights.find(({ picks }) => picks);
+    if (picking) {
+      return { key: caller?.uid ?? 'guest', what: spec, allows: ({ data }) => picking.holds({ ...situation, records: [data] }) };
+    }
+    const narrow = caller && rights.find((other) => other.narrow)?.narrow?.(caller.uid);
+    if (!narrow) throw refusal(caller, 'read', spec.collection, rights);
+    return { key: '', what: { ...spec, where: [...spec.where, narrow] } };
+  }
+
+  /** Every document is judged by its own row: members find their own, and what is for everybody. */
+  private viewGroup(caller: Caller | null, spec: QuerySpec): Seen {
+    this.expectSome(caller, spec.collection);
+    const allows = ({ path, data }: Entry) => {
+      const found = this.row(path.split('/'));
+      if (!found) return false;
+      return found.row.read.some((right) => {
+        if (right.fields || right.part) return false;
+        return right.holds(this.situation(caller, found.params, right.byRecord ? [data] : []));
+      });
+    };
+    return { key: encode(caller), what: spec, allows };
+  }
+
+  /** Throws when there can be no document in such a group that the caller may see. */
+  private expectSome(caller: Caller | null, name: string) {
+    const rows = [...this.rows.values()].flat();
+    const named = rows.filter(({ segments }) => segments.at(-2) === name);
+    // A guest who asks for all orders doesn't mean the answers to a form of that name.
+    const open = caller || named.length === 0 ? rows.filter(({ segments }) => segments.at(-2)?.startsWith('{')) : [];
+    const possible = [...named, ...open].flatMap(({ read, segments }) => {
+      const params = segments.includes('{uid}') ? { uid: caller?.uid } : {};
+      return read.filter(({ fields, part }) => !fields && !part).map((right) => ({ right, situation: this.situation(caller, params, []) }));
+    });
+    if (!possible.some(({ right, situation }) => right.holds(situation))) {
+      throw refusal(
+        caller,
+        'read',
+        name,
+        possible.map(({ right }) => right),
+      );
+    }
+  }
+
+  private partly(what: Followable, fields: readonly string[]): Seen {
+    return {
+      key: `only ${fields.join()}`,
+      what,
+      show: ({ path, data }) => encode(Object.fromEntries(Object.entries(this.masked(path, data)).filter(([key]) => fields.includes(key)))),
+    };
+  }
+
+  /** Nobody learns by searching what isn't in their part. */
+  private inParts(caller: Caller | null, what: Followable, params: Situation['params'], right: Right): Seen {
+    const rules = typeof what === 'string' ? null : queryRules(what);
+    const partOf = (data: Data) => right.part!(this.situation(caller, params, [data]));
+    return {
+      key: `${caller?.uid} ${right.asOf?.(this.situation(caller, params, []))}`,
+      what,
+      allows: (entry) => {
+        const data = partOf(entry.data);
+        return !!data && (!rules || rules.matches({ path: entry.path, id: entry.id, data }));
+      },
+      show: ({ path, data }) => encode(this.masked(path, partOf(data) ?? {})),
+    };
+  }
+
+  private masked(path: string, data: Data): Data {
+    const field = this.secretOf(path);
+    return field && data[field] ? { ...data, [field]: secretIsSet } : data;
+  }
+
+  private secretOf(path: string): string | undefined {
+    const segments = path.split('/');
+    return this.secrets.find((secret) => match(secret.segments, segments))?.field;
+  }
+
+  private row(segments: (string | undefined)[]) {
+    for (const row of this.rows.get(segments.length) ?? []) {
+      const params = match(row.segments, segments);
+      if (params) return { row, params };
+    }
+    return null;
+  }
+
+  private situation(caller: Caller | null, params: Situation['params'], records: Data[]): Situation {
+    return { caller, params, records, read: (path) => this.documents.read(path) };
+  }
+}
+
+/** What may be seen, but for what the query itself leaves out. */
+const leaner = (seen: Seen, without: string[]): Seen => ({
+  ...seen,
+  show(record) {
+    const data = seen.show ? (decode(seen.show(record)) as Data) : record.data;
+    return encode(Object.fromEntries(Object.entries(data).filter(([key]) => !without.includes(key))));
+  },
+});
+
+/** What every record that the query finds must hold. */
+function known({ where }: QuerySpec): Data {
+  const name = (field: FieldPath) => keysOf(field).join('.');
+  return Object.fromEntries(
+    where.flatMap(({ field, op, value }) => {
+      if (op === '==') return [[name(field), value]];
+      return op === 'array-contains' ? [[name(field), [value]]] : [];
+    }),
+  );
+}
+
+function refusal(caller: Caller | null, verb: string, path: string, rights: Right[]): DocumentError {
+  const who = rights.some(({ says }) => says !== nobody.says)
+    ? `Only ${[...new Set(rights.map(({ says }) => says))].join(' or ')}`
+    : 'Nobody';
+  return new DocumentError('denied', `${who} may ${verb} "${path}".${caller ? '' : ' Sign in first.'}`);
+}

@@ -1,0 +1,74 @@
+import type { Condition } from '#domain/documents';
+import type { Followable } from '#domain/socket-protocol';
+import { keysOf } from '#domain/queries';
+import { keyOf, keysFor, placeOf, placesOf, type Field } from './query-planner.ts';
+import type { Changed } from './stored.ts';
+
+/** Those who wait for one of these values in this field. */
+interface Shelf<T> {
+  field: Field;
+  byKey: Map<string, Set<T>>;
+}
+
+interface Place<T> {
+  shelves: Map<string, Shelf<T>>;
+  /** Those who wait for no value in particular. */
+  others: Set<T>;
+}
+
+/** Finds those whom a change concerns by the place and the value that they wait for, without asking everybody. */
+export class Places<T> {
+  private readonly places = new Map<string, Place<T>>();
+
+  /** Gives a function that takes it away again. */
+  add(item: T, what: Followable): () => void {
+    const name = typeof what === 'string' ? what : placeOf(what);
+    const place: Place<T> = this.places.get(name) ?? { shelves: new Map(), others: new Set() };
+    this.places.set(name, place);
+    const takeAway = typeof what === 'string' ? null : sort(place, item, what.where);
+    if (!takeAway) place.others.add(item);
+    return () => {
+      if (takeAway) takeAway();
+      else place.others.delete(item);
+      if (place.others.size + place.shelves.size === 0) this.places.delete(name);
+    };
+  }
+
+  concernedBy({ path, collection, before, after }: Changed): Set<T> {
+    const found = new Set<T>();
+    for (const name of [path, ...placesOf(collection)]) {
+      const place = this.places.get(name);
+      if (!place) continue;
+      for (const item of place.others) found.add(item);
+      for (const { field, byKey } of place.shelves.values()) {
+        for (const record of [before, after]) {
+          for (const key of record ? keysFor([field], record) : []) for (const item of byKey.get(key) ?? []) found.add(item);
+        }
+      }
+    }
+    return found;
+  }
+}
+
+/** Where the fewest others are: a status is shared by many, a person's id by few. */
+function sort<T>({ shelves }: Place<T>, item: T, where: Condition[]): (() => void) | null {
+  const choices = where.flatMap(({ field, op, value }) => {
+    if (op !== '==' && op !== 'in' && op !== 'array-contains' && op !== 'array-contains-any') return [];
+    const shelf: Shelf<T> = { field: { keys: keysOf(field), each: op.startsWith('array') }, byKey: new Map() };
+    const name = JSON.stringify(shelf.field);
+    const keys = new Set((op === 'in' || op === 'array-contains-any' ? (value as unknown[]) : [value]).map(keyOf));
+    const { byKey } = shelves.get(name) ?? shelf;
+    return [{ name, shelf, keys, others: [...keys].reduce((sum, key) => sum + (byKey.get(key)?.size ?? 0), 0) }];
+  });
+  const [best] = choices.sort((a, b) => a.others - b.others);
+  if (!best) return null;
+
+  const { name, keys } = best;
+  const shelf = shelves.get(name) ?? best.shelf;
+  shelves.set(name, shelf);
+  for (const key of keys) shelf.byKey.set(key, (shelf.byKey.get(key) ?? new Set()).add(item));
+  return () => {
+    for (const key of keys) if (shelf.byKey.get(key)?.delete(item) && shelf.byKey.get(key)?.size === 0) shelf.byKey.delete(key);
+    if (shelf.byKey.size === 0 && shelves.get(name) === shelf) shelves.delete(name);
+  };
+}

@@ -1,0 +1,148 @@
+import { DatabaseSync } from 'node:sqlite';
+import { parentPort, workerData } from 'node:worker_threads';
+import { DocumentError, type QuerySpec } from '#domain/documents';
+import type { DatabaseName } from '#domain/socket-protocol';
+import { splitPath } from '#domain/paths';
+import { encode } from '#domain/encoding';
+import { businessRows, makerRows, secretFields } from './access.ts';
+import { Gate, type View } from './access-check.ts';
+import { Reader, tables, type Entries } from './reader.ts';
+import type { Finding, Listing, Order, Search, Told } from './query-worker.ts';
+import { recordList, toBytes } from './stored.ts';
+
+/** So many people are answered at the same time; the others wait until one of them has their answer. */
+const atOnce = 16;
+
+interface Task {
+  n: number;
+  question: Search | Listing;
+  run: Generator<void, Finding | Entries> | null;
+}
+
+/** Everybody has the same share of this thread's time, however much they ask. */
+const askers = new Map<string, Task[]>();
+let working = false;
+/** Pages in the log before new questions have to wait until it has begun anew. Else it could fill the disk. */
+const longestLog = 10_000;
+let logIsLong = false;
+const whoAsks = (question: Search | Listing) => ('place' in question ? 'indexes' : question.who);
+
+const isReading = () => [...askers.values()].some(([task]) => task?.run);
+
+parentPort?.on('message', (order: Order) => {
+  if ('logIsFinished' in order) return void (logIsLong = isFinishing = false);
+  const { n, question } = order;
+  if (!question) return stop(n);
+  const who = whoAsks(question);
+  const others = askers.get(who);
+  if (others) others.push({ n, question, run: null });
+  else askers.set(who, [{ n, question, run: null }]);
+  if (!working) void work();
+});
+
+async function work() {
+  working = true;
+  while (askers.size > 0) {
+    for (const [who, tasks] of [...askers].slice(0, atOnce)) {
+      const [task] = tasks;
+      if (!task || (logIsLong && !task.run) || !step(task)) continue;
+      tasks.shift();
+      askers.delete(who);
+      if (tasks.length > 0) askers.set(who, tasks);
+    }
+    await new Promise((resolve) => (logIsLong && !isReading() ? setTimeout(resolve, 20) : setImmediate(resolve)));
+  }
+  working = false;
+}
+
+function stop(n: number) {
+  for (const [who, tasks] of askers) {
+    const index = tasks.findIndex((task) => task.n === n);
+    if (index < 0) continue;
+    tasks.splice(index, 1)[0]?.run?.return(undefined as never);
+    if (tasks.length === 0) askers.delete(who);
+  }
+}
+
+/** True when it is done. */
+function step(task: Task): boolean {
+  const { n } = task;
+  try {
+    task.run ??= answer(task.question);
+    const { done, value } = task.run.next();
+    if (!done) return false;
+    const parts = Object.values(value).filter((part) => part instanceof Uint8Array);
+    parentPort?.postMessage(
+      { n, found: value } satisfies Told,
+      parts.map(({ buffer }) => buffer as ArrayBuffer),
+    );
+  } catch (error) {
+    if (!(error instanceof DocumentError)) console.error('A search failed:', error);
+    const { code, message } =
+      error instanceof DocumentError ? error : { code: 'failed' as const, message: 'Something went wrong on our side. Please try again.' };
+    parentPort?.postMessage({ n, error: { code, message } } satisfies Told);
+  }
+  return true;
+}
+
+interface Desk {
+  db: DatabaseSync;
+  readers: Record<DatabaseName, Reader>;
+}
+
+const free: Desk[] = [];
+
+/**
+ * What is written goes to a log first. It is copied into the database here, as that may take a while. The log begins anew
+ * when all of it is copied and nobody reads from it: the thread that writes has to copy the last of it.
+ */
+const writer = new DatabaseSync(workerData as string);
+const copy = writer.prepare('PRAGMA wal_checkpoint(PASSIVE)');
+let finished = 0;
+let isFinishing = false;
+
+function copyLog() {
+  if (isFinishing) return;
+  const { busy, log, checkpointed: copied } = copy.get() as Record<'busy' | 'log' | 'checkpointed', number>;
+  if (busy) return;
+  logIsLong = log > longestLog && log !== finished;
+  if (!logIsLong || isReading()) return;
+  isFinishing = log - copied < longestLog / 20;
+  if (!isFinishing) return void setImmediate(copyLog);
+  finished = log;
+  parentPort?.postMessage({ logIsLong } satisfies Told);
+}
+setInterval(copyLog, 500);
+
+function newDesk(): Desk {
+  const db = new DatabaseSync(workerData as string, { readOnly: true });
+  return { db, readers: { business: new Reader(db, tables.business), maker: new Reader(db, tables.maker) } };
+}
+
+function* answer(question: Search | Listing): Generator<void, Finding | Entries> {
+  const desk = free.pop() ?? newDesk();
+  const reader = desk.readers[question.db];
+  // Everything is seen as it is at this moment.
+  desk.db.exec('BEGIN');
+  try {
+    return 'place' in question ? yield* reader.entries(question.place, question.fields, question.from) : yield* search(question, reader);
+  } finally {
+    desk.db.exec('COMMIT');
+    free.push(desk);
+  }
+}
+
+function* search({ db, caller, what, head }: Search, reader: Reader): Generator<void, Finding> {
+  const gate = db === 'business' ? new Gate(businessRows, secretFields, reader) : new Gate(makerRows, {}, reader);
+  const view: Pick<View, 'what' | 'allows' | 'show'> = head === null ? { what } : gate.view(caller, what);
+  const spec = view.what as QuerySpec;
+  const { records, looked } = yield* reader.search(spec, reader.indexFor(spec), view.allows);
+  const edge = records.length === spec.limit ? records.at(spec.fromEnd ? 0 : -1) : undefined;
+  return {
+    message: toBytes(head === null ? '' : `${head}${recordList(records, view)}}`),
+    count: records.length,
+    looked,
+    edge: edge ? { ...splitPath(edge.path), version: edge.version, data: edge.text } : null,
+    paths: toBytes(records.map(({ path }) => encode(path)).join('\n')),
+  };
+}

@@ -1,0 +1,383 @@
+import type { DatabaseSync } from 'node:sqlite';
+import { cardProblems, testCards } from '#domain/test-cards';
+import type { CardEntry, CardRefusal, TestCard } from '#domain/test-cards';
+import { dayjs } from '#domain/dates';
+import { newId } from '#domain/documents';
+import type { IntentCreateResponse, StripeCharge, StripeInvoice, StripePaymentMethod, StripeSubscription } from '#domain/payments';
+import type { Clock, Jobs } from '../business.ts';
+import { CardProviderError } from './provider.ts';
+import type { InvoiceEvent } from './invoice-events.ts';
+import type { CardProvider, Plan } from './provider.ts';
+
+interface Intent {
+  id: string;
+  secret: string;
+  customer: string;
+  /** 0 saves a card without taking money. */
+  amount: number;
+  currency: string;
+  status: 'requires_payment_method' | 'requires_action' | 'succeeded' | 'canceled';
+  /** Being paid with, while its bank waits for the holder's answer. */
+  card?: KeptCard;
+  save?: boolean;
+  /** Under which it was asked for. */
+  key?: string;
+}
+
+interface Charge extends StripeCharge {
+  payment: string | null;
+  /** The keys of what was given back. */
+  refunds: string[];
+}
+
+interface Subscription extends StripeSubscription {
+  key: string;
+  card: string;
+  plan: string;
+  /** When the first period began, in seconds, and how many are paid since. */
+  start: number;
+  paid: number;
+  /** How often the card was refused since then. */
+  refusals: number;
+}
+
+/** Then the subscription ends. */
+const mostRefusals = 4;
+
+/** A card without its number: what it looks like, and how its bank behaves. */
+interface KeptCard extends StripePaymentMethod {
+  bank: Pick<TestCard, 'refusal' | 'asks'>;
+}
+
+/** What the payment sheet sends: a card as typed, a saved one, or the holder's answer to the bank's question. */
+export interface Confirmation {
+  card?: CardEntry;
+  savedCard?: string;
+  save?: boolean;
+  approved?: boolean;
+}
+
+export interface LocalCards extends CardProvider {
+  /** Nothing is charged any more, not even here. */
+  endSubscriptions(): void;
+  /** What the sheet shows about the intent that this secret opens. */
+  intent(secret: string): { amount: number; currency: string; status: string; cards: StripePaymentMethod[] };
+  confirm(secret: string, confirmation: Confirmation): { status: string };
+}
+
+/**
+ * A card provider inside the business's own database. Everything works, no money moves, and no card number is kept.
+ * It tells of what it charges by itself, as the real one does.
+ */
+export function localProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (event: InvoiceEvent) => Promise<void>): LocalCards {
+  db.exec(`CREATE TABLE IF NOT EXISTS local_cards (
+    id TEXT PRIMARY KEY, kind TEXT NOT NULL, owner TEXT NOT NULL, record TEXT NOT NULL
+  ) STRICT`);
+  const insert = db.prepare(
+    'INSERT INTO local_cards (id, kind, owner, record) VALUES (?, ?, ?, ?) ON CONFLICT (id) DO UPDATE SET record = excluded.record',
+  );
+  const remove = db.prepare("DELETE FROM local_cards WHERE (kind = 'customer' AND id = ?) OR (kind = 'card' AND owner = ?)");
+  const select = db.prepare('SELECT record FROM local_cards WHERE kind = ? AND id = ?');
+  const selectAll = db.prepare('SELECT record FROM local_cards WHERE kind = ? ORDER BY rowid DESC');
+  const selectOwned = db.prepare('SELECT record FROM local_cards WHERE kind = ? AND owner = ? ORDER BY rowid DESC');
+
+  const keep = <T extends { id: string }>(kind: string, owner: string, record: T) =>
+    insert.run(record.id, kind, owner, JSON.stringify(record));
+  const read = (row: Record<string, unknown> | undefined) => row && JSON.parse(row['record'] as string);
+  const cardsOf = (customer: string): KeptCard[] => selectOwned.all('card', customer).map(read);
+  const subscriptionsOf = (customer: string): Subscription[] => selectOwned.all('subscription', customer).map(read);
+  const seconds = () => Math.floor(clock.now().getTime() / 1000);
+
+  /** What the provider knows under an id, or its own error. */
+  const found = (kind: string, id: string) => read(select.get(kind, id)) ?? missing(`No such ${kind}: '${id}'`);
+  const cardOf = (customer: string, id: string | undefined) =>
+    cardsOf(customer).find((card) => card.id === id) ?? missing('This card is no longer saved.');
+
+  jobs.handle('local subscription', async ({ id }) => {
+    const subscription: Subscription = found('subscription', id);
+    if (subscription.status !== 'canceled') await bill(subscription);
+  });
+
+  return {
+    createCustomer({ uid }) {
+      const id = localId('cus');
+      keep('customer', uid, { id });
+      return Promise.resolve(id);
+    },
+
+    findCustomer(id, uid) {
+      const own = selectOwned.all('customer', uid).some((row) => read(row).id === id);
+      return Promise.resolve(own ? { id, defaultCard: null } : null);
+    },
+
+    async deleteCustomer(id) {
+      found('customer', id);
+      for (const one of subscriptionsOf(id)) keep('subscription', id, { ...one, status: 'canceled' });
+      remove.run(id, id);
+    },
+
+    savedCards: (customer) => Promise.resolve(cardsOf(customer).map(shown)),
+    createPayment: (customer, amount, currency) => Promise.resolve(open(customer, amount, currency)),
+    createSetup: (customer) => Promise.resolve(open(customer, 0, '')),
+
+    intent(secret) {
+      const { amount, currency, status, customer } = opened(secret);
+      return { amount, currency, status, cards: cardsOf(customer).map(shown) };
+    },
+
+    confirm(secret, { card, savedCard, save, approved }) {
+      const intent = opened(secret);
+      // an answer may have been lost on its way, and asking again must not pay twice
+      if (intent.status === 'succeeded') return { status: intent.status };
+      if (approved !== undefined) {
+        const waiting = intent.status === 'requires_action' ? intent.card : undefined;
+        if (!waiting || !approved) return refuse(intent, notAuthenticated);
+        return succeed(intent, waiting);
+      }
+
+      const chosen = card ? checked(card, clock.now()) : cardOf(intent.customer, savedCard);
+      const refusal = refusalOf(chosen);
+      if (refusal) {
+        if (intent.amount) charge(intent.customer, intent.amount, { payment: intent.id, refusal });
+        return refuse(intent, refusal);
+      }
+      intent.save = !!card && (save === true || intent.amount === 0);
+      if (!chosen.bank.asks) return succeed(intent, chosen);
+      keep('intent', intent.customer, Object.assign(intent, { status: 'requires_action', card: chosen }));
+      return { status: intent.status };
+    },
+
+    async chargeSaved(customer, amount, currency, cardId, key) {
+      const before =
+        key &&
+        selectOwned
+          .all('intent', customer)
+          .map(read)
+          .find((one: Intent) => one.key === key);
+      if (before) return { id: before.id, status: before.status };
+      const card = cardOf(customer, cardId);
+      const { paymentIntent } = open(customer, amount, currency);
+      const intent: Intent = Object.assign(found('intent', paymentIntent!.id), { key });
+      const refusal = refusalOf(card) ?? (card.bank.asks && holderNeeded);
+      if (!refusal) return { id: intent.id, ...succeed(intent, card) };
+      charge(customer, amount, { payment: intent.id, refusal });
+      return refuse(intent, refusal);
+    },
+
+    async paidAt(id) {
+      found('intent', id);
+      const paid = chargesOf().find(({ payment, status }) => payment === id && status === 'succeeded');
+      return paid ? new Date(paid.created * 1000) : null;
+    },
+
+    async closePayment(id) {
+      const intent: Intent = found('intent', id);
+      if (intent.status === 'succeeded') throw new CardProviderError(400, { message: 'This payment has been made.' });
+      keep('intent', intent.customer, Object.assign(intent, { status: 'canceled' }));
+    },
+
+    async describePayment(id, type) {
+      for (const one of chargesOf()) if (one.payment === id) change(one, { metadata: { type } });
+    },
+
+    async refund({ payment, charge: id, amount, key = newId() }) {
+      const paid = chargesOf().find((one) => one.status === 'succeeded' && (id ? one.id === id : one.payment === payment));
+      if (!paid) return missing('There is no such charge.');
+      if (paid.refunds.includes(key)) return paid.payment;
+      const rest = paid.amount - paid.amount_refunded;
+      if (!rest) throw new CardProviderError(400, { code: 'charge_already_refunded', message: 'This charge has already been refunded.' });
+      if ((amount ?? rest) > rest) throw new CardProviderError(400, { message: 'This is more than is left of the charge.' });
+      const amount_refunded = paid.amount_refunded + (amount ?? rest);
+      change(paid, { amount_refunded, refunded: amount_refunded === paid.amount, refunds: [...paid.refunds, key] });
+      return paid.payment;
+    },
+
+    async charges({ customer, gte = 0, lte = Infinity, startingAfter }) {
+      const all = chargesOf(customer);
+      const rest = all.slice(all.findIndex(({ id }) => id === startingAfter) + 1).filter(({ created }) => created >= gte && created <= lte);
+      return { data: rest.slice(0, 10).map(({ payment: _payment, refunds: _refunds, ...shown }) => shown), has_more: rest.length > 10 };
+    },
+
+    invoice: async (id) => found('invoice', id),
+
+    has: (kind, id) => Promise.resolve(!!select.get(kind === 'plans' ? 'plan' : 'product', id)),
+
+    async createProduct(name) {
+      const product = { id: localId('prod'), name };
+      keep('product', '', product);
+      return product;
+    },
+
+    async createPlan(plan) {
+      found('product', plan.product);
+      const kept = { ...plan, id: localId('plan') };
+      keep('plan', plan.product, kept);
+      return kept;
+    },
+
+    async subscribe(customer, card, plan, key) {
+      found('plan', plan);
+      const refusal = refusalOf(cardOf(customer, card)) ?? (cardOf(customer, card).bank.asks && holderNeeded);
+      if (refusal) throw new CardProviderError(402, refusal);
+      const subscription = { id: localId('sub'), key, customer, card, plan, status: 'active', start: seconds(), paid: 0, refusals: 0 };
+      await bill(subscription);
+      return subscription;
+    },
+
+    async findSubscription(customer, key) {
+      return subscriptionsOf(customer).find((one) => one.key === key && one.status !== 'canceled')?.id ?? null;
+    },
+
+    subscription: async (id) => found('subscription', id),
+
+    async changePlan(id, { from, to }) {
+      const subscription: Subscription = found('subscription', id);
+      if (subscription.plan === to) return;
+      if (subscription.plan !== from) return missing('This subscription is on another plan by now.');
+      found('plan', to);
+      keep('subscription', subscription.customer, { ...subscription, plan: to });
+    },
+
+    async endSubscription(id) {
+      const subscription: Subscription = found('subscription', id);
+      keep('subscription', subscription.customer, { ...subscription, status: 'canceled' });
+    },
+
+    async refundSubscription(id) {
+      const { customer }: Subscription = found('subscription', id);
+      for (const one of chargesOf(customer)) {
+        if (one.paid && one.invoice?.startsWith(`in_${id}_`)) change(one, { amount_refunded: one.amount, refunded: true });
+      }
+    },
+
+    endSubscriptions() {
+      const all: Subscription[] = selectAll.all('subscription').map(read);
+      for (const one of all) keep('subscription', one.customer, { ...one, status: 'canceled' });
+    },
+
+    addWebhook: async () => missing('The rehearsal needs no webhooks.'),
+  };
+
+  function chargesOf(customer?: string): Charge[] {
+    return (customer === undefined ? selectAll.all('charge') : selectOwned.all('charge', customer)).map(read);
+  }
+
+  /** Writes down what a card was charged, or that its bank said no. */
+  function charge(customer: string, amount: number, how: { payment?: string; invoice?: string; refusal?: CardRefusal }) {
+    const { payment = null, invoice = null, refusal } = how;
+    const status = refusal ? 'failed' : 'succeeded';
+    const kept: Charge = {
+      ...{ id: localId('ch'), amount, amount_refunded: 0, created: seconds(), status, paid: !refusal, refunded: false },
+      ...{ failure_code: refusal?.code ?? null, invoice, metadata: {}, payment, refunds: [], customer },
+    };
+    keep('charge', customer, kept);
+  }
+
+  function change(kept: Charge, changes: Partial<Charge>) {
+    keep('charge', '', { ...kept, ...changes });
+  }
+
+  function refusalOf({ card, bank }: KeptCard): CardRefusal | undefined {
+    const now = clock.now();
+    const isOver = card.exp_year * 12 + card.exp_month < now.getFullYear() * 12 + now.getMonth() + 1;
+    return isOver ? { code: 'expired_card', message: 'Your card has expired.' } : bank.refusal;
+  }
+
+  /** Pays the period that has begun, and comes back for the next one. */
+  async function bill(subscription: Subscription) {
+    const { id, customer, card, plan, start, paid, refusals } = subscription;
+    const { amount, interval, nickname }: Plan = found('plan', plan);
+    const begin = (period: number) => dayjs.unix(start).utc().add(period, interval).unix();
+    let next = begin(paid);
+    if (next <= seconds()) {
+      const holder = cardsOf(customer).find((one) => one.id === card);
+      const refusal = holder ? refusalOf(holder) : { code: 'resource_missing', message: 'This card is no longer saved.' };
+      const invoice: StripeInvoice & { id: string; customer: string } = {
+        ...{ id: `in_${id}_${paid}`, customer, date: next, amount_paid: refusal ? 0 : amount },
+        lines: { data: [{ description: nickname ?? 'Subscription', period: { start: next, end: begin(paid + 1) } }] },
+      };
+      keep('invoice', customer, invoice);
+      if (amount) charge(customer, amount, { invoice: invoice.id, refusal });
+      if (!refusal) Object.assign(subscription, { status: 'active', paid: paid + 1, refusals: 0 });
+      else Object.assign(subscription, { status: refusals + 1 < mostRefusals ? 'past_due' : 'canceled', refusals: refusals + 1 });
+      keep('subscription', customer, subscription);
+      await tell({
+        id: `evt_${invoice.id}_${refusals}`,
+        type: `invoice.payment_${refusal ? 'failed' : 'succeeded'}`,
+        created: seconds(),
+        data: { object: { ...invoice, subscription: id, amount_due: amount, lines: { data: [{ ...invoice.lines.data[0], plan }] } } },
+      });
+      next = refusal ? seconds() + 24 * 60 * 60 : begin(paid + 1);
+    }
+    if (subscription.status === 'canceled') return;
+    await jobs.schedule({ kind: 'local subscription', key: id, at: new Date(next * 1000), data: { id } });
+  }
+
+  function open(customer: string, amount: number, currency: string): IntentCreateResponse {
+    const id = localId(amount ? 'pi' : 'seti');
+    const secret = `${id}_secret_${newId()}`;
+    const intent: Intent = { id, secret, customer, amount, currency, status: 'requires_payment_method' };
+    keep('intent', customer, intent);
+    return {
+      customerId: customer,
+      [amount ? 'paymentIntent' : 'setupIntent']: { id, client_secret: secret },
+      ephemeralKey: { secret: localId('ek') },
+    };
+  }
+
+  function opened(secret: string): Intent {
+    const intent: Intent | undefined = read(select.get('intent', secret.split('_secret_')[0]!));
+    return intent?.secret === secret && intent.status !== 'canceled' ? intent : missing('This payment is no longer open.');
+  }
+
+  function succeed(intent: Intent, card: KeptCard) {
+    if (intent.save) keep('card', intent.customer, card);
+    if (intent.amount) charge(intent.customer, intent.amount, { payment: intent.id });
+    keep('intent', intent.customer, Object.assign(intent, { status: 'succeeded', card }));
+    return { status: intent.status };
+  }
+
+  function refuse(intent: Intent, reason: CardProviderError['raw']): never {
+    keep('intent', intent.customer, Object.assign(intent, { status: 'requires_payment_method', card: undefined }));
+    throw new CardProviderError(402, reason);
+  }
+}
+
+/** Whoever reads a record of such a payment sees what it was. */
+const localId = (kind: string) => `${kind}_local_test_${newId()}`;
+
+const shown = ({ id, card }: KeptCard): StripePaymentMethod => ({ id, card });
+
+function missing(message: string): never {
+  throw new CardProviderError(404, { code: 'resource_missing', message });
+}
+
+const holderNeeded: CardRefusal = {
+  code: 'authentication_required',
+  message: 'Your card was declined. This transaction requires authentication.',
+};
+
+const notAuthenticated = {
+  code: 'payment_intent_authentication_failure',
+  message: 'We are unable to authenticate your payment method. Please choose a different payment method and try again.',
+};
+
+function checked(typed: CardEntry, now: Date): KeptCard {
+  const entry = { number: String(typed.number), month: Number(typed.month), year: Number(typed.year), code: String(typed.code) };
+  const problem = Object.values(cardProblems(entry, now))[0];
+  if (problem) throw new CardProviderError(402, { code: 'invalid_card', message: problem });
+  const known = testCards.find(({ number }) => number === entry.number);
+  if (!known) {
+    throw new CardProviderError(402, {
+      code: 'card_declined',
+      decline_code: 'test_mode_live_card',
+      message: 'Your card was declined. This is a test, and only the test cards work here.',
+    });
+  }
+  const { brand, refusal, asks } = known;
+  return {
+    id: localId('pm'),
+    card: { brand, last4: entry.number.slice(-4), exp_month: entry.month, exp_year: entry.year },
+    bank: { refusal, asks },
+  };
+}

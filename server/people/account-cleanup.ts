@@ -1,0 +1,49 @@
+import type { Data } from '#domain/documents';
+import { type LocationRecord, internationalPhone, locationsPath } from '#domain/locations';
+import { cleanEmail } from '../accounts/accounts.ts';
+import { afterFarewell } from '../accounts/after-account-deleted.ts';
+import type { Business } from '../business.ts';
+import { find } from '../documents/find.ts';
+
+const nobody = { firstName: null, lastName: null, email: null, phone: null, photo: null, note: null };
+const noPicture = { photo: null };
+
+/** What came in or is still owed has to be accounted for, with who it was. */
+const isOwed = ({ paid, status, bookableItem }: Data) => paid || (status !== 'cancelled' && bookableItem?.price > 0);
+
+/** What the business keeps of somebody who has deleted their account, in each of its collections. */
+const kept: [collection: string, whose: string, without: (record: Data) => Data][] = [
+  ...['bookings', 'bookingsArchive'].map((name): (typeof kept)[number] => [name, 'uid', (one) => (isOwed(one) ? noPicture : nobody)]),
+  ...['orders', 'ordersArchive', 'subscriptions'].map((name): (typeof kept)[number] => [name, 'uid', () => noPicture]),
+  ...['subscriptionPayments', 'subscriptionPaymentsArchive'].map((name): (typeof kept)[number] => [
+    ...([name, 'uid'] as const),
+    () => ({ subscription: noPicture }),
+  ]),
+  // a waiver holds for what has been
+  ...['formSubmissions', 'formSubmissionArchive'].map((name): (typeof kept)[number] => [name, 'uid', () => ({ profileImage: null })]),
+  // others go on talking there, and were answered
+  ['interactions', 'senderUid', () => ({ senderName: 'Deleted account', senderProfileImage: null })],
+  ['engagements', 'uid', () => ({ displayName: 'Deleted account', profileImage: null })],
+];
+
+export function forgetWhoLeaves(business: Business) {
+  const { documents, outbox } = business;
+
+  afterFarewell(business, 'records of a deleted person', async (uid) => {
+    for (const [collection, whose, without] of kept) {
+      const paths = await documents.seek({ collection, where: [{ field: whose, op: '==', value: uid }], order: [] });
+      for (const path of paths) {
+        const record = documents.read(path);
+        if (record) await documents.write([{ type: 'merge', path, data: without(record) }]);
+      }
+    }
+  });
+
+  afterFarewell(business, 'messages to a deleted person', (uid, { email, phone, activeLocation }) => {
+    const place = find(documents, locationsPath, activeLocation) as LocationRecord | null;
+    const isShared = (number: string) =>
+      documents.query({ collection: 'users', where: [{ field: 'phone', op: '==', value: number }], order: [], limit: 1 }).length > 0;
+    const number = phone && !isShared(phone) ? internationalPhone(phone, place) : null;
+    return outbox.forget([uid, ...(email ? [cleanEmail(email)] : []), ...(number ? [number] : [])]);
+  });
+}

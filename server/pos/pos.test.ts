@@ -1,0 +1,113 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { counterMode } from '#domain/pos';
+import type { Data } from '#domain/documents';
+import { newTracker, newProduct } from '#domain/products';
+import { balancesPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
+import { encode } from '#domain/encoding';
+import { setCopies } from '../../app/core/copies.ts';
+import { later, studio } from '../../tests/studio.ts';
+import { type Person } from '../../tests/business.ts';
+import { firstLocation } from '../seed/documents.ts';
+
+/** A studio with one mug left, in which much is earned. */
+async function counter() {
+  const business = await studio();
+  const { documents } = business;
+  const [anna, ben, sam] = [await business.member(), await business.member(), await business.member('staff')];
+  const rule = (type: 'earner' | 'claimer', kind: 'product' | 'bookable', id: string, own: Data) => ({
+    ...{ ...newRule(type), [`${type}AssetType`]: kind, selectedAssetId: id },
+    ...own,
+  });
+  const rewardProgramAssetConfigs = [
+    rule('earner', 'product', 'mug', { earns: 2, ui: 'toast', uiMessage: 'Well done!' }),
+    rule('earner', 'bookable', 'yoga', { earns: 3, selectedSubAssetId: 'another class' }),
+  ];
+  const records: Record<string, Data> = {
+    [`${programsPath}/visits`]: { ...newRewardProgram(), id: 'visits', rewardProgramAssetConfigs },
+    'groups/groups/groups/drinkers': { id: 'drinkers', name: 'drinkers' },
+    'products/mug': {
+      ...{ ...newProduct(), title: 'mug', price: 10, basePrice: 10, availableAt: [], addToGroup: ['drinkers'] },
+      ...{ rewardPrograms: ['visits'], rewardStamps: 50, inventoryTrackers: [{ ...newTracker('all', firstLocation), number: 1 }] },
+    },
+    'checkoutSettings/checkoutSettings': { allowedPaidOrderingGroups: ['all'], orderStatus: [{ name: 'new' }] },
+  };
+  await documents.write(Object.entries(records).map(([path, data]) => ({ type: 'merge', path, data })));
+  const mug = { id: 'mug', title: 'mug', price: 10, options: [{ id: 'gold', active: false }] };
+  const line = (more: Data = {}) => ({
+    id: 'line',
+    product: mug,
+    quantity: 1,
+    price: 10,
+    discountActive: null,
+    rewardActive: null,
+    ...more,
+  });
+  const order = (person: Person, more: Data = {}) => ({
+    ...{ uid: person.uid, id: business.connect().business.newId(), cart: [line()], location: firstLocation, price: 10 },
+    ...{ paid: false, paymentType: null, paymentIntentId: null, ...more },
+  });
+  const sell = async (kind: 'orders' | 'bookings', record: Data & { id: string }) => {
+    const batch = business.connect(sam).business.batch();
+    setCopies(batch, kind, { mode: counterMode, ...record });
+    await batch.commit();
+    await documents.settled();
+    return documents.read(`${kind}/${record.id}`)!;
+  };
+  const balance = ({ uid }: Person): number => documents.read(balancesPath(uid))?.['visits'] ?? 0;
+  return Object.assign(business, { anna, ben, sam, line, order, sell, balance });
+}
+
+test('what is sold at the counter earns by rules, once, and opens its groups', async () => {
+  await using business = await counter();
+  const { documents, anna, sam, order, sell, line, balance, booking } = business;
+  const cart = [line(), line({ id: 'other', quantity: 2, discountActive: { type: 'fixed', fixedDiscount: 1 } })];
+  const sold = await sell('orders', order(anna, { cart }));
+  assert.equal(balance(anna), 6, 'also with a code, and without what the product gives in the app');
+  assert.ok(documents.read(`users/${anna.uid}/groups/drinkers`));
+  const told = await business.call('stripeExpressApp/rewards/stored', { kind: 'orders', id: sold['id'], uid: anna.uid }, sam);
+  assert.deepEqual([told.body.messages.length, balance(anna)], [2, 6], 'staff read what it says');
+
+  await sell('bookings', booking(anna));
+  assert.equal(balance(anna), 9, 'whatever class the rule is about');
+  const own = business.connect(anna).business.doc(`users/${anna.uid}/forms/own`);
+  await assert.rejects(own.set({ id: 'own', formId: 'survey', mode: counterMode }), /Only staff/);
+});
+
+test('the counter is never refused, and who is paying in the app still gets what is kept for them', async () => {
+  await using business = await counter();
+  const { documents, anna, ben, line, order, sell, booking, check, balance } = business;
+  await documents.write([
+    { type: 'set', path: `users/${anna.uid}/cart/line`, data: line() },
+    { type: 'merge', path: 'bookings/eight', data: { number: 9 } },
+  ]);
+  const pay = async (cents: number) => {
+    const { body } = await business.call('stripe/intents/create', { uid: anna.uid, amount: cents }, anna);
+    const card = { number: '4242424242424242', month: 12, year: 2031, code: '123' };
+    await business.call('localCards/confirm', { clientSecret: body.paymentIntent.client_secret, card });
+    await business.call('stripe/intents/made', { paymentIntentId: body.paymentIntent.id }, anna);
+    return { paid: true, paymentIntentId: body.paymentIntent.id };
+  };
+  const store = async (kind: 'orders' | 'bookings', record: Data & { id: string }) => {
+    const batch = business.connect(anna).business.batch();
+    setCopies(batch, kind, record);
+    await batch.commit();
+  };
+  const left = () => documents.read('products/mug')!['inventoryTrackers'][0].number;
+
+  const hers = order(anna, { paymentType: 'stripe' });
+  const body = { kind: 'orders', amount: 1000, records: encode([hers]) };
+  assert.equal((await business.call('stripeExpressApp/sales/check', body, anna)).body.message, null);
+  const reward = { id: 'claimed', product: { ...line().product, rewardCost: 7 }, rewardActive: 'visits' };
+  await sell('orders', order(ben, { cart: [line(), line(reward)] }));
+  assert.deepEqual([left(), balance(ben)], [-1, -7 + 2], 'counted all the same');
+  await store('orders', { ...hers, ...(await pay(1000)) });
+  assert.equal(left(), -2);
+
+  const place = booking(anna, { startTime: later });
+  assert.equal(await check(anna, place), null);
+  await sell('bookings', booking(ben));
+  await store('bookings', { ...place, paymentMethod: 'stripe', ...(await pay(2000)) });
+  assert.equal(documents.read(`bookings/${place.id}`)!['status'], 'confirmed');
+  assert.match(await check(anna, booking(anna, { startTime: later })), /no longer available|booked this already/);
+});

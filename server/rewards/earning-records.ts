@@ -1,0 +1,124 @@
+import { features } from '#domain/collections';
+import { counterMode } from '#domain/pos';
+import type { Data } from '#domain/documents';
+import { type FormRecord, formsPath, isSaved } from '#domain/forms/form';
+import { isUndone } from '#domain/refunds';
+import { type Answers, type Rewarded, typedNumber } from '#domain/rewards';
+import { isMap } from '#domain/encoding';
+import type { Documents } from '../business.ts';
+import { find } from '../documents/find.ts';
+
+type Reader = Pick<Documents, 'read'>;
+
+/** What somebody has done with one thing. Rules tell what it earns, and the thing itself what it gives besides. */
+export interface Deed extends Rewarded {
+  times?: number;
+  answers?: Answers;
+  gives?: { programs: unknown; stamps: number }[];
+}
+
+export interface Kind {
+  path(uid: string, id: string): string;
+  /** The field with the time at which people last stored it, where they earn by the same record again. Others earn once. */
+  renewed?: string;
+  /** Members write these records, so they tell what was done, and staff's own records what that is worth. */
+  deeds(record: Data, documents: Reader): Deed[];
+  /** Whether nothing has come of it, so that it is worth nothing any more. */
+  undone?(record: Data): boolean;
+  /** What was paid for it in points, and comes back with its price. */
+  spent?(record: Data): { programId: string; cost: number }[];
+  /** Ids of the groups that people join by it. */
+  groups?(record: Data, documents: Reader): unknown[];
+}
+
+const mapsIn = (list: unknown): Data[] => (Array.isArray(list) ? list.filter(isMap) : []);
+
+/** What the lines of an order take of each program. */
+export const claimsIn = (lines: readonly Data[]) =>
+  lines.flatMap(({ rewardActive: programId, product, quantity }) =>
+    programId ? [{ programId: programId as string, cost: (product?.rewardCost ?? 0) * quantity }] : [],
+  );
+
+/** The records by which members earn. */
+export const kinds: Record<string, Kind> = {
+  orders: {
+    path: (_uid, id) => `orders/${id}`,
+    deeds: ({ cart, mode }, documents) =>
+      mapsIn(cart).flatMap(({ product, quantity: times, rewardActive, discountActive }): Deed[] => {
+        const its = find(documents, features.products.items.path, product?.id);
+        if (!its || rewardActive || (discountActive && mode !== counterMode) || !(Number.isFinite(times) && times >= 1)) return [];
+        const gives = [{ programs: its['rewardPrograms'], stamps: (its['rewardStamps'] ?? 0) * times }];
+        return [{ assetType: 'product', assetId: its['id'], times, gives }];
+      }),
+    undone: isUndone,
+    spent: ({ cart, claimsTaken }) => (claimsTaken ? claimsIn(mapsIn(cart)) : []),
+    groups: ({ cart }, documents) =>
+      // a crumb of a product costs next to nothing, and opens no door
+      mapsIn(cart)
+        .filter(({ quantity }) => quantity >= 1)
+        .flatMap(({ product }): unknown[] => find(documents, features.products.items.path, product?.id)?.['addToGroup'] ?? []),
+  },
+
+  bookings: {
+    path: (_uid, id) => `bookings/${id}`,
+    deeds({ bookableId, bookableItemId: subAssetId, rewardProgramActive }, documents) {
+      const its = find(documents, features.bookables.items.path, bookableId);
+      if (!its || rewardProgramActive) return [];
+      const items = ['eventOptions', 'ongoingOptions', 'recurringOptions'].flatMap((options) => mapsIn(its[options]?.bookableItems));
+      const isLeftOut = items.find(({ id }) => id === subAssetId)?.['rewardEarner'] === false;
+      const gives = isLeftOut ? [] : [{ programs: its['rewardPrograms'], stamps: its['rewardStamps'] ?? 0 }];
+      return [{ assetType: 'bookable', assetId: bookableId, subAssetId, gives }];
+    },
+    undone: ({ status }) => status === 'cancelled',
+    groups: ({ bookableId }, documents) => [find(documents, features.bookables.items.path, bookableId)?.['onBookAddToGroup']],
+  },
+
+  forms: {
+    path: (uid, id) => `users/${uid}/forms/${id}`,
+    renewed: 'submissionTime',
+    deeds({ formId, form }, documents) {
+      const its = find(documents, formsPath, formId) as FormRecord | null;
+      if (!its || its.object) return [];
+      const answers = mapsIn(form?.items) as unknown as Answers;
+      const typed = typedNumber(answers, its.rewardItemMultiplierId);
+      const times = Number.isNaN(typed) ? 1 : typed;
+      const stamps = (isSaved(its) ? its.rewardStampsSave : its.rewardStamps) ?? 0;
+      return [{ assetType: 'form', assetId: formId, times, answers, gives: [{ programs: its.rewardPrograms, stamps: stamps * times }] }];
+    },
+    groups: ({ formId }, documents) => [find(documents, formsPath, formId)?.['addToGroupOnComplete']],
+  },
+
+  customerNotes: {
+    path: (uid, id) => `users/${uid}/customerNotes/${id}`,
+    renewed: 'completedAt',
+    deeds: ({ complete, collection }) => (complete ? [{ assetType: 'note collection', assetId: collection }] : []),
+  },
+
+  sequenceCompletions: {
+    path: (uid, id) => `users/${uid}/sequenceCompletions/${id}`,
+    deeds({ sequenceId, sequence }, documents) {
+      const its = find(documents, features.sequences.items.path, sequenceId);
+      if (!its) return [];
+      // Copies of an interval share its id
+      const run = mapsIn(sequence?.intervals);
+      const intervals = mapsIn(its['intervals']).filter((_, place) => run[place]?.['complete']);
+      const gives = intervals.map(({ rewardPrograms, rewardStamps }) => ({ programs: rewardPrograms, stamps: rewardStamps ?? 0 }));
+      return [{ assetType: 'sequence', assetId: sequenceId, gives }];
+    },
+    groups: ({ sequenceId }, documents) => [find(documents, features.sequences.items.path, sequenceId)?.['addToGroup']],
+  },
+};
+
+/** What a record is worth. What staff sell at the counter earns by rules alone. */
+export function deedsOf({ deeds }: Kind, record: Data, documents: Reader): Deed[] {
+  const done = deeds(record, documents);
+  if (record['mode'] !== counterMode) return done;
+  return done.map(({ assetType, assetId, answers, times }) => ({
+    ...{ assetType, assetId, answers, anyPart: true },
+    times: assetType === 'form' ? 1 : times,
+  }));
+}
+
+/** The group that takes in whoever presses this element of a page. */
+export const groupOfPress = (documents: Reader, page: string, element: string): unknown =>
+  mapsIn(find(documents, features.pages.items.path, page)?.['ctas']).find(({ id }) => id === element)?.['addToGroup'];
