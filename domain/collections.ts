@@ -1,7 +1,7 @@
 import type { Data } from './documents.ts';
 
 /** Records of one kind: where they are stored, and where members see them. */
-export interface Kind {
+export interface CollectionKind {
   path: string;
   /** The field that holds a record's name. */
   name: string;
@@ -17,8 +17,8 @@ export interface CollectionFeature {
   singular: string;
   plural: string;
   icon: string;
-  collections: Kind;
-  items: Kind;
+  collections: CollectionKind;
+  items: CollectionKind;
   /** The item's field that names its collection. */
   belongsTo: string;
 }
@@ -77,7 +77,7 @@ export const features = {
 } satisfies Record<string, CollectionFeature>;
 
 /** Where members see one record. */
-export const addressOf = ({ route, subroute = route }: Kind, id: string) => `${subroute}/${id}`;
+export const addressOf = ({ route, subroute = route }: CollectionKind, id: string) => `${subroute}/${id}`;
 
 /** The order that staff gave them. What has no place yet comes last. */
 export const byIndex = (a: Data, b: Data) => (a['index'] ?? Infinity) - (b['index'] ?? Infinity) || 0;

@@ -49,7 +49,7 @@ export function dynamicRead(section: Section, asking: Asking, after?: Data | nul
     .filter((sort) => shouldApply(sort.applySortOnlyIfQueryParamSet, sort.excludeSortOnlyIfQueryParamSet, asking))
     .map(({ staticProperty, direction }: DynamicOrder): Order => ({ field: staticProperty!, direction: direction || 'asc' }));
   const query: QuerySpec = { ...base, where, order };
-  if (after) query.start = { values: placeOf(after, order), inclusive: false };
+  if (after) query.start = { values: pageCursor(after, order), inclusive: false };
   return { kind: 'query', query };
 }
 
@@ -85,7 +85,7 @@ function compared({ queryValue, staticValue, valueType }: DynamicWhere, { parame
 }
 
 /** Where a record stands in the order, as the query takes it. */
-function placeOf(record: Data, order: Order[]): unknown[] {
+function pageCursor(record: Data, order: Order[]): unknown[] {
   const entry = { path: '', id: String(record['id']), data: record };
   return [...order.map(({ field }) => valueAt(entry, keysOf(field)) ?? null), entry.id];
 }

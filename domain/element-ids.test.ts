@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { joined } from './merge.ts';
-import { duplicate, marked, newMark } from './element-ids.ts';
+import { threeWayMerge } from './merge.ts';
+import { duplicate, withElementIds, newElementId } from './element-ids.ts';
 
 interface Entry {
   title: string;
@@ -22,20 +22,20 @@ const edit = (list: Entry[], changes: Record<string, Partial<Entry>>): Entry[] =
   }, list);
 
 test('everybody finds the same marks, each once, and those that are there stay', () => {
-  const first = marked(stored);
-  assert.deepEqual(first, marked(structuredClone(stored)));
-  assert.equal(marked(first), first);
+  const first = withElementIds(stored);
+  assert.deepEqual(first, withElementIds(structuredClone(stored)));
+  assert.equal(withElementIds(first), first);
   assert.equal(new Set(first.map(({ listMark }) => listMark)).size, 3);
   const [original] = first;
   assert.notEqual(duplicate(original!).listMark, original!.listMark);
   // Somebody adds what an entry held before it was edited
-  const grown = marked([{ ...original!, title: 'new' }, { title: 'a' }]);
+  const grown = withElementIds([{ ...original!, title: 'new' }, { title: 'a' }]);
   assert.notEqual(grown[0]!.listMark, grown[1]!.listMark);
 });
 
 test('two people in one list of entries keep each other’s work, also when it was stored without marks', () => {
-  const read = marked(stored);
-  const anna = joined(read, edit(read, { 0: { title: 'anna' }, '2.1': { icon: '!' } }), stored);
+  const read = withElementIds(stored);
+  const anna = threeWayMerge(read, edit(read, { 0: { title: 'anna' }, '2.1': { icon: '!' } }), stored);
   assert.equal(titles(anna), 'anna a b(c d!)');
   assert.equal(
     (anna as Entry[]).every(({ listMark }) => listMark),
@@ -43,11 +43,11 @@ test('two people in one list of entries keep each other’s work, also when it w
   );
 
   const ben = edit(read, { 0: { icon: '?' }, 1: { title: 'ben' }, '2.1': { title: 'D' } });
-  const added = { title: 'new', ...newMark() };
-  assert.equal(titles(joined(read, [added, ...ben.toReversed()], anna)), 'new b(c D!) ben anna?');
+  const added = { title: 'new', ...newElementId() };
+  assert.equal(titles(threeWayMerge(read, [added, ...ben.toReversed()], anna)), 'new b(c D!) ben anna?');
   // What has an id needs no mark, but comes back with marks on what it holds
   const whole = [{ title: 'b', pages: [{ title: 'c' }, { title: 'd' }], id: 'b' }];
-  assert.equal(titles(joined([], whole, marked(whole))), 'b(c d)');
+  assert.equal(titles(threeWayMerge([], whole, withElementIds(whole))), 'b(c d)');
   // Deleting needs no marks to be there yet
-  assert.equal(titles(joined(read, [], stored)), '');
+  assert.equal(titles(threeWayMerge(read, [], stored)), '');
 });

@@ -6,31 +6,31 @@ import { copy, isMap, textOf } from './encoding.ts';
  * keep each other's work. One without a mark gets what follows from all that it holds: everybody who reads it finds the
  * same, and it is stored along with the first edit of its list.
  */
-export interface Marked {
+export interface WithElementId {
   listMark?: string;
 }
 
 /** For a new element. */
-export const newMark = (): Required<Marked> => ({ listMark: newId() });
+export const newElementId = (): Required<WithElementId> => ({ listMark: newId() });
 
-export const hasMark = (item: unknown): item is Required<Marked> => isMap(item) && typeof item['listMark'] === 'string';
+export const hasElementId = (item: unknown): item is Required<WithElementId> => isMap(item) && typeof item['listMark'] === 'string';
 
 /** A second element like this one. */
-export const duplicate = <T extends object>(element: T): T => ({ ...copy(element), ...(hasMark(element) && newMark()) });
+export const duplicate = <T extends object>(element: T): T => ({ ...copy(element), ...(hasElementId(element) && newElementId()) });
 
 /** The same with a mark on each element without an `id`, at any depth. What has them all is the same object. */
-export function marked<T>(value: T): T {
+export function withElementIds<T>(value: T): T {
   if (isMap(value)) {
-    const inner = Object.entries(value).map(([key, held]) => [key, marked(held)] as const);
+    const inner = Object.entries(value).map(([key, held]) => [key, withElementIds(held)] as const);
     return inner.every(([key, held]) => held === value[key]) ? value : (Object.fromEntries(inner) as T);
   }
   if (!Array.isArray(value)) return value;
-  const taken = new Set(value.map((item) => (hasMark(item) ? item.listMark : null)));
+  const taken = new Set(value.map((item) => (hasElementId(item) ? item.listMark : null)));
   const result = value.map((item: unknown) => {
-    if (!isMap(item) || item['id'] != null || hasMark(item)) return marked(item);
+    if (!isMap(item) || item['id'] != null || hasElementId(item)) return withElementIds(item);
     const mark = markFor(item, taken);
     taken.add(mark);
-    return { ...marked<Data>(item), listMark: mark };
+    return { ...withElementIds<Data>(item), listMark: mark };
   });
   return result.every((item, i) => item === value[i]) ? value : (result as T);
 }

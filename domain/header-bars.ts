@@ -1,4 +1,4 @@
-import type { Marked } from './element-ids.ts';
+import type { WithElementId } from './element-ids.ts';
 import { escape } from './markup.ts';
 import type { ColorFamily } from './theme.ts';
 import { isOpenToGroups } from './visibility.ts';
@@ -31,7 +31,7 @@ export type ToolbarElementType = keyof typeof elementPlaces;
 export const areas = ['start', 'title', 'middle', 'end'] as const;
 export type ToolbarArea = (typeof areas)[number];
 
-interface Conditions extends Marked {
+interface Conditions extends WithElementId {
   /** Whole addresses, query included. */
   showRoutes?: string[] | null;
   hideRoutes?: string[] | null;
@@ -75,7 +75,7 @@ export interface ToolbarElement extends Conditions {
   hideSegment: string[];
 }
 
-export interface ToolbarSubelement extends Marked {
+export interface ToolbarSubelement extends WithElementId {
   title: string | null;
   icon: string | null;
   route: string | null;

@@ -1,7 +1,7 @@
-import type { Marked } from './element-ids.ts';
+import type { WithElementId } from './element-ids.ts';
 
 /** Staff's rules for where a person lands. Their order is the theme's, and decides between equals. */
-export interface HomepageRule extends Marked {
+export interface HomepageRule extends WithElementId {
   route: string | null;
   mode: 'unauthenticated' | 'authenticated' | 'lessThanVersion' | 'greaterThanVersion' | 'equalToVersion' | 'signup' | 'platform';
   location?: string | null;

@@ -1,5 +1,5 @@
 import type { BookingRecord } from './bookings.ts';
-import { counterMode } from './pos.ts';
+import { posMode } from './pos.ts';
 import { dayjs } from './dates.ts';
 import { fromCents, round, sum, taxIn } from './money.ts';
 import type { OrderRecord } from './orders.ts';
@@ -49,7 +49,7 @@ export function orderInvoice(order: OrderRecord, { taxRate }: Taxes): Invoice {
       ...(order.cart ?? []).map(({ product, quantity, price, discount }) => ({
         label: `${product.title} (${quantity})`,
         // at the counter, what comes off each line stands in one row below
-        amount: order['mode'] === counterMode ? sum([price, discount]) : price,
+        amount: order['mode'] === posMode ? sum([price, discount]) : price,
       })),
       ...charged([
         { label: 'Tip', amount: round(order.tipIncluded ?? 0, 2) },

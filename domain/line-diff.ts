@@ -12,13 +12,13 @@ function sorted(value: unknown): unknown {
 }
 
 /** Lines beside each other. Null stands where one side has none, and a number for so many lines that are the same. */
-export type Compared = { old: string | null; new: string | null; same: boolean } | number;
+export type DiffLine = { old: string | null; new: string | null; same: boolean } | number;
 
 /** How many lines around a change are shown. */
 const around = 2;
 
-export function compared(old: string, now: string): Compared[] {
-  const rows: Exclude<Compared, number>[] = [];
+export function lineDiff(old: string, now: string): DiffLine[] {
+  const rows: Exclude<DiffLine, number>[] = [];
   const parts = diffArrays(old.split('\n'), now.split('\n'));
   for (let i = 0; i < parts.length; i++) {
     const { value, added, removed } = parts[i]!;
@@ -35,7 +35,7 @@ export function compared(old: string, now: string): Compared[] {
     }
   }
   const isNear = (at: number) => rows.slice(Math.max(0, at - around), at + around + 1).some(({ same }) => !same);
-  const result: Compared[] = [];
+  const result: DiffLine[] = [];
   rows.forEach((row, at) => {
     if (isNear(at)) result.push(row);
     else if (typeof result.at(-1) === 'number') result[result.length - 1] = (result.at(-1) as number) + 1;

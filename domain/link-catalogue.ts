@@ -1,4 +1,4 @@
-import { type CollectionFeature, type Kind, byIndex, features } from './collections.ts';
+import { type CollectionFeature, type CollectionKind, byIndex, features } from './collections.ts';
 import type { Data } from './documents.ts';
 import type { VisibilityRule } from './visibility.ts';
 
@@ -27,7 +27,7 @@ export interface RouteLink extends VisibilityRule {
 export interface CatalogueRow {
   /** The page with all of them. */
   link: RouteLink & { title: string };
-  records?: Pick<Kind, 'path' | 'name'>;
+  records?: Pick<CollectionKind, 'path' | 'name'>;
   /** Which of the records have a page of this kind. */
   shows?: (record: Data) => boolean;
   staticPages?: readonly RouteLink[];
@@ -61,7 +61,7 @@ const page = (title: string, route: string, icon: string, own: Omit<Partial<Rout
   ...own,
 });
 
-const row = ({ path, name, route, subroute }: Kind, icon: string, singular: string, plural: string): CatalogueRow => ({
+const row = ({ path, name, route, subroute }: CollectionKind, icon: string, singular: string, plural: string): CatalogueRow => ({
   link: page(plural, route, icon, { singular, plural, ...(subroute && { subroute }) }),
   records: { path, name },
 });

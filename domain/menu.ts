@@ -1,8 +1,8 @@
-import type { Marked } from './element-ids.ts';
+import type { WithElementId } from './element-ids.ts';
 import { type Viewer, type VisibilityRule, isVisible } from './visibility.ts';
 
 /** An entry of the side menus, the tab bar, the profile's links and staff's own pages. The order of a list is the order on screen. */
-export interface MenuEntry extends VisibilityRule, Marked {
+export interface MenuEntry extends VisibilityRule, WithElementId {
   icon?: string | null;
   title?: string | null;
   description?: string | null;

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { joined } from './merge.ts';
+import { threeWayMerge } from './merge.ts';
 import { copy } from './encoding.ts';
 
 /** "1ab" is an element with the id 1, "-ab" one without an id, and "ab" a plain value. Each letter is a field. */
@@ -49,7 +49,7 @@ test('lists are joined element by element', () => {
     ['the whole list emptied', '1a 2a', '', '1a 2t 3t', '3t'],
   ];
   for (const [what, read, mine, stored, result] of cases) {
-    assert.equal(text(joined(list(read), list(mine), list(stored))), result, what);
+    assert.equal(text(threeWayMerge(list(read), list(mine), list(stored))), result, what);
   }
 });
 
@@ -83,7 +83,7 @@ test('maps are joined field by field, at any depth, and weekdays by their place'
     ],
     [{ week: null }, { week: [null, day('9', '17')] }, { week: [day('8', '12'), null] }, { week: [day('8', '12'), day('9', '17')] }],
   ];
-  for (const [read, mine, stored, result] of cases) assert.deepEqual(joined(read, mine, stored, ['week']), result);
+  for (const [read, mine, stored, result] of cases) assert.deepEqual(threeWayMerge(read, mine, stored, ['week']), result);
 });
 
 test('whatever people do to a list, nothing is lost, and joining twice changes nothing', () => {
@@ -104,12 +104,12 @@ test('whatever people do to a list, nothing is lost, and joining twice changes n
   for (let round = 0; round < 500; round++) {
     const read = Array.from({ length: random(7) }, () => fresh('first'));
     const [mine, stored] = [edit(read, 'mine'), edit(read, 'stored')];
-    const result = joined(read, mine, stored) as unknown[];
+    const result = threeWayMerge(read, mine, stored) as unknown[];
     const about = JSON.stringify({ read, mine, stored, result }, null, 1);
 
-    assert.deepEqual(joined(read, mine, read), mine, about);
-    assert.deepEqual(joined(read, read, stored), stored, about);
-    assert.deepEqual(joined(read, mine, result), result, about);
+    assert.deepEqual(threeWayMerge(read, mine, read), mine, about);
+    assert.deepEqual(threeWayMerge(read, read, stored), stored, about);
+    assert.deepEqual(threeWayMerge(read, mine, result), result, about);
     const [there, all] = [JSON.stringify(result), JSON.stringify([mine, stored])];
     for (const [written] of all.matchAll(/"(mine|stored)":\d+|"(mine|stored)\d+"|"by":"(mine|stored)","n":\d+/g))
       assert.ok(there.includes(written), about);
@@ -128,11 +128,11 @@ test('texts are joined line by line, and joining twice changes nothing', () => {
   ];
   for (const [what, ...texts] of cases) {
     const [read, mine, stored, result] = texts.map((text) => text.replaceAll(' ', '\n'));
-    assert.equal(joined(read, mine, stored), result, what);
-    assert.equal(joined(read, mine, result), result, `${what}, again`);
+    assert.equal(threeWayMerge(read, mine, stored), result, what);
+    assert.equal(threeWayMerge(read, mine, result), result, `${what}, again`);
   }
-  assert.equal(joined('one line', 'mine', 'theirs'), 'mine');
+  assert.equal(threeWayMerge('one line', 'mine', 'theirs'), 'mine');
 
   const long = (end: string) => Array.from({ length: 30_000 }, (_, i) => `${i % 7}${end}`).join('\n');
-  assert.equal(joined(long(''), long('m'), long('t')), long('m'));
+  assert.equal(threeWayMerge(long(''), long('m'), long('t')), long('m'));
 });

@@ -1,6 +1,6 @@
 import type { Data } from './documents.ts';
 import { joinedLines } from './merge-lines.ts';
-import { hasMark, marked } from './element-ids.ts';
+import { hasElementId, withElementIds } from './element-ids.ts';
 import { compareValues } from './queries.ts';
 import { isMap, put, textOf } from './encoding.ts';
 
@@ -19,7 +19,7 @@ const deepest = 12;
  *
  * What is still as in `mine` is the same object, so that a form over it goes on where it was.
  */
-export function joined(read: unknown, mine: unknown, stored: unknown, byPlace: readonly string[] = []): unknown {
+export function threeWayMerge(read: unknown, mine: unknown, stored: unknown, byPlace: readonly string[] = []): unknown {
   return join(read, mine, stored, { byPlace, places: false, depth: 0 });
 }
 
@@ -80,7 +80,8 @@ interface Element {
 
 function joinElements(read: unknown[], mine: unknown[], stored: unknown[], at: At): unknown[] {
   // What was stored before there were marks has none yet, nor has what is inside a new element
-  if ([read, mine, stored].some((list) => list.some(hasMark))) [read, mine, stored] = [read, mine, stored].map((list) => marked(list));
+  if ([read, mine, stored].some((list) => list.some(hasElementId)))
+    [read, mine, stored] = [read, mine, stored].map((list) => withElementIds(list));
   const known = read.map((item): Element => ({ read: item }));
   const theirs = identify(read, stored).map((from, i): Element => Object.assign(known[from] ?? {}, { stored: stored[i] }));
   const added = theirs.filter((element) => !('read' in element));
@@ -151,7 +152,7 @@ function identify(earlier: unknown[], list: unknown[]): number[] {
     }
   };
   pair(was, is);
-  const idOf = (item: unknown) => (isMap(item) && item['id'] != null ? textOf(item['id']) : hasMark(item) ? item.listMark : null);
+  const idOf = (item: unknown) => (isMap(item) && item['id'] != null ? textOf(item['id']) : hasElementId(item) ? item.listMark : null);
   pair(earlier.map(idOf), list.map(idOf));
   return found;
 }

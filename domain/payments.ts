@@ -71,7 +71,7 @@ export interface StripeSubscription {
 }
 
 /** Whether a payment, subscription or the like was only made to try things out, and moved no money. */
-export const isRehearsed = (id: unknown): id is string => typeof id === 'string' && id.includes('_local_test_');
+export const isTestPayment = (id: unknown): id is string => typeof id === 'string' && id.includes('_local_test_');
 
 const kinds = {
   bookings: ({ metadata }: StripeCharge) => metadata?.type === 'booking',

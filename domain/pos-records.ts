@@ -1,6 +1,6 @@
 import { type BookingRecord, newBooking } from './bookings.ts';
 import type { CheckoutSettings } from './checkout.ts';
-import { type BookingLine, type ProductLine, counterMode, feeShares, orderSums, termsOf } from './pos.ts';
+import { type BookingLine, type ProductLine, posMode, feeShares, orderSums, termsOf } from './pos.ts';
 import type { LocationRecord } from './locations.ts';
 import { sum } from './money.ts';
 import { type OrderRecord, newOrder } from './orders.ts';
@@ -58,7 +58,7 @@ export function recordsOf(sale: CounterSale): { order: OrderRecord | null; booki
 function orderOf({ payment, settings, ...sale }: CounterSale, inappFeesApplied: number | null): OrderRecord {
   const sums = orderSums(sale);
   return newOrder({
-    ...{ ...sale.customer, id: sale.id, mode: counterMode, location: sale.location, time: new Date(), notes: sale.note },
+    ...{ ...sale.customer, id: sale.id, mode: posMode, location: sale.location, time: new Date(), notes: sale.note },
     cart: sale.cart.map(({ taxRate: _, automatic: __, ...line }) => ({ ...line, product: { ...line.product, ...termsOf(line) } })),
     ...{ status: firstStatus(settings?.orderStatus), notifyOn: settings?.onStatusPurchaseNotification ?? [] },
     ...{ price: sum([sums.price, inappFeesApplied ?? 0]), taxIncluded: sums.tax, discountApplied: sums.discount, inappFeesApplied },
@@ -75,7 +75,7 @@ function bookingOf({ payment, settings, ...sale }: CounterSale, line: BookingLin
   // without one, no list of staff would show it
   const place = sale.locations.find(({ id }) => id === (bookable.availableAt || sale.location));
   return newBooking({ ...bookable, ...termsOf(line) }, bookableItem, {
-    ...{ ...sale.customer, id: line.id, mode: counterMode, number: 1, price, redeemed: false, note: sale.note, sentAt: new Date() },
+    ...{ ...sale.customer, id: line.id, mode: posMode, number: 1, price, redeemed: false, note: sale.note, sentAt: new Date() },
     ...{ startTime: line.startTime, endTime: line.endTime, status: sale.waitlist ? 'request' : 'confirmed' },
     ...{ location: place?.id ?? sale.location, locationTimezone: place?.openingHoursTz ?? null },
     ...{ paid: payment.paid, paymentMethod: payment.method, paymentIntentId: payment.stripePaymentIntentId, chargeId: null },

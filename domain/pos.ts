@@ -14,7 +14,7 @@ import type { SubscribablePlan, SubscribableRecord } from './subscriptions.ts';
 import { copy } from './encoding.ts';
 
 /** The `mode` of what staff sell at the counter. */
-export const counterMode = 'pos';
+export const posMode = 'pos';
 
 /** What makes a line cheaper: a code or a claim, never both. */
 interface Reduced {

@@ -1,10 +1,10 @@
 import type { BookingRecord } from './bookings.ts';
 import { exact, round, sum, taxIn } from './money.ts';
 import type { OrderRecord } from './orders.ts';
-import { isRehearsed } from './payments.ts';
+import { isTestPayment } from './payments.ts';
 
 /** What came in with one record. */
-export interface Taken {
+export interface Revenue {
   method: string | null | undefined;
   gross: number;
   refunded: number;
@@ -29,7 +29,7 @@ export interface PaymentMethodRow<T> {
 export function paymentMethodTable<T>(
   records: readonly T[],
   instoreMethods: readonly string[],
-  taken: (record: T) => Taken,
+  taken: (record: T) => Revenue,
 ): PaymentMethodRow<T>[] {
   const all = records.map((record) => ({ record, ...taken(record) }));
   const row = (name: string, chosen: typeof all): PaymentMethodRow<T> => {
@@ -54,17 +54,17 @@ export function takenForBooking(
   booking: BookingRecord & { refundedAmount?: number },
   taxRate: number | null,
   cardsAreReal: boolean,
-): Taken {
+): Revenue {
   const { bookable, bookableItem, paid, paymentMethod: method, paymentAmount, paymentIntentId } = booking;
-  if (cardsAreReal && isRehearsed(paymentIntentId)) return { method, gross: 0, refunded: 0, tax: 0 };
+  if (cardsAreReal && isTestPayment(paymentIntentId)) return { method, gross: 0, refunded: 0, tax: 0 };
   const gross = paymentAmount ?? (paid ? (bookableItem?.price ?? 0) : 0);
   const refunded = booking.refundedAmount ?? 0;
   return { method, gross, refunded, tax: bookable?.['gst'] === 'inclusive' ? taxIn(gross - refunded, taxRate) : 0 };
 }
 
-export function takenForOrder(order: OrderRecord, cardsAreReal: boolean): Taken {
+export function takenForOrder(order: OrderRecord, cardsAreReal: boolean): Revenue {
   const { paymentType: method, paymentIntentId, price, refundedAmount, taxIncluded } = order;
-  if (cardsAreReal && isRehearsed(paymentIntentId)) return { method, gross: 0, refunded: 0, tax: 0 };
+  if (cardsAreReal && isTestPayment(paymentIntentId)) return { method, gross: 0, refunded: 0, tax: 0 };
   const [gross, refunded] = [price || 0, refundedAmount || 0];
   return { method, gross, refunded, tax: gross ? exact(((taxIncluded || 0) * (gross - refunded)) / gross) : 0 };
 }

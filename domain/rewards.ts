@@ -1,6 +1,6 @@
 import { features } from './collections.ts';
 import { type Data, newId } from './documents.ts';
-import type { Marked } from './element-ids.ts';
+import type { WithElementId } from './element-ids.ts';
 import { openToAll } from './visibility.ts';
 
 export const programsPath = features.counters.items.path;
@@ -27,7 +27,7 @@ export interface RewardLogRecord {
 }
 
 /** From one balance to another, both included. Where several hold a balance, the last one counts. */
-export interface RewardLevel extends Marked {
+export interface RewardLevel extends WithElementId {
   name: string | null;
   description: string | null;
   color: string | null;
@@ -48,7 +48,7 @@ export const newLevel = (): RewardLevel => ({
 export type RewardAssetType = 'bookable' | 'product' | 'subscribable' | 'form' | 'content' | 'note collection' | 'sequence';
 
 /** What somebody earns by doing something with one thing in the app, or what they can pay for it with. */
-export interface RewardAssetRule extends Marked {
+export interface RewardAssetRule extends WithElementId {
   /** Known once the rule is looked up. */
   rewardProgramId: string | null;
   type: 'earner' | 'claimer';

@@ -3,6 +3,6 @@ export const roleIds = ['staff', 'manager', 'director', 'developer'] as const;
 export type Role = (typeof roleIds)[number];
 
 /** A developer sees more tools, but the role alone opens no staff page. */
-export const worksHere = (groupIds: readonly string[]) => groupIds.some((id) => id === 'staff' || id === 'manager' || id === 'director');
+export const isStaff = (groupIds: readonly string[]) => groupIds.some((id) => id === 'staff' || id === 'manager' || id === 'director');
 
-export const runsTheBusiness = (groupIds: readonly string[]) => groupIds.some((id) => id === 'manager' || id === 'director');
+export const isManager = (groupIds: readonly string[]) => groupIds.some((id) => id === 'manager' || id === 'director');

@@ -1,4 +1,4 @@
-import { type Kind, features } from './collections.ts';
+import { type CollectionKind, features } from './collections.ts';
 import { type DiscountCode, newDiscountCode } from './discounts.ts';
 import { type VisibilityRule, openToAll } from './visibility.ts';
 
@@ -58,7 +58,7 @@ export const newSegmentCollection = () => ({
 export type SegmentCollectionRecord = ReturnType<typeof newSegmentCollection>;
 
 /** A kind of thing that staff can show to some segments only, or hide from them. */
-export interface AssetType extends Pick<Kind, 'path'> {
+export interface AssetType extends Pick<CollectionKind, 'path'> {
   name: string;
   /** The field of a discount code that limits it to one of these, and what it can then be used for. */
   discount?: { only: 'onlyProduct' | 'onlyBookable'; use: DiscountCode['restrictedUse'] };

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { mock, test } from 'node:test';
-import { templateLanguage, type Place } from './templates.ts';
+import { templateLanguage, type TemplatePlace } from './templates.ts';
 
 let address: Record<string, string> = {};
 let user: Record<string, unknown> | null = null;
@@ -22,7 +22,7 @@ const values = {
 };
 
 test('a value is only ever a value, wherever it stands', () => {
-  const cases: [place: Place, template: string, expected: string][] = [
+  const cases: [place: TemplatePlace, template: string, expected: string][] = [
     ['markup', '<b>{{name}}</b>', '<b>O&#x27;Brien &amp; &lt;b&gt;Co&lt;/b&gt;</b>'],
     ['markup', '<p>{{{name}}}</p>', "<p>clean(O'Brien & <b>Co</b>)</p>"],
     ['markup', '<p title="{{{attack}}}">', '<p title="&quot;&gt;&lt;img src&#x3D;x onerror&#x3D;alert(1)&gt;&#x27;">'],

@@ -3,7 +3,7 @@ import { dayjs } from './dates.ts';
 import type { Data } from './documents.ts';
 
 /** Where a rendered text goes, which decides what becomes of the values in it. In a "part", each is one part of an address. */
-export type Place = 'markup' | 'script' | 'text' | 'route' | 'part';
+export type TemplatePlace = 'markup' | 'script' | 'text' | 'route' | 'part';
 
 /** What templates can ask for besides the values that they are given. */
 export interface TemplateSurroundings {
@@ -15,7 +15,7 @@ export interface TemplateSurroundings {
   clean: (markup: string) => string;
 }
 
-export type Render = (template: string | null | undefined, place: Place, values?: unknown) => string;
+export type Render = (template: string | null | undefined, place: TemplatePlace, values?: unknown) => string;
 
 /**
  * The language in which staff write texts with gaps for values: "Hello {{name}}", "{{#if author}} … {{/if}}".
@@ -41,7 +41,7 @@ export function templateLanguage(surroundings: TemplateSurroundings): Render {
 }
 
 /** A place inside markup counts too: what is safe between tags isn't inside an `onclick`. */
-type Spot = Exclude<Place, 'markup'> | 'between-tags' | 'attribute' | 'link';
+type Spot = Exclude<TemplatePlace, 'markup'> | 'between-tags' | 'attribute' | 'link';
 
 const iso = (value: unknown) => (value instanceof Date && !isNaN(+value) ? value.toISOString() : String(value ?? ''));
 
@@ -64,7 +64,7 @@ const put: Record<Spot, (value: unknown, clean: ((markup: string) => string) | n
 };
 
 /** The same template, with every value handed to `put` together with where it stands. */
-function withPlacedValues(program: hbs.AST.Program, place: Place, known: Record<string, unknown>): hbs.AST.Program {
+function withPlacedValues(program: hbs.AST.Program, place: TemplatePlace, known: Record<string, unknown>): hbs.AST.Program {
   let before = '';
   const visit = (inner: hbs.AST.Program) => {
     inner.body = inner.body.map((statement) => {

@@ -1,6 +1,6 @@
 /**
  * Cards for a business that has no card provider yet: everything works, and no money moves.
- * Only these numbers are taken, so that nobody's real card is ever typed into a rehearsal by mistake.
+ * Only these numbers are taken, so that nobody's real card is ever typed into a test by mistake.
  */
 
 /** Stands where the provider's publishable key will stand. */

@@ -1,5 +1,5 @@
 /** What two versions of a text have in common at the start and the end, and what each has between. */
-export function difference(old: string, now: string) {
+export function textChange(old: string, now: string) {
   const shorter = Math.min(old.length, now.length);
   let start = 0;
   while (start < shorter && old[start] === now[start]) start++;

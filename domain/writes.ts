@@ -1,5 +1,5 @@
 import { DocumentError, FieldChange, type Data, type FieldPath, type Write } from './documents.ts';
-import { joined } from './merge.ts';
+import { threeWayMerge } from './merge.ts';
 import { checkDocumentPath } from './paths.ts';
 import { keysOf } from './queries.ts';
 import { encode, isMap, put, textOf } from './encoding.ts';
@@ -18,7 +18,7 @@ export function spend(effort: Effort, characters: number) {
 export function applyWrite(before: Data | null, write: Write, effort: Effort = { left: Infinity }): Data | null {
   switch (write.type) {
     case 'set':
-      return settle(write.data, effort) as Data;
+      return applyFieldChanges(write.data, effort) as Data;
     case 'merge':
       return merged(before ?? {}, write.data, effort);
     case 'delete':
@@ -40,7 +40,7 @@ const readingsOfEdit = 2;
 
 function edited(before: Data, { read, now, byPlace }: Write & { type: 'edit' }, effort: Effort): Data {
   if (effort.left < Infinity) spend(effort, readingsOfEdit * encode([read, now, before]).length);
-  return joined(read, settle(now, effort), before, byPlace) as Data;
+  return threeWayMerge(read, applyFieldChanges(now, effort), before, byPlace) as Data;
 }
 
 function merged(old: Data, data: Data, effort: Effort): Data {
@@ -50,7 +50,7 @@ function merged(old: Data, data: Data, effort: Effort): Data {
     const value: unknown = data[key];
     // An empty map has nothing to go deep into: it empties the field.
     const deep = isMap(value) && isMap(before) && Object.keys(value).length > 0;
-    put(result, key, deep ? merged(before, value, effort) : settle(value, effort, before));
+    put(result, key, deep ? merged(before, value, effort) : applyFieldChanges(value, effort, before));
   }
   return result;
 }
@@ -71,7 +71,7 @@ function updated(before: Data, changes: [FieldPath, unknown][], effort: Effort):
       }
       map = inner as Data;
     }
-    put(map, last, settle(value, effort, valueOf(map, last)));
+    put(map, last, applyFieldChanges(value, effort, valueOf(map, last)));
   }
   return result;
 }
@@ -79,12 +79,12 @@ function updated(before: Data, changes: [FieldPath, unknown][], effort: Effort):
 const valueOf = (map: Data, key: string): unknown => (Object.hasOwn(map, key) ? map[key] : undefined);
 
 /** Works out the changes that stand for values, at any depth. */
-function settle(value: unknown, effort: Effort, before?: unknown): unknown {
+function applyFieldChanges(value: unknown, effort: Effort, before?: unknown): unknown {
   if (value instanceof FieldChange) return changed(value, effort, before);
-  if (Array.isArray(value)) return value.map((item) => settle(item, effort));
+  if (Array.isArray(value)) return value.map((item) => applyFieldChanges(item, effort));
   if (!isMap(value)) return value;
   const result: Data = {};
-  for (const key of Object.keys(value)) put(result, key, settle(value[key], effort));
+  for (const key of Object.keys(value)) put(result, key, applyFieldChanges(value[key], effort));
   return result;
 }
 

@@ -6,7 +6,7 @@ import { refuse } from './documents/guards.ts';
 const longest = 10_000;
 
 /** What people write to each other: more than thumbs do, far less than a script. */
-export function handWritten(clock: Clock, atOnce: Limit) {
+export function chatLimits(clock: Clock, atOnce: Limit) {
   const written = new Limits(clock);
   let latest = 0;
   return {

@@ -5,7 +5,7 @@ interface Asker<Job> {
 }
 
 /** Decides whose work comes next: that of whoever has had the least of it. So nobody waits long for somebody who asks for a lot. */
-export class Turns<Job> {
+export class FairQueue<Job> {
   private readonly askers = new Map<string, Asker<Job>>();
   /** What those have had whose turn it is now. Nobody saves up more by being quiet. */
   private level = 0;

@@ -2,7 +2,7 @@ import { addAutomations } from './automations/automations.ts';
 import { addBookings } from './bookings/bookings.ts';
 import type { Business } from './business.ts';
 import { addCheckout } from './checkout/checkout.ts';
-import { addCounter } from './pos/pos.ts';
+import { addPos } from './pos/pos.ts';
 import { addForms } from './forms/forms.ts';
 import { addIntegrations } from './integrations/integrations.ts';
 import { addInteractors } from './interactors/interactors.ts';
@@ -39,7 +39,7 @@ export const features: ((business: Business) => void | Promise<void>)[] = [
   addSales,
   // sees bookings as they were sold
   addBookings,
-  addCounter,
+  addPos,
   addSegments,
   addSharing,
   addStatuses,

@@ -1,5 +1,5 @@
 /** Whoever asks for the same thing while it is being made waits for that one. */
-export function sharedWork<T>() {
+export function singleFlight<T>() {
   const running = new Map<string, Promise<T>>();
   return (key: string, make: () => Promise<T>): Promise<T> => {
     let work = running.get(key);

@@ -1,5 +1,5 @@
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
-import { worksHere } from '#domain/roles';
+import { isStaff } from '#domain/roles';
 import type { Writer } from './business.ts';
 
 /** What a row costs beside its content. */
@@ -24,7 +24,7 @@ export class Storage {
   }
 
   /** Who pays for what they write. Staff do it for the business. */
-  payer = (writer: Writer | null) => (writer && !worksHere(writer.roles) ? writer.uid : null);
+  payer = (writer: Writer | null) => (writer && !isStaff(writer.roles) ? writer.uid : null);
 
   /** Gives the table a column `payer`, and counts from then on what belongs to whom, whoever changes or deletes it. */
   count(table: string, size: (row: string) => string) {

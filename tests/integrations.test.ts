@@ -91,7 +91,7 @@ journey('staff connect their card service once, and hear of what it charges', as
   const asked = playCardService('sk_test_good');
   const staff = await person('staff', { at: '#/setupStripe' });
   await staff.page.route(/stripe\.(com|network)/, (route) => route.fulfill({ contentType: 'text/javascript', body: '' }));
-  await staff.see(/Real keys end the rehearsal/);
+  await staff.see(/Real keys end the test mode/);
   await staff.fill('Stripe Publishable', 'sk_test_good');
   await staff.fill('Stripe Secret', 'pk_test_good');
   await staff.seeDisabled('Save');

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { setCopies } from '../app/core/copies.ts';
+import { setCopies } from '../app/core/update-copies.ts';
 import { firstLocation } from '../server/seed/documents.ts';
 import { journey, type Start } from './browser.ts';
 import { payForPlan, sellGold } from './subscription-fixture.ts';

@@ -3,7 +3,7 @@ import { checkoutSettingsPath } from '#domain/checkout';
 import type { Data } from '#domain/documents';
 import type { Owned } from '#domain/copies';
 import { encode } from '#domain/encoding';
-import { setCopies } from '../app/core/copies.ts';
+import { setCopies } from '../app/core/update-copies.ts';
 import type { Settings } from '../server/settings.ts';
 import { type Person, testBusiness } from './business.ts';
 

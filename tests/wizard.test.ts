@@ -71,7 +71,7 @@ journey('the owner of a new business gets from nothing to a running app on a pho
   await owner.tap('Limited opening hours');
   await owner.page.getByRole('region', { name: 'saturday' }).getByRole('button', { name: 'Open' }).click();
   await step(owner, 'Set', 'Link Stripe Account');
-  await owner.see(/Your keys end the rehearsal/);
+  await owner.see(/Your keys end the test mode/);
   await step(owner, 'Skip', 'Install Starter Template');
   await owner.tap('Gym');
   await owner.tap('Small gym');

@@ -1,7 +1,7 @@
 import type { WritableSignal } from '@angular/core';
 import type { Data } from '#domain/documents';
 import { phoneIn } from '#domain/forms/fields';
-import { setCopies } from '../core/copies.ts';
+import { setCopies } from '../core/update-copies.ts';
 import { withUploads } from '../forms/answer-uploads.ts';
 import type { Database } from '../platform/documents/database';
 import type { Files } from '../platform/files/files';

@@ -1,6 +1,6 @@
 import type { Signal } from '@angular/core';
 import { type AutoprocessorRecord, type ProcessTemplate, type StepType, newProcessTemplate } from '#domain/automations';
-import { type Marked, newMark } from '#domain/element-ids';
+import { type WithElementId, newElementId } from '#domain/element-ids';
 import type { ElementKind } from '../kit/field-rows';
 import { shortOffset } from './offset';
 
@@ -15,7 +15,7 @@ export const stepTypes: readonly { name: StepType; icon: string; description: st
   { name: 'sms', icon: 'chatbubbles', description: 'Send a SMS' },
 ];
 
-type Step = ProcessTemplate & Marked;
+type Step = ProcessTemplate & WithElementId;
 
 /** The steps of a rule, whose marker and triggers say when they can run. */
 export interface ProcessKind extends ElementKind<Step> {
@@ -25,7 +25,7 @@ export interface ProcessKind extends ElementKind<Step> {
 export const processKind = (rule: Signal<AutoprocessorRecord>): ProcessKind => ({
   rule,
   name: 'Process',
-  fresh: () => ({ ...newProcessTemplate(), ...newMark() }),
+  fresh: () => ({ ...newProcessTemplate(), ...newElementId() }),
   // Its modal makes them of what is chosen
   rows: [],
   title: ({ type }) => type ?? 'Nothing chosen yet',

@@ -2,9 +2,9 @@ import { Component, computed, inject } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { type Compared, compared, sortObjectProperties } from '#domain/line-diff';
+import { type DiffLine, lineDiff, sortObjectProperties } from '#domain/line-diff';
 import { dayjs } from '#domain/dates';
-import { difference } from '#domain/text-change';
+import { textChange } from '#domain/text-change';
 import { weekLists } from '#domain/opening-hours';
 import { type UserRecord, fullName } from '#domain/user-records';
 import { capitalise } from '#domain/users';
@@ -29,10 +29,10 @@ const endsOf = (text: string) => (text.length > 2 * inSight ? startOf(text) + te
 const cell = (kind: string, ...parts: string[]) => ({ kind, parts });
 
 /** Before and after, beside each other. */
-function cellsOf({ old, new: now, same }: Exclude<Compared, number>) {
+function cellsOf({ old, new: now, same }: Exclude<DiffLine, number>) {
   if (same) return [cell('', startOf(old!)), cell('', startOf(now!))];
   if (old === null || now === null) return [old === null ? cell('') : cell('old', old), now === null ? cell('') : cell('new', now)];
-  const its = difference(old, now);
+  const its = textChange(old, now);
   const [start, end] = [endsOf(its.start), startOf(its.end)];
   return [cell('old', start, its.old, end), cell('new', start, its.new, end)];
 }
@@ -152,7 +152,7 @@ export class TrackedChangesDetailPage {
   protected readonly hasOld = computed(() => Object.keys(this.subjectTrackChange()?.old ?? {}).length > 0);
   protected readonly rows = computed(() => {
     const change = this.subjectTrackChange();
-    const rows = change ? compared(sortObjectProperties(change.old), sortObjectProperties(change.new)) : [];
+    const rows = change ? lineDiff(sortObjectProperties(change.old), sortObjectProperties(change.new)) : [];
     return rows.map((row) => (typeof row === 'number' ? { alike: row, cells: [] } : { alike: 0, cells: cellsOf(row) }));
   });
 

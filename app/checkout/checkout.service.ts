@@ -7,7 +7,7 @@ import { type OrderRecord, lineTax, newOrder } from '#domain/orders';
 import { firstStatus } from '#domain/status-steps';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
-import { setCopies } from '../core/copies';
+import { setCopies } from '../core/update-copies';
 import { LocationService } from '../core/location.service';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';

@@ -3,7 +3,7 @@ import { byIndex } from '#domain/collections';
 import { type ShippingAddressRecord, type ShippingMethodRecord, shippingMethodsPath } from '#domain/shipping';
 import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
-import { ofPerson } from '../core/per-user-signal';
+import { perUserSignal } from '../core/per-user-signal';
 import { DATABASE } from '../platform/hosts';
 
 /** The ways of shipping, the person's addresses, and what they have chosen for the purchase they are at. */
@@ -20,9 +20,9 @@ export class ShippingService {
     return uid ? this.database.collection<ShippingAddressRecord>(`users/${uid}/shippingAddresses`) : null;
   }, []);
 
-  readonly selectedShippingMethod = ofPerson<ShippingMethodRecord>();
+  readonly selectedShippingMethod = perUserSignal<ShippingMethodRecord>();
   /** For a method that needs no address, the one of the location. */
-  readonly selectedShippingAddress = ofPerson<ShippingAddressRecord>();
+  readonly selectedShippingAddress = perUserSignal<ShippingAddressRecord>();
 
   constructor() {
     effect(() => {

@@ -3,7 +3,7 @@ import type { AlertInput } from '@ionic/angular';
 import type { Copied, Owned } from '#domain/copies';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
-import { archiveCopies } from './copies';
+import { archiveCopies } from './update-copies';
 import { UiFeedbackService } from './ui-feedback.service';
 
 /** For the pages on which staff put away what is done. */

@@ -14,7 +14,7 @@ import { ACCOUNTS, DATABASE } from '../platform/hosts';
 import { devicePlatforms } from '../platform/phone/device';
 import { isAt } from './address';
 import { CloudApi } from './cloud-api';
-import { keptList } from './stored-list';
+import { storedList } from './stored-list';
 import { Live, live } from './live';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { savedCards } from './saved-cards';
@@ -88,9 +88,9 @@ export class AuthService {
   /** The address to open after the next sign-in: one that a guard refused, or one that a page asks for. */
   readonly signupRoute = signal<string | null>(null);
   /** What a guest did before having an account. It waits here for the sign-up, forms also through a reload. */
-  readonly unauthFormSubmissions = keptList(deviceStore<Data>('guests-forms'), isOfThisWeek);
+  readonly unauthFormSubmissions = storedList(deviceStore<Data>('guests-forms'), isOfThisWeek);
   /** Members' runs wait here, too, until they are stored. Those have the `uid` of whoever they belong to, and outlive a reload. */
-  readonly unauthSequenceCompletions = keptList(deviceStore<Data>('finished-runs'), ({ uid }) => !!uid);
+  readonly unauthSequenceCompletions = storedList(deviceStore<Data>('finished-runs'), ({ uid }) => !!uid);
 
   constructor() {
     this.accounts.follow((account) => {

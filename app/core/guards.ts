@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { ActivatedRouteSnapshot, CanActivate, Router, RouterStateSnapshot } from '@angular/router';
-import { runsTheBusiness, worksHere } from '#domain/roles';
+import { isManager, isStaff } from '#domain/roles';
 import { ACCOUNTS } from '../platform/hosts';
 import { AuthService } from './auth.service';
 import { Overlays } from '../platform/overlays/overlays.service';
@@ -58,10 +58,10 @@ abstract class RoleGuard implements CanActivate {
 
 @Injectable({ providedIn: 'root' })
 export class StaffGuard extends RoleGuard {
-  protected admits = worksHere;
+  protected admits = isStaff;
 }
 
 @Injectable({ providedIn: 'root' })
 export class ManagerGuard extends RoleGuard {
-  protected admits = runsTheBusiness;
+  protected admits = isManager;
 }

@@ -1,7 +1,7 @@
 import { type Signal, computed, inject } from '@angular/core';
 import type { Copied, Owned } from '#domain/copies';
 import { DATABASE } from '../platform/hosts';
-import { followCopies } from './copies';
+import { followCopies } from './update-copies';
 import { live } from './live';
 
 /** For staff's page of one record: what was handed over, as it is stored by now. */

@@ -1,7 +1,7 @@
 import { signal } from '@angular/core';
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { handedOver } from './passed-record.ts';
+import { passedRecord } from './passed-record.ts';
 
 test('the page that shows a record finds it again after a reload, and nobody else does', () => {
   const kept = new Map<string, string>();
@@ -14,7 +14,7 @@ test('the page that shows a record finds it again after a reload, and nobody els
     },
   } as Storage;
   const uid = signal<string | null>(null);
-  const opened = () => handedOver('selectedOrder', uid, storage);
+  const opened = () => passedRecord('selectedOrder', uid, storage);
 
   uid.set('anna');
   const order = { id: 'o', time: new Date(5), cart: [{ price: 2 }] };

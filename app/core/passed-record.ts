@@ -2,12 +2,12 @@ import { type Signal, computed, signal } from '@angular/core';
 import type { Data } from '#domain/documents';
 import { decode, encode } from '#domain/encoding';
 
-export interface HandedOver<T> extends Signal<T | null> {
+export interface PassedRecord<T> extends Signal<T | null> {
   set(record: T | null): void;
 }
 
 /** A record on its way from a list to the page that shows it. It is still there after a reload, for the same person in the same tab. */
-export function handedOver<T = Data>(name: string, uid: Signal<string | null>, storage: Storage): HandedOver<T> {
+export function passedRecord<T = Data>(name: string, uid: Signal<string | null>, storage: Storage): PassedRecord<T> {
   const place = () => `${name} for ${uid()}`;
   const latest = signal<{ place: string; record: T | null } | null>(null);
   const kept = computed(() => decode(storage.getItem(place()) ?? 'null') as T | null);

@@ -35,7 +35,7 @@ export class PaymentService extends CloudOperations {
   /** Switches every card feature on. */
   readonly stripeKeyAvailable = computed(() => this.publishableKey() !== null);
   /** While no money moves, because staff haven't connected an account yet. */
-  readonly rehearsing = computed(() => isLocalCardKey(this.publishableKey()));
+  readonly testMode = computed(() => isLocalCardKey(this.publishableKey()));
 
   constructor() {
     super();

@@ -3,7 +3,7 @@ import type { Data } from '#domain/documents';
 import type { DeviceStore } from '../platform/files/device-store';
 
 /** A list that outlives a reload. Each record has an `id`. */
-export function keptList<T extends Data>(store: DeviceStore<T>, isStillGood: (record: T) => boolean = () => true): WritableSignal<T[]> {
+export function storedList<T extends Data>(store: DeviceStore<T>, isStillGood: (record: T) => boolean = () => true): WritableSignal<T[]> {
   const list = signal<T[]>([]);
   let stored = new Map<string, T>();
   const restored = store.all().then((entries) => {

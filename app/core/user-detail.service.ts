@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { Data } from '#domain/documents';
 import type { UserRecord } from '#domain/user-records';
 import { AuthService } from './auth.service';
-import { handedOver } from './passed-record';
+import { passedRecord } from './passed-record';
 
 /**
  * Hands the record that was tapped in a list to the page that shows it: `details.selectedOrder.set(order)`, then go there.
@@ -23,6 +23,6 @@ export class UserDetailService {
   readonly selectedObjectForm = this.holder('selectedObjectForm');
 
   private holder<T = Data>(name: string) {
-    return handedOver<T>(name, this.uid, sessionStorage);
+    return passedRecord<T>(name, this.uid, sessionStorage);
   }
 }

@@ -6,7 +6,7 @@ import { type FormRecord, type FormSubmissionRecord, isSaved } from '#domain/for
 import { type UserRecord, fullName } from '#domain/user-records';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
-import { setCopies } from '../core/copies';
+import { setCopies } from '../core/update-copies';
 import { DATABASE } from '../platform/hosts';
 import { RewardProgramsService } from '../rewards/reward-programs.service';
 

@@ -71,9 +71,9 @@ interface Keys {
         }
       } @else {
         <app-field-rows [rows]="rows" [form]="form" />
-        @if (payments.rehearsing()) {
+        @if (payments.testMode()) {
           <p class="muted">
-            Until now no money has moved. Real keys end the rehearsal, and with it the subscriptions that were made in it. What people can
+            Until now no money has moved. Real keys end the test mode, and with it the subscriptions that were made in it. What people can
             subscribe to is set up again in your account by itself. Then enable the two webhooks that appear here.
           </p>
         }
@@ -96,8 +96,8 @@ export class SetupStripePage {
   protected readonly help = help;
   protected readonly listRoute = listRoute;
 
-  /** The rehearsal has a key of its own, which stands for none. */
-  protected readonly isConnected = computed(() => this.payments.stripeKeyAvailable() && !this.payments.rehearsing());
+  /** The test mode has a key of its own, which stands for none. */
+  protected readonly isConnected = computed(() => this.payments.stripeKeyAvailable() && !this.payments.testMode());
 
   protected readonly rows: readonly FieldRow<Keys>[] = [
     { label: 'Stripe Publishable', key: 'publishableKey', control: 'text', placeholder: "add: 'pk_live_51H...' here" },

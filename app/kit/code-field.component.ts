@@ -11,7 +11,7 @@ import { Transaction } from '@codemirror/state';
 import { oneDark } from '@codemirror/theme-one-dark';
 import { keymap } from '@codemirror/view';
 import { EditorView, basicSetup } from 'codemirror';
-import { difference } from '#domain/text-change';
+import { textChange } from '#domain/text-change';
 
 const languages = {
   html,
@@ -78,7 +78,7 @@ export class CodeFieldComponent implements FormValueControl<string | null> {
   private show(text: string) {
     const now = this.view?.state.doc.toString();
     if (now === undefined || now === text) return;
-    const { start, old, new: insert } = difference(now, text);
+    const { start, old, new: insert } = textChange(now, text);
     this.view!.dispatch({
       changes: { from: start.length, to: start.length + old.length, insert },
       annotations: [Transaction.remote.of(true), Transaction.addToHistory.of(false)],

@@ -1,6 +1,6 @@
 import { DestroyRef, Signal, WritableSignal, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
 import { type Data, DocumentError } from '#domain/documents';
-import { marked } from '#domain/element-ids';
+import { withElementIds } from '#domain/element-ids';
 import { weekLists } from '#domain/opening-hours';
 import { secretIsSet } from '#domain/secrets';
 import { copy } from '#domain/encoding';
@@ -99,7 +99,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
     if (!arrived) return arrived;
     const names = options.settings ? Object.keys(fresh()).filter((name) => name in arrived) : null;
     const own = names ? (Object.fromEntries(names.map((name) => [name, arrived[name]])) as T) : arrived;
-    return options.marked ? marked(own) : own;
+    return options.marked ? withElementIds(own) : own;
   });
   /** The same object as long as the page stays with one record, whatever `fresh` makes up. */
   const fresh = computed(() => (work(), untracked(options.fresh)));

@@ -1,5 +1,5 @@
 import type { Data } from '#domain/documents';
-import { joined } from '#domain/merge';
+import { threeWayMerge } from '#domain/merge';
 import { compareValues } from '#domain/queries';
 import { isMap } from '#domain/encoding';
 
@@ -32,8 +32,8 @@ export interface Work<T> {
 
 /** The working copy once the record has arrived as it is stored by now. */
 export function arrive<T extends Data>({ read, now, sent }: Work<T>, stored: T, byPlace?: readonly string[]): Work<T> {
-  const expected = sent && (joined(read, sent, stored, byPlace) as T);
+  const expected = sent && (threeWayMerge(read, sent, stored, byPlace) as T);
   // People go on typing while a save is on its way: what they have then was made from what was sent
   const isThere = sent !== null && same(expected, stored);
-  return { read: stored, now: joined(isThere ? sent : read, now, stored, byPlace) as T, sent: isThere ? null : expected };
+  return { read: stored, now: threeWayMerge(isThere ? sent : read, now, stored, byPlace) as T, sent: isThere ? null : expected };
 }

@@ -1,5 +1,5 @@
 import { inject } from '@angular/core';
-import type { Kind } from '#domain/collections';
+import type { CollectionKind } from '#domain/collections';
 import type { Data } from '#domain/documents';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
@@ -11,7 +11,7 @@ import type { Choice } from './field-rows';
  * fetched once they are `wanted`.
  */
 export function recordChoices(
-  { path, name }: Pick<Kind, 'path' | 'name'>,
+  { path, name }: Pick<CollectionKind, 'path' | 'name'>,
   wanted = () => true,
   offered: (record: Data) => boolean = () => true,
 ): () => Choice[] | null {

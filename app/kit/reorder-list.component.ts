@@ -13,7 +13,7 @@ import {
 } from '@angular/core';
 import { IonReorder } from '@ionic/angular/ion-reorder';
 import { IonReorderGroup } from '@ionic/angular/ion-reorder-group';
-import type { Marked } from '#domain/element-ids';
+import type { WithElementId } from '#domain/element-ids';
 
 export interface Move {
   from: number;
@@ -83,7 +83,7 @@ export class ReorderListComponent<T> {
 
   protected readonly line = contentChild.required(TemplateRef);
   protected readonly idOf = (item: T): unknown => {
-    const its = item as ({ id?: unknown } & Marked) | null;
+    const its = item as ({ id?: unknown } & WithElementId) | null;
     return its?.id ?? its?.listMark ?? null;
   };
   /** Copies may share an id, and some lines have none. */

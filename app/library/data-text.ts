@@ -1,5 +1,5 @@
 import { type WritableSignal, computed, linkedSignal, signal } from '@angular/core';
-import { joined } from '#domain/merge';
+import { threeWayMerge } from '#domain/merge';
 import { dataOfText, textOfData } from '#domain/library/asset-data';
 import type { PlatformAssetRecord } from '#domain/library/assets';
 
@@ -43,7 +43,7 @@ export function dataText(record: WritableSignal<PlatformAssetRecord>) {
     keep() {
       if (!changed()) return;
       const { of, now } = text();
-      const data = now.trim() ? joined(of, dataOfText(now, of), record().asset) : record().asset;
+      const data = now.trim() ? threeWayMerge(of, dataOfText(now, of), record().asset) : record().asset;
       record.update((asset) => ({ ...asset, asset: data }));
       text.set(textOf(data));
     },

@@ -10,7 +10,7 @@ import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
-import { ofPerson } from '../core/per-user-signal';
+import { perUserSignal } from '../core/per-user-signal';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import type { Batch } from '../platform/documents/database';
 import { DATABASE } from '../platform/hosts';
@@ -57,8 +57,8 @@ export class OrderService {
   readonly error = this.stored.error;
 
   /** For the whole order. */
-  readonly activeDiscountCode = ofPerson<DiscountCode>();
-  readonly orderNotes = ofPerson<string>();
+  readonly activeDiscountCode = perUserSignal<DiscountCode>();
+  readonly orderNotes = perUserSignal<string>();
 
   private readonly totals = computed(() =>
     orderTotals(this.cart(), {

@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
-import { counterMode } from '#domain/pos';
+import { posMode } from '#domain/pos';
 import { newStaffNote } from '#domain/staff-notes';
 import { newStaffTask } from '#domain/staff-tasks';
 import { type UserRecord, fullName } from '#domain/user-records';
@@ -29,7 +29,7 @@ export class CustomerStepsService {
   async addUser(): Promise<void> {
     const { counter } = this;
     const email = counter.emailNameSearch()!.trim();
-    const { uid } = await firstValueFrom(this.payments.addUserPasswordUnset({ email, emailVerified: false }, counterMode)).catch(
+    const { uid } = await firstValueFrom(this.payments.addUserPasswordUnset({ email, emailVerified: false }, posMode)).catch(
       ({ status, message, error }: ApiError) => {
         // who has this address already is told by an answer that is no JSON
         if (status === 200 && typeof error['text'] === 'string') return { uid: error['text'] };

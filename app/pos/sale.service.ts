@@ -6,7 +6,7 @@ import { toCents } from '#domain/money';
 import { textOf } from '#domain/encoding';
 import { AuthService } from '../core/auth.service';
 import type { ApiError } from '../core/cloud-api';
-import { setCopies } from '../core/copies';
+import { setCopies } from '../core/update-copies';
 import { LocationService } from '../core/location.service';
 import { PaymentService } from '../core/payment.service';
 import { DATABASE } from '../platform/hosts';

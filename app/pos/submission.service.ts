@@ -1,13 +1,13 @@
 import { Injectable, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
-import { type FormLine, type SubscriptionLine, counterMode } from '#domain/pos';
+import { type FormLine, type SubscriptionLine, posMode } from '#domain/pos';
 import { copiesOf } from '#domain/copies';
 import { storedAnswer } from '#domain/forms/answers';
 import { newSubmission } from '#domain/forms/form';
 import { newSubscription } from '#domain/subscriptions';
 import { fullName } from '#domain/user-records';
 import { AuthService } from '../core/auth.service';
-import { setCopies } from '../core/copies';
+import { setCopies } from '../core/update-copies';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { withUploads } from '../forms/answer-uploads';
@@ -141,7 +141,7 @@ export class SubmissionService {
       // places stay as staff entered them
       const items = uploaded.map((field) => (field.type === 'location' ? field : { ...field, value: storedAnswer(field) }));
       setCopies(batch, 'formSubmissions', {
-        ...{ ...newSubmission(), id, uid, email, name: fullName(person) || null, profileImage: photo, mode: counterMode },
+        ...{ ...newSubmission(), id, uid, email, name: fullName(person) || null, profileImage: photo, mode: posMode },
         ...{ form: { ...form, items }, formId: form.id, formGroupId: form.collection },
         ...{ location: this.auth.getCurrentActiveLocationLid(), submissionTime: time, submitted: true },
       });

@@ -9,7 +9,7 @@ import {
   mayCreate,
   rightsIn,
 } from '#domain/relators';
-import { worksHere } from '#domain/roles';
+import { isStaff } from '#domain/roles';
 import { AuthService } from '../core/auth.service';
 import { GroupsService } from '../core/groups.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -24,7 +24,7 @@ export class RelatorHelpersService {
   private readonly feedback = inject(UiFeedbackService);
   private readonly groups = inject(GroupsService);
 
-  readonly viewer = computed<Sharer>(() => ({ uid: this.auth.uid(), staff: worksHere(this.auth.mygroups()) }));
+  readonly viewer = computed<Sharer>(() => ({ uid: this.auth.uid(), staff: isStaff(this.auth.mygroups()) }));
 
   rightsIn(relator: Pick<RelatorRecord, 'permissions'>, shared: Data): SharedRights {
     return rightsIn(relator, shared, this.viewer());

@@ -5,7 +5,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import type { BookingRecord } from '#domain/bookings';
 import { paymentMethodTable, takenForBooking } from '#domain/revenue';
 import { fullName } from '#domain/user-records';
-import { restoreCopies } from '../core/copies';
+import { restoreCopies } from '../core/update-copies';
 import { forEverybody } from '../core/for-everybody';
 import { LocationService } from '../core/location.service';
 import { PaymentService } from '../core/payment.service';
@@ -104,7 +104,7 @@ export class ReportBookingsPage {
 
   protected readonly taken = (booking: Archived) => {
     const location = this.locations.returnLocationObjectFromId(booking.location) ?? this.locations.locations()[0];
-    return takenForBooking(booking, location?.taxRate ?? null, !this.payments.rehearsing());
+    return takenForBooking(booking, location?.taxRate ?? null, !this.payments.testMode());
   };
   protected titleOf = (booking: Archived) =>
     [fullName(booking), '-', booking.bookable?.name, booking.bookableItem?.name].filter(Boolean).join(' ').toLowerCase();

@@ -45,7 +45,7 @@ export class ReportPurchasesPage {
   protected readonly orders = computed(() => this.report.found<OrderRecord>('orders'));
   protected readonly paymentMethodTable = computed(() => {
     if (this.report.loading()) return [];
-    const real = !this.payments.rehearsing();
+    const real = !this.payments.testMode();
     return paymentMethodTable(this.orders(), this.settings()?.instorePaymentMethods ?? [], (order) => takenForOrder(order, real));
   });
 }

@@ -3,7 +3,7 @@ import { type Data, DocumentError } from '#domain/documents';
 import { type StatusStep, type Stepped, nextStatus, statusCounts, stepLists } from '#domain/status-steps';
 import { AuthService } from '../core/auth.service';
 import { archiving } from '../core/archiving';
-import { updateCopies } from '../core/copies';
+import { updateCopies } from '../core/update-copies';
 import { live } from '../core/live';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { DATABASE } from '../platform/hosts';

@@ -1,11 +1,11 @@
 import type { Data } from '#domain/documents';
-import { newMark } from '#domain/element-ids';
+import { newElementId } from '#domain/element-ids';
 import { type StatusStep, newStatusStep } from '#domain/status-steps';
 import type { ElementKind, FieldRow } from '../kit/field-rows';
 
 const statusStep: ElementKind<StatusStep & Data> = {
   name: 'Status',
-  fresh: () => ({ ...newStatusStep(), ...newMark() }),
+  fresh: () => ({ ...newStatusStep(), ...newElementId() }),
   title: ({ name }, place) => `${place + 1} - ${name ?? ''}`,
   note: ({ description }) => description,
   icon: ({ notify }) => (notify ? 'notifications' : 'notifications-off'),

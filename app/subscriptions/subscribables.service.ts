@@ -13,7 +13,7 @@ import {
 } from '#domain/subscriptions';
 import type { UserRecord } from '#domain/user-records';
 import type { ApiError } from '../core/cloud-api';
-import { updateCopies } from '../core/copies';
+import { updateCopies } from '../core/update-copies';
 import { leavePage } from '../core/leave-page';
 import { live } from '../core/live';
 import { PaymentService } from '../core/payment.service';

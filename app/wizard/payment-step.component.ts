@@ -18,7 +18,7 @@ interface Keys {
 
 const noKeys: Keys = { publishableKey: null, secretKey: null };
 
-/** The business's account at the card service. Until there is one, payments are rehearsed. */
+/** The business's account at the card service. Until there is one, payments run in test mode. */
 @Component({
   selector: 'app-payment-step',
   imports: [FieldRowsComponent, IonIcon, IonList, ListRowComponent],
@@ -35,9 +35,9 @@ const noKeys: Keys = { publishableKey: null, secretKey: null };
       <p role="alert">These aren’t a publishable and a secret key of Stripe.</p>
     }
     <p class="muted">
-      @if (payments.rehearsing()) {
-        Until then your app rehearses: people can book and buy, and no money moves. Your keys end the rehearsal, and the subscriptions that
-        were made in it.
+      @if (payments.testMode()) {
+        Until then payments are in test mode: people can book and buy, and no money moves. Your keys end the test mode, and the
+        subscriptions that were made in it.
       } @else if (payments.stripeKeyAvailable()) {
         Your account is linked. Other keys take the place of those that your app has.
       }

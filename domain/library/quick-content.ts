@@ -4,7 +4,7 @@ import { type CtaElement, newCtaElement } from '../cta-element.ts';
 import { type Data, newId } from '../documents.ts';
 import { features } from '../collections.ts';
 import { newMedia } from '../media.ts';
-import { newMark } from '../element-ids.ts';
+import { newElementId } from '../element-ids.ts';
 import { type MenuEntry, newMenuEntry } from '../menu.ts';
 import { newProduct } from '../products.ts';
 import { newSegment } from '../segments.ts';
@@ -38,7 +38,7 @@ export function quickContent(folder: string, files: readonly QuickFolderFile[], 
   const members = segment ? [segment.id!] : [];
   const entry = (icon: string, route: string, own: Partial<MenuEntry>): MenuEntry => {
     const open = { platforms: [], authStates: [], requiredGroups: [], restrictedGroups: [] };
-    return { ...newMenuEntry([]), ...open, ...newMark(), title: containerName, icon, route, ...own };
+    return { ...newMenuEntry([]), ...open, ...newElementId(), title: containerName, icon, route, ...own };
   };
 
   const container = newContentContainer({

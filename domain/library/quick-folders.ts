@@ -13,7 +13,7 @@ export interface QuickFolderFile {
   text?: string;
 }
 
-type Place = Pick<QuickFolderFile, 'webkitRelativePath'>;
+type FolderFile = Pick<QuickFolderFile, 'webkitRelativePath'>;
 
 const part = (path: string, at: number) => path.split('/')[at] ?? '';
 const distinct = (names: readonly string[]) => [...new Set(names)];
@@ -25,25 +25,25 @@ const numberIn = (text: string | undefined) => {
 
 // Pages: folder, entry, files
 
-const contentPath = ({ webkitRelativePath }: Place) => webkitRelativePath.replace(/\.(png|jpeg|mp4|rtf|txt)/g, '');
-export const fetchContentCollectionName = (file: Place) => part(contentPath(file), 1);
-export const fetchContentName = (file: Place) => part(contentPath(file), 2);
-export const fetchContentIndex = (file: Place) => numberIn(fetchContentName(file).slice(0, 3));
-export const fetchContentNameWithoutIndex = (file: Place) => fetchContentName(file).slice(2);
+const contentPath = ({ webkitRelativePath }: FolderFile) => webkitRelativePath.replace(/\.(png|jpeg|mp4|rtf|txt)/g, '');
+export const fetchContentCollectionName = (file: FolderFile) => part(contentPath(file), 1);
+export const fetchContentName = (file: FolderFile) => part(contentPath(file), 2);
+export const fetchContentIndex = (file: FolderFile) => numberIn(fetchContentName(file).slice(0, 3));
+export const fetchContentNameWithoutIndex = (file: FolderFile) => fetchContentName(file).slice(2);
 
-export const returnContainers = (files: readonly Place[]) => distinct(files.map(fetchContentCollectionName)).map((name) => ({ name }));
+export const returnContainers = (files: readonly FolderFile[]) => distinct(files.map(fetchContentCollectionName)).map((name) => ({ name }));
 
 /** The first file of each entry. Those without a number come last. */
-export const returnContentByContentContainer = <F extends Place>(files: readonly F[], folder: string): F[] => {
+export const returnContentByContentContainer = <F extends FolderFile>(files: readonly F[], folder: string): F[] => {
   const own = files.filter((file) => fetchContentCollectionName(file) === folder);
   const entries = distinct(own.map(fetchContentName)).map((name) => own.find((file) => fetchContentName(file) === name)!);
   return entries.sort((a, b) => (fetchContentIndex(a) ?? Infinity) - (fetchContentIndex(b) ?? Infinity) || 0);
 };
 
-export const returnMediaByContent = <F extends Place>(files: readonly F[], entry: string, folder: string): F[] =>
+export const returnMediaByContent = <F extends FolderFile>(files: readonly F[], entry: string, folder: string): F[] =>
   files.filter((file) => fetchContentCollectionName(file) === folder && fetchContentName(file) === entry);
 
-export const returnHydratedContainers = <F extends Place>(files: readonly F[]) =>
+export const returnHydratedContainers = <F extends FolderFile>(files: readonly F[]) =>
   returnContainers(files).map(({ name }) => ({ name, content: returnContentByContentContainer(files, name) }));
 
 /** What a folder's name says about money: "Yoga$20" is bought once, "Yoga$15-month" is subscribed to. */
@@ -75,12 +75,14 @@ export function returnContainerPaymentConfig(folder: string): ContainerPaymentCo
 
 // Products: folder, one picture each, as "Tee$25_Small(Size)$0_Large(Size)$5.png"
 
-const productParts = ({ webkitRelativePath }: Place) => part(webkitRelativePath.replace('.png', '').replace('.jpeg', ''), 2).split('_');
-export const fetchCollectionName = ({ webkitRelativePath }: Place) => part(webkitRelativePath.replace('.png', '').replace('.jpeg', ''), 1);
-export const fetchProductName = (file: Place) => productParts(file)[0]!.split('$')[0]!;
-export const fetchProductBasePrice = (file: Place) => numberIn(productParts(file)[0]!.split('$')[1]);
+const productParts = ({ webkitRelativePath }: FolderFile) =>
+  part(webkitRelativePath.replace('.png', '').replace('.jpeg', ''), 2).split('_');
+export const fetchCollectionName = ({ webkitRelativePath }: FolderFile) =>
+  part(webkitRelativePath.replace('.png', '').replace('.jpeg', ''), 1);
+export const fetchProductName = (file: FolderFile) => productParts(file)[0]!.split('$')[0]!;
+export const fetchProductBasePrice = (file: FolderFile) => numberIn(productParts(file)[0]!.split('$')[1]);
 
-export const returnProductsByCollection = <F extends Place>(files: readonly F[], folder: string): F[] =>
+export const returnProductsByCollection = <F extends FolderFile>(files: readonly F[], folder: string): F[] =>
   files.filter((file) => fetchCollectionName(file) === folder);
 
 export const returnCollections = (files: readonly QuickFolderFile[]) =>
@@ -89,7 +91,7 @@ export const returnCollections = (files: readonly QuickFolderFile[]) =>
 export const returnHydratedCollections = (files: readonly QuickFolderFile[]) =>
   returnCollections(files).map((collection) => ({ ...collection, products: returnProductsByCollection(files, collection.name) }));
 
-export const fetchOptions = (file: Place, newId: () => string): ProductOptionRecord[] =>
+export const fetchOptions = (file: FolderFile, newId: () => string): ProductOptionRecord[] =>
   productParts(file)
     .slice(1)
     .map((text) => {

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { newId, type Write } from '#domain/documents';
 import { roleIds } from '#domain/roles';
 import { type Accounts, type Business, CallError } from '../business.ts';
-import { afterFarewell } from './after-account-deleted.ts';
+import { afterAccountDeleted } from './after-account-deleted.ts';
 import { confirmAddressMail, passwordMail } from './mails.ts';
 import { type HashCost, hashPassword, passwordFits, shortestPassword } from './passwords.ts';
 import { hashOf, Sessions } from './sessions.ts';
@@ -33,7 +33,7 @@ export class BusinessAccounts implements Accounts {
   private readonly cost: HashCost;
   /** Checked when nobody has the address, so that it takes as long as when somebody has. */
   private readonly nobodysPassword: Promise<string>;
-  private readonly farewells: ((uid: string) => Promise<void>)[] = [];
+  private readonly runsBeforeDelete: ((uid: string) => Promise<void>)[] = [];
 
   constructor(business: Business) {
     this.business = business;
@@ -56,7 +56,7 @@ export class BusinessAccounts implements Accounts {
     this.sessions = new Sessions(business);
     // As a reaction, so that no picture stays behind when the process ends in the middle.
     const { documents } = business;
-    afterFarewell({ accounts: this, documents }, 'files of a deleted person', (uid) => business.files.deleteUnder(`users/${uid}/`));
+    afterAccountDeleted({ accounts: this, documents }, 'files of a deleted person', (uid) => business.files.deleteUnder(`users/${uid}/`));
   }
 
   async create({ email, password, record, roles = [] }: Parameters<Accounts['create']>[0], from?: string): Promise<string> {
@@ -102,11 +102,11 @@ export class BusinessAccounts implements Accounts {
     });
   }
 
-  beforeDelete = (run: (uid: string) => Promise<void>) => void this.farewells.push(run);
+  beforeDelete = (run: (uid: string) => Promise<void>) => void this.runsBeforeDelete.push(run);
 
   async delete(uid: string) {
     const { db, documents } = this.business;
-    for (const run of this.farewells) await run(uid);
+    for (const run of this.runsBeforeDelete) await run(uid);
     const paths = [`users/${uid}`, ...documents.below(`users/${uid}`)];
     await documents.write(
       paths.map((path) => ({ type: 'delete', path })),

@@ -2,7 +2,7 @@ import type { Data } from '#domain/documents';
 import type { Business } from '../business.ts';
 
 /** Runs once for everybody who has deleted their account, with their record as it was. Whose record alone is gone still signs in. */
-export const afterFarewell = (
+export const afterAccountDeleted = (
   { accounts, documents }: Pick<Business, 'accounts' | 'documents'>,
   name: string,
   run: (uid: string, person: Data) => Promise<void>,

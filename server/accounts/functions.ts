@@ -1,5 +1,5 @@
 import type { Data } from '#domain/documents';
-import { worksHere } from '#domain/roles';
+import { isStaff } from '#domain/roles';
 import type { PersonRecord } from '#domain/user-records';
 import { type Business, type Call, type Caller, CallError } from '../business.ts';
 import type { BusinessAccounts } from './accounts.ts';
@@ -15,7 +15,7 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
   const tries = new Limits(business.clock);
 
   const countQuestion = ({ caller, address }: Call) => {
-    if (caller && worksHere(caller.roles)) return;
+    if (caller && isStaff(caller.roles)) return;
     const allowed = tries.take(addressRange(address), questionsFromAddress) && (!caller || tries.take(caller.uid, questionsFromAccount));
     if (!allowed) throw tooMany();
   };
@@ -59,7 +59,7 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
         const uids: unknown = body['uids'];
         if (!Array.isArray(uids)) throw new CallError(400, 'Who is meant?');
         const people = uids.flatMap((uid) => (isUid(uid) ? (business.documents.read(`users/${uid}`) ?? []) : []));
-        return worksHere(caller!.roles) ? people : people.map(asOthersSeeThem);
+        return isStaff(caller!.roles) ? people : people.map(asOthersSeeThem);
       },
     },
   );

@@ -1,5 +1,5 @@
 import { compareValues } from '#domain/queries';
-import { runsTheBusiness } from '#domain/roles';
+import { isManager } from '#domain/roles';
 import { storedName } from '#domain/users';
 import type { Accounts, Business, Writer } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
@@ -12,7 +12,7 @@ const kept = [
 
 /** Whoever reads an account's mail can sign in as its owner, so staff keep away from those who give roles. */
 export const mayChangeAccount = (accounts: Pick<Accounts, 'rolesOf'>, caller: Writer, uid: string) =>
-  caller.uid === uid || runsTheBusiness(caller.roles) || !runsTheBusiness(accounts.rolesOf(uid));
+  caller.uid === uid || isManager(caller.roles) || !isManager(accounts.rolesOf(uid));
 
 export const notOfManager = 'Only a manager may change the account of a manager.';
 
@@ -36,7 +36,7 @@ export function guardPeople({ accounts, db, documents }: Pick<Business, 'account
     SELECT 1 FROM documents WHERE collection = 'users/' || uid || '/groups' AND id IN ('manager', 'director')
   ) LIMIT 1`);
   documents.guard('users/{uid}/groups/{group}', ({ params, after }) => {
-    if (after || !runsTheBusiness([params['group'] ?? '']) || somebodyWhoRunsIt.get()) return;
+    if (after || !isManager([params['group'] ?? '']) || somebodyWhoRunsIt.get()) return;
     refuse('This is the last account that runs the business. Make somebody else a manager or director first.');
   });
 }

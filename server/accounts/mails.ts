@@ -1,6 +1,6 @@
 import { escape } from '#domain/markup';
 import type { Business, Message } from '../business.ts';
-import { letter, linkButton } from '../messages/email-layout.ts';
+import { emailLayout, linkButton } from '../messages/email-layout.ts';
 
 interface Reader {
   email: string;
@@ -43,7 +43,7 @@ function linkMail(business: Business, reader: Reader, mail: LinkMail): Message {
     to: reader.email,
     subject: `${mail.subject} – ${name}`,
     text: ['Hello,', ...mail.lines, link, mail.end, name].join('\n\n'),
-    html: letter(
+    html: emailLayout(
       ...['Hello,', ...mail.lines].map(escape),
       linkButton(business, mail.button, link),
       `<span style="color:#666;font-size:14px">${escape(mail.end)}</span>`,

@@ -1,6 +1,6 @@
 import { randomBytes, scrypt, type ScryptOptions, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
-import { Turns } from '../fair-queue.ts';
+import { FairQueue } from '../fair-queue.ts';
 
 /** Under this many characters a password is refused. The sign-up form says so too. */
 export const shortestPassword = 6;
@@ -26,7 +26,7 @@ export async function passwordFits(password: string, stored: string, from = ''):
 /** Node's four threads also read and write the files, so half of them are left alone. */
 const atOnce = 2;
 let running = 0;
-const turns = new Turns<() => Promise<Buffer>>();
+const turns = new FairQueue<() => Promise<Buffer>>();
 const hashed = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 
 function derive(password: string, salt: Buffer, work: number, from: string): Promise<Buffer> {

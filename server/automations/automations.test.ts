@@ -20,12 +20,12 @@ import { remindersPath } from '#domain/reminders';
 import { segmentsPath } from '#domain/segments';
 import { memberMessage, supportPath, supportRequestsPath } from '#domain/support';
 import { type HookAsset, newWebhook, webhooksPath } from '#domain/webhooks';
-import { archiveCopies, restoreCopies, updateCopies } from '../../app/core/copies.ts';
+import { archiveCopies, restoreCopies, updateCopies } from '../../app/core/update-copies.ts';
 import { type Person, TestClock, testBusiness } from '../../tests/business.ts';
 import { sent, settle } from '../../tests/wait-for-jobs.ts';
 import { hour, later, studio } from '../../tests/studio.ts';
 import type { Business } from '../business.ts';
-import { isInside, post } from '../messages/webhook-request.ts';
+import { isInside, postWebhook } from '../messages/webhook-request.ts';
 
 const after = (hours: number) => new Date(later.getTime() + hours * hour);
 const advice = { bookableId: 'advice', bookableItemId: 'talk', bookableItem: { price: 0 }, startTime: later };
@@ -298,7 +298,7 @@ test('webhooks stay out of the own network', async (context) => {
   const other = await listener(context);
   const { port } = new URL(other.url);
   for (const host of ['127.0.0.1', '2130706433', 'localhost', '[::1]', '[::ffff:127.0.0.1]', '10.0.0.1', '169.254.169.254', '[fd00::1]']) {
-    await assert.rejects(() => post(`http://${host}:${port}/`, 'text/plain', '{}', false), /own network/, host);
+    await assert.rejects(() => postWebhook(`http://${host}:${port}/`, 'text/plain', '{}', false), /own network/, host);
   }
   assert.deepEqual(other.calls, []);
   assert.deepEqual(['8.8.8.8', '2606:4700::1111', '172.32.0.1'].map(isInside), [false, false, false]);

@@ -6,11 +6,11 @@ import { textOf } from '#domain/encoding';
 import type { Business, Change, Documents } from '../business.ts';
 
 /** What can happen to a member. */
-type Kind = 'user' | 'order' | 'booking' | 'subscription' | 'form' | 'support' | 'segment';
+type EventKind = 'user' | 'order' | 'booking' | 'subscription' | 'form' | 'support' | 'segment';
 
 /** One change of one copy of a record, whoever has made it. */
 export interface Event extends Change {
-  kind: Kind;
+  kind: EventKind;
   /** Null for a customer without an account. */
   uid: string | null;
 }
@@ -20,7 +20,7 @@ const appears = ({ before, after }: Change) => !before && !!after;
 const isChanged = ({ before, after }: Change, ...fields: string[]) =>
   fields.some((field) => textOf(before?.[field]) !== textOf(after?.[field]));
 
-const sources: Record<Kind, { pattern: string; copied?: Copied; isEvent(change: Change, documents: Documents): boolean }> = {
+const sources: Record<EventKind, { pattern: string; copied?: Copied; isEvent(change: Change, documents: Documents): boolean }> = {
   user: { pattern: 'users/{uid}', isEvent: appears },
   order: { pattern: 'orders/{id}', copied: 'orders', isEvent: appears },
   booking: {
@@ -44,7 +44,7 @@ const returnedPath = (path: string) => `returned/${path.replace('/', '-')}`;
 
 /** Tells of everything that happens, once. What a handler writes of it has to bear being written again. */
 export function followEvents({ documents }: Pick<Business, 'documents'>, happen: (event: Event) => Promise<void>) {
-  for (const [kind, { pattern, copied, isEvent }] of Object.entries(sources) as [Kind, (typeof sources)[Kind]][]) {
+  for (const [kind, { pattern, copied, isEvent }] of Object.entries(sources) as [EventKind, (typeof sources)[EventKind]][]) {
     documents.react(`${kind} event`, pattern, async (change) => {
       if (!isEvent(change, documents) || (appears(change) && documents.read(returnedPath(change.path)))) return;
       const uid: string | null = change.params['uid'] ?? (change.after ?? change.before)?.['uid'] ?? null;

@@ -5,7 +5,7 @@ import { knownZone } from '#domain/time-zones';
 import { fullName } from '#domain/user-records';
 import { isMap } from '#domain/encoding';
 import { type HookAsset, hookKeys, hookTimeFormat, webhooksPath } from '#domain/webhooks';
-import { placeOf } from '../bookings/occupancy.ts';
+import { locationOfBookable } from '../bookings/occupancy.ts';
 import type { Business, Documents } from '../business.ts';
 import { find } from '../documents/find.ts';
 import type { Event } from './events.ts';
@@ -42,7 +42,7 @@ function callsFor(documents: Documents, event: Event): [HookAsset, Data][] {
       const written = { ...booking, ...timesOf(after), ...timesOf(before, 'old_') };
       if (status === before?.['status'] || !['confirmed', 'cancelled'].includes(status)) return [['booking_written', written]];
       const bookable = find(documents, bookablesPath, after['bookableId']) ?? after['bookable'] ?? {};
-      const zone = knownZone(placeOf(documents, bookable as BookableRecord).openingHoursTz);
+      const zone = knownZone(locationOfBookable(documents, bookable as BookableRecord).openingHoursTz);
       const local = timesOf(after, '', (time) => dayjs(time).tz(zone).format(hookTimeFormat));
       return [
         ['booking_written', written],

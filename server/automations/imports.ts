@@ -3,7 +3,7 @@ import { newPlaceholder, placeholdersPath } from '#domain/bookables';
 import { type Data, type Write, newId } from '#domain/documents';
 import { newNotification, newsPath, timed } from '#domain/notifications';
 import { checkDocumentPath, splitPath } from '#domain/paths';
-import { runsTheBusiness, worksHere } from '#domain/roles';
+import { isManager, isStaff } from '#domain/roles';
 import { newSegment, segmentsPath } from '#domain/segments';
 import { isMap } from '#domain/encoding';
 import { type EndpointImportRequest, dataEndpointPath, webhooksPath } from '#domain/webhooks';
@@ -11,7 +11,7 @@ import { Limits, addressRange } from '../accounts/limits.ts';
 import { tooMany } from '../accounts/routes.ts';
 import { type Business, type Call, CallError, type Caller } from '../business.ts';
 import { businessRows, secretFields } from '../documents/access.ts';
-import { Gate } from '../documents/access-check.ts';
+import { AccessCheck } from '../documents/access-check.ts';
 import { joining } from '../segments/joining.ts';
 
 const guesses = { most: 20, minutes: 15 };
@@ -56,10 +56,10 @@ const types: Record<Exclude<EndpointImportRequest['dataType'], 'raw'>, { path: s
 /** Other systems bring in their data: with a token of staff, or with the password of an endpoint that staff have made. */
 export function addImports({ accounts, clock, documents, functions }: Business) {
   const tries = new Limits(clock);
-  const gate = new Gate(businessRows, secretFields, documents);
+  const gate = new AccessCheck(businessRows, secretFields, documents);
 
   function admit({ caller, body, address }: Call) {
-    if (caller && worksHere(caller.roles)) return;
+    if (caller && isStaff(caller.roles)) return;
     const from = addressRange(address);
     if (!tries.take(from, guesses)) throw tooMany();
     const given = hash(String(body['password'] ?? ''));
@@ -115,7 +115,7 @@ export function addImports({ accounts, clock, documents, functions }: Business) 
 
   /** With the account: somebody who signs in without a record finds an app that doesn't work. */
   async function deleteMember(uid: string) {
-    if (runsTheBusiness(accounts.rolesOf(uid))) throw new CallError(403, 'Only a manager may delete a manager, and in the app.');
+    if (isManager(accounts.rolesOf(uid))) throw new CallError(403, 'Only a manager may delete a manager, and in the app.');
     await accounts.delete(uid);
   }
 

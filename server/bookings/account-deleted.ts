@@ -1,7 +1,7 @@
 import { type BookingRecord, cancelRefund, changeProblem, wasUsed } from '#domain/bookings';
 import type { Write } from '#domain/documents';
 import { fromCents, sum } from '#domain/money';
-import { afterFarewell } from '../accounts/after-account-deleted.ts';
+import { afterAccountDeleted } from '../accounts/after-account-deleted.ts';
 import type { Business } from '../business.ts';
 import { giveAllBack, giveBack } from '../payments/payment-ledger.ts';
 import { paidByCard } from './refund-waitlist.ts';
@@ -11,9 +11,9 @@ import { same } from './occupancy.ts';
  * Whoever deletes their account comes to nothing any more, so others get the places. Money goes back as it does when a member cancels,
  * and all of it for a place that they have only waited for.
  */
-export function freePlacesOfWhoLeaves(business: Business) {
+export function freePlacesOfDeletedAccounts(business: Business) {
   const { clock, documents } = business;
-  afterFarewell(business, 'places of a deleted person', async (uid) => {
+  afterAccountDeleted(business, 'places of a deleted person', async (uid) => {
     const now = clock.now();
     const bookings = documents.query({ collection: 'bookings', where: [same('uid', uid)], order: [] }) as BookingRecord[];
     const writes = bookings.flatMap((booking): Write[] => {

@@ -5,7 +5,7 @@ import { type Calendar, bookableUntil, timesIn } from '#domain/free-times';
 import { textOf } from '#domain/encoding';
 import type { Business, CloudFunction } from '../business.ts';
 import { find } from '../documents/find.ts';
-import { inPortions } from '../in-batches.ts';
+import { inBatches } from '../in-batches.ts';
 import { bookedBetween, calendarOf, peopleIn } from './occupancy.ts';
 
 const kind = 'places and free times';
@@ -66,7 +66,7 @@ export function keepAvailability({ clock, documents, functions, jobs }: Business
 
   async function placesOf(bookable: BookableRecord, only?: string): Promise<Map<string, Partial<BookableItem>>> {
     const found = new Map<string, Partial<BookableItem>>();
-    await inPortions(itemsOf(bookable), ({ id, number: old }) => {
+    await inBatches(itemsOf(bookable), ({ id, number: old }) => {
       if (only && id !== only) return;
       const number = peopleIn(documents, bookable.id, id);
       if (number !== old) found.set(id, { number });
@@ -78,14 +78,14 @@ export function keepAvailability({ clock, documents, functions, jobs }: Business
     const from = clock.now();
     const until = bookableUntil(bookable, from);
     const bookings: Calendar['bookings'][number][] = [];
-    await inPortions(await documents.seek(bookedBetween(bookable.id, from, until)), (path) => {
+    await inBatches(await documents.seek(bookedBetween(bookable.id, from, until)), (path) => {
       const { status, startTime, endTime, bookableItem } = (documents.read(path) ?? {}) as BookingRecord;
       if (status === 'confirmed') bookings.push({ startTime, endTime, bookableItem });
     });
     const items = itemsOf(bookable);
     const free = timesIn(calendarOf(documents, bookable, from, bookings));
     const times = new Map(items.map(({ id }) => [id, [] as Date[]]));
-    await inPortions(stretches(items, from, until), ([item, start, end]) => void times.get(item.id)!.push(...free(item, start, end)));
+    await inBatches(stretches(items, from, until), ([item, start, end]) => void times.get(item.id)!.push(...free(item, start, end)));
     const changed = items.filter(({ id, availableTimes }) => !areSame(availableTimes, times.get(id)!));
     return new Map(changed.map(({ id }) => [id, { availableTimes: times.get(id)! }]));
   }

@@ -5,7 +5,7 @@ import { type BookableItem, type BookableRecord, bookablesPath, itemsOf, placeho
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { balancesPath } from '#domain/rewards';
-import { archiveCopies, restoreCopies, updateCopies } from '../../app/core/copies.ts';
+import { archiveCopies, restoreCopies, updateCopies } from '../../app/core/update-copies.ts';
 import type { Person } from '../../tests/business.ts';
 import { allDone, sent } from '../../tests/wait-for-jobs.ts';
 import { hour, later, studio } from '../../tests/studio.ts';

@@ -1,17 +1,17 @@
 import type { Business } from '../business.ts';
 import { keepAvailability } from './availability.ts';
-import { letBookingsFollow } from './move-bookings.ts';
-import { repayWhoWaited } from './refund-waitlist.ts';
-import { freePlacesOfWhoLeaves } from './account-deleted.ts';
+import { moveBookings } from './move-bookings.ts';
+import { refundWaitlist } from './refund-waitlist.ts';
+import { freePlacesOfDeletedAccounts } from './account-deleted.ts';
 import { tellOfBookings } from './messages.ts';
-import { goOnDaily } from './recurring-classes.ts';
+import { extendRecurringClasses } from './recurring-classes.ts';
 
 /** What happens to bookables and bookings without anybody doing it. */
 export async function addBookings(business: Business) {
   const { refresh, isOwn } = keepAvailability(business);
-  letBookingsFollow(business, isOwn);
+  moveBookings(business, isOwn);
   tellOfBookings(business);
-  repayWhoWaited(business);
-  freePlacesOfWhoLeaves(business);
-  await goOnDaily(business, refresh);
+  refundWaitlist(business);
+  freePlacesOfDeletedAccounts(business);
+  await extendRecurringClasses(business, refresh);
 }

@@ -1,7 +1,7 @@
 import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
 import { gone, isStillOffered } from '#domain/bookings';
 import { bookingStatus } from '#domain/capacity';
-import { worksHere } from '#domain/roles';
+import { isStaff } from '#domain/roles';
 import { type Business, CallError } from '../business.ts';
 import { find } from '../documents/find.ts';
 import type { Paying } from '../sales/paying.ts';
@@ -31,7 +31,7 @@ export function answerChecks({ clock, documents, functions }: Business, paying: 
       const allow =
         !Number.isNaN(time.getTime()) &&
         // members book in time, staff when they want to
-        (worksHere(caller!.roles) || isStillOffered(bookable, time, clock.now())) &&
+        (isStaff(caller!.roles) || isStillOffered(bookable, time, clock.now())) &&
         isFree(documents, bookable, item, time, { others, except: body['bookingId'] });
       return { allow, message: allow ? '' : gone.appointment };
     },

@@ -8,7 +8,7 @@ import { isRemindedOf } from '../automations/rules.ts';
 import type { Business, Documents, Message } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { messageTo } from '../messages/member-message.ts';
-import { placeOf } from './occupancy.ts';
+import { locationOfBookable } from './occupancy.ts';
 
 const hour = 60 * 60 * 1000;
 const [reminder, move] = ['reminder of a booking', 'moved booking'];
@@ -36,7 +36,7 @@ export function tellOfBookings(business: Business) {
 
   /** On the clocks of the place where it is. */
   function timesOf(bookable: BookableRecord, { startTime, endTime }: BookingRecord) {
-    const zone = knownZone(placeOf(documents, bookable).openingHoursTz);
+    const zone = knownZone(locationOfBookable(documents, bookable).openingHoursTz);
     const [start, end] = [startTime, endTime].map((time) => time && dayjs(time).tz(zone)) as [dayjs.Dayjs | null, dayjs.Dayjs | null];
     const [date, time] = ['ddd D MMM, h:mm A', 'h:mm A'];
     return {

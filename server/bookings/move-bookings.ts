@@ -3,13 +3,13 @@ import { type BookingRecord, bookedTime } from '#domain/bookings';
 import type { QuerySpec } from '#domain/documents';
 import { textOf } from '#domain/encoding';
 import type { Business } from '../business.ts';
-import { changing } from '../documents/copies.ts';
+import { changeCopies } from '../documents/change-copies.ts';
 import { same } from './occupancy.ts';
 
 const [moved, merged] = ['bookings of what has moved', 'bookings of what was merged'];
 
 /** Bookings go where staff take what was booked: to another time, or to another bookable that has taken its place. */
-export function letBookingsFollow({ documents, jobs, clock }: Business, isOwn: () => boolean) {
+export function moveBookings({ documents, jobs, clock }: Business, isOwn: () => boolean) {
   const itsBookings = (bookableId: string, collection = 'bookings', ...where: QuerySpec['where']) =>
     documents.seek({ collection, where: [same('bookableId', bookableId), ...where], order: [] });
 
@@ -38,7 +38,7 @@ export function letBookingsFollow({ documents, jobs, clock }: Business, isOwn: (
       const item = bookable && itemsOf(bookable).find((one) => one.id === itemId);
       const booking = documents.read(path) as BookingRecord | null;
       if (item && booking && booking.status !== 'cancelled') {
-        await documents.write(changing(documents, 'bookings', booking, bookedTime(bookable, item, null)));
+        await documents.write(changeCopies(documents, 'bookings', booking, bookedTime(bookable, item, null)));
       }
     }
   });
@@ -50,7 +50,7 @@ export function letBookingsFollow({ documents, jobs, clock }: Business, isOwn: (
         const booking = documents.read(path) as BookingRecord | null;
         if (!booking) continue;
         const fields = { bookableId: to, bookableName: name, 'bookable.id': to, 'bookable.name': name };
-        await documents.write(changing(documents, 'bookings', booking, fields));
+        await documents.write(changeCopies(documents, 'bookings', booking, fields));
       }
     }
     const blocked = await documents.seek({ collection: placeholdersPath, where: [same('bookable', from)], order: [] });

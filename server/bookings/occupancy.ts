@@ -12,7 +12,7 @@ type Reader = Pick<Documents, 'read' | 'query'>;
 const day = 24 * 60 * 60 * 1000;
 
 /** Where it takes place. All its times are read on the clocks there. */
-export function placeOf(documents: Reader, { availableAt }: Pick<BookableRecord, 'availableAt'>): LocationRecord {
+export function locationOfBookable(documents: Reader, { availableAt }: Pick<BookableRecord, 'availableAt'>): LocationRecord {
   const id = locationOf(documents, { location: availableAt });
   return { ...newLocation('UTC'), ...(id && documents.read(`${locationsPath}/${id}`)) } as LocationRecord;
 }
@@ -57,7 +57,7 @@ export function calendarOf(documents: Reader, bookable: BookableRecord, from: Da
     where: [same('bookable', bookable.id), { field: 'end', op: '>', value: from }],
     order: [],
   });
-  const location = placeOf(documents, bookable);
+  const location = locationOfBookable(documents, bookable);
   return { bookable, location, placeholders: placeholders as unknown as Calendar['placeholders'], bookings };
 }
 

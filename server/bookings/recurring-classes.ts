@@ -6,13 +6,13 @@ import { lastSegment } from '#domain/paths';
 import { knownZone } from '#domain/time-zones';
 import { textOf } from '#domain/encoding';
 import type { Business } from '../business.ts';
-import { placeOf } from './occupancy.ts';
+import { locationOfBookable } from './occupancy.ts';
 
 const day = 24 * 60 * 60 * 1000;
 const [all, one] = ['everything that can be booked', 'weekly rules'];
 
 /** Each day classes reach a day further, and so do the free times of calendars. */
-export async function goOnDaily({ clock, documents, functions, jobs }: Business, refresh: (id: string) => Promise<void>) {
+export async function extendRecurringClasses({ clock, documents, functions, jobs }: Business, refresh: (id: string) => Promise<void>) {
   const begin = () => jobs.schedule({ kind: all, key: '', at: clock.now() });
 
   jobs.handle(all, async () => {
@@ -32,7 +32,7 @@ export async function goOnDaily({ clock, documents, functions, jobs }: Business,
     const bookable = documents.read(path) as BookableRecord | null;
     if (bookable?.type !== 'recurring' || !bookable.recurranceConfigs?.length) return;
     const items = itemsOf(bookable);
-    const zone = knownZone(placeOf(documents, bookable).openingHoursTz);
+    const zone = knownZone(locationOfBookable(documents, bookable).openingHoursTz);
     const due = dueIn(occurrencesOf(bookable.recurranceConfigs, zone, clock.now(), newId), items);
     if (!due.length) return;
     await documents.write([{ type: 'update', path, changes: [['recurringOptions.bookableItems', byStart([...items, ...due])]] }]);

@@ -5,7 +5,7 @@ import { fromCents, sum } from '#domain/money';
 import { paymentIn } from '#domain/refunds';
 import { type RewardProgramRecord, programsPath } from '#domain/rewards';
 import type { Business } from '../business.ts';
-import { changing } from '../documents/copies.ts';
+import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import { giveAllBack } from '../payments/payment-ledger.ts';
 import { awarding } from '../rewards/stamps.ts';
@@ -22,7 +22,7 @@ const overAt = (booking: Data | null): Date | null =>
     : null;
 
 /** Who has paid and still waits when it is over gets everything back. */
-export function repayWhoWaited(business: Business) {
+export function refundWaitlist(business: Business) {
   const { clock, documents, jobs } = business;
 
   documents.guard('bookings/{id}', ({ params, before, after }) => {
@@ -45,6 +45,6 @@ export function repayWhoWaited(business: Business) {
     if (stamps > 0) writes.push(...awarding(business, uid!, [{ programId: programId!, stamps }], false));
     if (!writes.length) return;
     const fields = { refundedAmount: sum([refundedAmount, fromCents(cents)]), refundedPoints: refundedPoints + Math.max(0, stamps) };
-    await documents.write([...writes, ...changing(documents, 'bookings', { ...booking, id }, fields)]);
+    await documents.write([...writes, ...changeCopies(documents, 'bookings', { ...booking, id }, fields)]);
   });
 }

@@ -34,7 +34,7 @@ interface OpenRow {
 }
 
 /** Applies one of the tables in `access.ts`. */
-export class Gate {
+export class AccessCheck {
   private readonly documents: Pick<Documents, 'read'>;
   /** By the number of segments. */
   private readonly rows = new Map<number, OpenRow[]>();

@@ -3,16 +3,16 @@ import { DocumentError, type Write } from '#domain/documents';
 import { largestMessage, type Answer, type DatabaseName, type Followable, type Request } from '#domain/socket-protocol';
 import { checkDocumentPath } from '#domain/paths';
 import { checkQuery } from '#domain/queries';
-import { worksHere } from '#domain/roles';
+import { isStaff } from '#domain/roles';
 import { decode, encode } from '#domain/encoding';
 import { checkWrite } from '#domain/writes';
 import type { Business, Caller, Writer } from '../business.ts';
 import type { Store } from './documents.ts';
-import type { Gate } from './access-check.ts';
-import { Inbox } from './receive-queue.ts';
+import type { AccessCheck } from './access-check.ts';
+import { ReceiveQueue } from './receive-queue.ts';
 import { streamKey, type Live } from './live.ts';
-import { Outgoing } from './send-queue.ts';
-import { mostRefused, type Received } from './processed-writes.ts';
+import { SendQueue } from './send-queue.ts';
+import { mostRefused, type ProcessedWrites } from './processed-writes.ts';
 import type { Asked } from './query-worker.ts';
 import { type Stored, recordList } from './stored.ts';
 import type { Follower, Stream } from './stream.ts';
@@ -32,11 +32,11 @@ const guest: Writer = { uid: null, roles: [] };
 /** What one message may hold: little until somebody has signed in, as nobody knows who it is. Staff bring in whole lists, in parts that keep nobody waiting. */
 function limitsOf(caller: Caller | null) {
   if (!caller) return { size: 64 * 1024, writes: 10, fields: 100 };
-  if (!worksHere(caller.roles)) return { size: 1024 * 1024, writes: 500, fields: 1000 };
+  if (!isStaff(caller.roles)) return { size: 1024 * 1024, writes: 500, fields: 1000 };
   return { size: largestMessage, writes: 1000, fields: 20_000 };
 }
 
-export type Databases = Record<DatabaseName, { store: Store; live: Live; gate: Gate }>;
+export type Databases = Record<DatabaseName, { store: Store; live: Live; gate: AccessCheck }>;
 
 interface Followed {
   db: DatabaseName;
@@ -52,10 +52,10 @@ export class Connection {
   private unsent = 0;
   private readonly socket: WebSocket;
   private readonly from: string;
-  private readonly inbox: Inbox;
-  private readonly outgoing: Outgoing;
+  private readonly inbox: ReceiveQueue;
+  private readonly outgoing: SendQueue;
   private readonly databases: Databases;
-  private readonly received: Received;
+  private readonly received: ProcessedWrites;
   private readonly accounts: Business['accounts'];
   private readonly followed = new Map<number, Followed>();
   /** What is still being looked for. */
@@ -72,7 +72,7 @@ export class Connection {
   private limits = limitsOf(null);
   private readonly onSignIn: () => void;
   /** What is to happen once whoever is signed in has left. */
-  private readonly farewells = new Map<string, () => void>();
+  private readonly runsOnDisconnect = new Map<string, () => void>();
   private drain: NodeJS.Timeout | null = null;
 
   /** `from` stands for whoever hasn't signed in. */
@@ -80,7 +80,7 @@ export class Connection {
     socket: WebSocket,
     from: string,
     databases: Databases,
-    received: Received,
+    received: ProcessedWrites,
     accounts: Business['accounts'],
     onSignIn: () => void,
   ) {
@@ -90,8 +90,8 @@ export class Connection {
     this.databases = databases;
     this.received = received;
     this.accounts = accounts;
-    this.outgoing = new Outgoing(socket);
-    this.inbox = new Inbox(
+    this.outgoing = new SendQueue(socket);
+    this.inbox = new ReceiveQueue(
       socket,
       () => this.caller?.uid ?? from,
       () => this.outgoing.waiting > mostWaiting || this.asked.size > mostAsked,
@@ -154,14 +154,14 @@ export class Connection {
   }
 
   private sayFarewell() {
-    const runs = [...this.farewells.values()];
-    this.farewells.clear();
+    const runs = [...this.runsOnDisconnect.values()];
+    this.runsOnDisconnect.clear();
     for (const run of runs) run();
   }
 
   private readonly onceGone: Writer['onceGone'] = (key, run) => {
-    if (run) this.farewells.set(key, run);
-    else this.farewells.delete(key);
+    if (run) this.runsOnDisconnect.set(key, run);
+    else this.runsOnDisconnect.delete(key);
   };
 
   private receive(text: string) {

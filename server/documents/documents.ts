@@ -3,19 +3,19 @@ import { DocumentError, type Data, type QuerySpec, type Write } from '#domain/do
 import type { DatabaseName } from '#domain/socket-protocol';
 import { lastSegment, splitPath } from '#domain/paths';
 import type { Entry } from '#domain/queries';
-import { worksHere } from '#domain/roles';
+import { isStaff } from '#domain/roles';
 import { decode, encode } from '#domain/encoding';
 import { applyWrite, checkWrite, spend, type Effort } from '#domain/writes';
 import type { Change, Clock, Documents, Guarded, Writer } from '../business.ts';
 import { Storage } from '../storage.ts';
 import { Commits } from './commits.ts';
 import type { View } from './access-check.ts';
-import { expected } from './required-indexes.ts';
+import { requiredIndexes } from './required-indexes.ts';
 import { Guards } from './guards.ts';
 import { indexTables, Indexes, linesOf } from './indexes.ts';
 import { Reactions } from './reactions.ts';
 import { Reader, tables, type Found } from './reader.ts';
-import { Searcher, type Asked, type Finding } from './query-worker.ts';
+import { QueryWorker, type Asked, type Finding } from './query-worker.ts';
 import { Stored, type Changed } from './stored.ts';
 
 /** What a member's write may look through. It is worked out while everybody else waits. */
@@ -33,7 +33,7 @@ export function openDocuments(
     commits.commit();
     db.exec('PRAGMA wal_checkpoint(PASSIVE)');
   };
-  const searcher = file === null ? null : new Searcher(file, finishLog);
+  const searcher = file === null ? null : new QueryWorker(file, finishLog);
   const documents = new Store(db, commits, clock, storage, searcher, 'business');
   const maker = new Store(db, commits, clock, storage, searcher, 'maker');
   const stores = [documents, maker];
@@ -46,7 +46,7 @@ export function openDocuments(
         searcher.start();
         db.exec('PRAGMA wal_autocheckpoint = 0');
       }
-      documents.expect(expected);
+      documents.expect(requiredIndexes);
       for (const store of stores) store.reactions.start();
     },
     /** Puts everything on disk. What is left to react to waits for the next start. */
@@ -63,7 +63,7 @@ export class Store implements Documents {
   readonly reactions: Reactions;
   private readonly name: DatabaseName;
   /** None where everything is in memory. */
-  private readonly searcher: Searcher | null;
+  private readonly searcher: QueryWorker | null;
   private readonly guards: Guards;
   private readonly indexes: Indexes;
   private readonly reader: Reader;
@@ -73,7 +73,7 @@ export class Store implements Documents {
   private changes: Changed[] = [];
   private readonly followers: ((changes: Changed[]) => void)[] = [];
 
-  constructor(db: DatabaseSync, commits: Commits, clock: Clock, storage: Storage, searcher: Searcher | null, name: DatabaseName) {
+  constructor(db: DatabaseSync, commits: Commits, clock: Clock, storage: Storage, searcher: QueryWorker | null, name: DatabaseName) {
     const table = tables[name];
     this.name = name;
     this.commits = commits;
@@ -185,7 +185,7 @@ export class Store implements Documents {
   private async make(writes: Write[], alongside: (() => void) | undefined, caller: Writer | null, check?: (change: Changed) => void) {
     const remember = this.reactions.repeats(writes);
     if (remember === true) return;
-    const trusted = !caller || worksHere(caller.roles);
+    const trusted = !caller || isStaff(caller.roles);
     const planned = this.plan(writes.map(checkWrite), { left: trusted ? Infinity : mostEffort });
     if (check) planned.forEach(check);
     const payer = this.storage.payer(caller);

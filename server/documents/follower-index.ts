@@ -1,7 +1,7 @@
 import type { Condition } from '#domain/documents';
 import type { Followable } from '#domain/socket-protocol';
 import { keysOf } from '#domain/queries';
-import { keyOf, keysFor, placeOf, placesOf, type Field } from './query-planner.ts';
+import { keyOf, keysFor, indexScope, indexScopes, type Field } from './query-planner.ts';
 import type { Changed } from './stored.ts';
 
 /** Those who wait for one of these values in this field. */
@@ -10,20 +10,20 @@ interface Shelf<T> {
   byKey: Map<string, Set<T>>;
 }
 
-interface Place<T> {
+interface Bucket<T> {
   shelves: Map<string, Shelf<T>>;
   /** Those who wait for no value in particular. */
   others: Set<T>;
 }
 
 /** Finds those whom a change concerns by the place and the value that they wait for, without asking everybody. */
-export class Places<T> {
-  private readonly places = new Map<string, Place<T>>();
+export class FollowerIndex<T> {
+  private readonly places = new Map<string, Bucket<T>>();
 
   /** Gives a function that takes it away again. */
   add(item: T, what: Followable): () => void {
-    const name = typeof what === 'string' ? what : placeOf(what);
-    const place: Place<T> = this.places.get(name) ?? { shelves: new Map(), others: new Set() };
+    const name = typeof what === 'string' ? what : indexScope(what);
+    const place: Bucket<T> = this.places.get(name) ?? { shelves: new Map(), others: new Set() };
     this.places.set(name, place);
     const takeAway = typeof what === 'string' ? null : sort(place, item, what.where);
     if (!takeAway) place.others.add(item);
@@ -36,7 +36,7 @@ export class Places<T> {
 
   concernedBy({ path, collection, before, after }: Changed): Set<T> {
     const found = new Set<T>();
-    for (const name of [path, ...placesOf(collection)]) {
+    for (const name of [path, ...indexScopes(collection)]) {
       const place = this.places.get(name);
       if (!place) continue;
       for (const item of place.others) found.add(item);
@@ -51,7 +51,7 @@ export class Places<T> {
 }
 
 /** Where the fewest others are: a status is shared by many, a person's id by few. */
-function sort<T>({ shelves }: Place<T>, item: T, where: Condition[]): (() => void) | null {
+function sort<T>({ shelves }: Bucket<T>, item: T, where: Condition[]): (() => void) | null {
   const choices = where.flatMap(({ field, op, value }) => {
     if (op !== '==' && op !== 'in' && op !== 'array-contains' && op !== 'array-contains-any') return [];
     const shelf: Shelf<T> = { field: { keys: keysOf(field), each: op.startsWith('array') }, byKey: new Map() };

@@ -1,5 +1,5 @@
 import { DocumentError, type Write } from '#domain/documents';
-import { worksHere } from '#domain/roles';
+import { isStaff } from '#domain/roles';
 import type { Clock, Guarded, Writer } from '../business.ts';
 import { ByPattern } from './patterns.ts';
 import type { Changed, Stored } from './stored.ts';
@@ -61,7 +61,7 @@ export class Guards {
           },
           time: this.clock.now(),
           caller,
-          trusted: !caller || worksHere(caller.roles),
+          trusted: !caller || isStaff(caller.roles),
           correct: (fields) => void add([{ type: 'update', path, changes: Object.entries(fields).map(([key, value]) => [[key], value]) }]),
           // Made by the backend itself, and guarded in its turn.
           write: (...writes) => void waiting.push(...add(writes).map((made) => ({ change: made, caller: null, step: step + 1, place: 0 }))),

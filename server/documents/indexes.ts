@@ -2,7 +2,7 @@ import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import type { QuerySpec } from '#domain/documents';
 import { splitPath } from '#domain/paths';
 import type { Commits } from './commits.ts';
-import { keysFor, placeOf, placesOf, planFor, type Field } from './query-planner.ts';
+import { keysFor, indexScope, indexScopes, planFor, type Field } from './query-planner.ts';
 import { moment, type Entries, type Reader } from './reader.ts';
 import type { Listing } from './query-worker.ts';
 import type { Changed } from './stored.ts';
@@ -67,7 +67,7 @@ export class Indexes {
   /** The number of the index that answers this, or null when there is none. */
   fitting(spec: QuerySpec): number | null {
     const plan = planFor(spec);
-    const index = plan && this.find(placeOf(spec), plan.fields);
+    const index = plan && this.find(indexScope(spec), plan.fields);
     if (!index?.ready) return null;
     index.used = ++this.uses;
     return index.number;
@@ -88,7 +88,7 @@ export class Indexes {
 
   private make(spec: QuerySpec): Index | null {
     const plan = planFor(spec);
-    const place = placeOf(spec);
+    const place = indexScope(spec);
     if (!plan || this.commits.closed) return null;
     const known = this.find(place, plan.fields);
     if (known) return known;
@@ -107,7 +107,7 @@ export class Indexes {
 
   /** Part of the transaction that makes the change. */
   update({ collection, before, after }: Changed, row: number) {
-    for (const place of placesOf(collection)) {
+    for (const place of indexScopes(collection)) {
       for (const index of this.byPlace.get(place) ?? []) {
         if (!index.ready) index.touched.add(row);
         const old = new Set(before && keysFor(index.fields, before));
@@ -162,7 +162,7 @@ export class Indexes {
   /** Its change may have been taken back, and with it the entries that came with it. */
   private storeAgain({ number, place, fields }: Index, row: number) {
     const record = this.reader.at(row);
-    if (!record || !placesOf(splitPath(record.path).collection).includes(place)) return;
+    if (!record || !indexScopes(splitPath(record.path).collection).includes(place)) return;
     for (const key of keysFor(fields, record)) this.sql.add.run(number, key, record.id, row);
   }
 

@@ -1,8 +1,8 @@
 import { encode } from '#domain/encoding';
-import { inPortions } from '../in-batches.ts';
+import { inBatches } from '../in-batches.ts';
 import type { Store } from './documents.ts';
 import type { View } from './access-check.ts';
-import { Places } from './follower-index.ts';
+import { FollowerIndex } from './follower-index.ts';
 import { QueryStream } from './query-stream.ts';
 import type { Changed } from './stored.ts';
 import { DocumentStream, type Follower, type Stream } from './stream.ts';
@@ -11,7 +11,7 @@ import { DocumentStream, type Follower, type Stream } from './stream.ts';
 export class Live {
   private readonly store: Store;
   private readonly streams = new Map<string, Stream>();
-  private readonly places = new Places<Stream>();
+  private readonly places = new FollowerIndex<Stream>();
   /** Those that have something to tell. */
   private readonly due = new Set<Stream>();
   private working = false;
@@ -63,7 +63,7 @@ export class Live {
   private async work() {
     if (this.working) return;
     this.working = true;
-    await inPortions(this.due, (stream) => {
+    await inBatches(this.due, (stream) => {
       this.due.delete(stream);
       stream.catchUp();
     });

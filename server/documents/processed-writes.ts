@@ -8,7 +8,7 @@ export const mostRefused = 100;
  * Remembers how far each client's writes have been dealt with. A client that lost its connection
  * sends again what it had no answer to, and nothing of that may happen twice.
  */
-export class Received {
+export class ProcessedWrites {
   private readonly sql: Record<'last' | 'note' | 'refused' | 'refuse', StatementSync>;
 
   constructor(db: DatabaseSync) {

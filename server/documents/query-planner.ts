@@ -17,9 +17,9 @@ export interface Field {
 }
 
 /** Where an entry lies in its index. */
-export type Place = [key: string, id: string];
+export type IndexPosition = [key: string, id: string];
 
-const everything: [from: Place, to: Place] = [
+const everything: [from: IndexPosition, to: IndexPosition] = [
   ['', ''],
   [last, ''],
 ];
@@ -27,16 +27,16 @@ const everything: [from: Place, to: Place] = [
 /** How an index answers a query: with these ranges of its entries, and more than is asked for where a key can't tell. */
 export interface Plan {
   fields: Field[];
-  ranges: [from: Place, to: Place][];
+  ranges: [from: IndexPosition, to: IndexPosition][];
   backwards: boolean;
   /** Whether no row from here on can come before `edge` in the answer. */
   past(edge: Row, row: Row): boolean;
 }
 
 /** A collection's path, or "*" and a slash before the name of a group. */
-export const placeOf = ({ collection, group }: QuerySpec) => (group ? `*/${collection}` : collection);
+export const indexScope = ({ collection, group }: QuerySpec) => (group ? `*/${collection}` : collection);
 /** The places that a change in this collection concerns. */
-export const placesOf = (collection: string) => [collection, `*/${lastSegment(collection)}`];
+export const indexScopes = (collection: string) => [collection, `*/${lastSegment(collection)}`];
 const nameOf = (field: Condition['field']) => JSON.stringify(keysOf(field));
 const isRange = ({ op }: Condition) => op === '<' || op === '<=' || op === '>' || op === '>=';
 
@@ -115,14 +115,14 @@ function cursorBounds({ where, order, start, end: stop }: QuerySpec, sorted: Ord
   if (sorted.some((by, index) => by !== order[index])) return bounds;
   const place = (cursor: Cursor) => placeAt(cursor, sorted.length, order.length);
   const [low, high] = (direction === 'desc' ? [stop, start] : [start, stop]).map((cursor) => (cursor ? place(cursor) : null));
-  const highest: Place = !high ? everything[1] : high[1] === '' ? [high[0] + last, ''] : high;
+  const highest: IndexPosition = !high ? everything[1] : high[1] === '' ? [high[0] + last, ''] : high;
   return narrower(bounds, [low ?? everything[0], highest]);
 }
 
-const isBefore = (a: Place, b: Place) => a[0] < b[0] || (a[0] === b[0] && a[1] < b[1]);
+const isBefore = (a: IndexPosition, b: IndexPosition) => a[0] < b[0] || (a[0] === b[0] && a[1] < b[1]);
 
 /** As far as keys can tell it exactly. */
-function placeAt({ values }: Cursor, sorted: number, orders: number): Place {
+function placeAt({ values }: Cursor, sorted: number, orders: number): IndexPosition {
   let key = '';
   for (const value of values.slice(0, sorted)) {
     key += keyOf(value);

@@ -5,7 +5,7 @@ import type { DatabaseName } from '#domain/socket-protocol';
 import { splitPath } from '#domain/paths';
 import { encode } from '#domain/encoding';
 import { businessRows, makerRows, secretFields } from './access.ts';
-import { Gate, type View } from './access-check.ts';
+import { AccessCheck, type View } from './access-check.ts';
 import { Reader, tables, type Entries } from './reader.ts';
 import type { Finding, Listing, Order, Search, Told } from './query-worker.ts';
 import { recordList, toBytes } from './stored.ts';
@@ -133,7 +133,7 @@ function* answer(question: Search | Listing): Generator<void, Finding | Entries>
 }
 
 function* search({ db, caller, what, head }: Search, reader: Reader): Generator<void, Finding> {
-  const gate = db === 'business' ? new Gate(businessRows, secretFields, reader) : new Gate(makerRows, {}, reader);
+  const gate = db === 'business' ? new AccessCheck(businessRows, secretFields, reader) : new AccessCheck(makerRows, {}, reader);
   const view: Pick<View, 'what' | 'allows' | 'show'> = head === null ? { what } : gate.view(caller, what);
   const spec = view.what as QuerySpec;
   const { records, looked } = yield* reader.search(spec, reader.indexFor(spec), view.allows);

@@ -48,7 +48,7 @@ export type Told =
 export type Order = { logIsFinished: true } | { n: number; question: Search | Listing | null };
 
 /** Looks for what takes long in another thread, so that nobody else has to wait for it. */
-export class Searcher {
+export class QueryWorker {
   private readonly file: string;
   private readonly asked = new Map<number, { resolve(found: never): void; reject(error: Error): void }>();
   private thread: Worker | null = null;

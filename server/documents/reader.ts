@@ -3,7 +3,7 @@ import { DocumentError, type Data, type QuerySpec } from '#domain/documents';
 import type { DatabaseName } from '#domain/socket-protocol';
 import { splitPath } from '#domain/paths';
 import { limited, queryRules, type Entry } from '#domain/queries';
-import { keysFor, placeOf, planFor, type Field } from './query-planner.ts';
+import { keysFor, indexScope, planFor, type Field } from './query-planner.ts';
 import { Stored, toBytes, type Row } from './stored.ts';
 
 export const tables: Record<DatabaseName, string> = { business: 'documents', maker: 'maker_documents' };
@@ -97,7 +97,7 @@ export class Reader {
   /** The number of the index that was made for such queries. */
   indexFor(spec: QuerySpec): number | null {
     const plan = planFor(spec);
-    const found = plan && this.sql.indexFor.get(placeOf(spec), JSON.stringify(plan.fields));
+    const found = plan && this.sql.indexFor.get(indexScope(spec), JSON.stringify(plan.fields));
     return found ? Number(found['number']) : null;
   }
 

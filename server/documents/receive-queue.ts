@@ -1,5 +1,5 @@
 import type { WebSocket } from 'ws';
-import { Turns } from '../fair-queue.ts';
+import { FairQueue } from '../fair-queue.ts';
 
 /** What a client may have waiting here, before it has to keep the rest to itself. */
 const mostHeld = 256 * 1024;
@@ -12,7 +12,7 @@ const othersStay = 500;
 const diskSpeed = 20_000;
 
 /** Those whose messages had to wait. */
-const turns = new Turns<Inbox>();
+const turns = new FairQueue<ReceiveQueue>();
 let waiting = 0;
 /** In this round. */
 let spent = 0;
@@ -59,7 +59,7 @@ function isResting(who: string): boolean {
 }
 
 /** Hands over a client's messages in their order. Who asks for a lot waits for those who ask for less. */
-export class Inbox {
+export class ReceiveQueue {
   private readonly socket: WebSocket;
   private readonly who: () => string;
   private readonly isBehind: () => boolean;

@@ -11,7 +11,7 @@ const ask = (collection: string, same: string[], order?: string, more: Condition
  * What the app asks of records that grow for ever. The indexes for it are there from the first day and stay.
  * All others are made when a query has taken long.
  */
-export const expected: QuerySpec[] = [
+export const requiredIndexes: QuerySpec[] = [
   ask('trackedChanges', [], 'date'),
   ask('trackedChanges', ['path'], 'date'),
   // Members find what is theirs.

@@ -1,7 +1,7 @@
 import type { Condition, Data } from '#domain/documents';
 import { type NotificationRecord, isShownTo } from '#domain/notifications';
 import { isOpenTo } from '#domain/rooms';
-import { roleIds, runsTheBusiness, worksHere } from '#domain/roles';
+import { roleIds, isManager, isStaff } from '#domain/roles';
 import type { Caller } from '../business.ts';
 
 /** Somebody wants to do something with a document. */
@@ -35,15 +35,15 @@ export interface Right {
 export type Row = [path: string, read: Right | Right[], create: Right | Right[], change: Right | Right[], remove: Right | Right[]];
 
 const isSelf = ({ caller, params }: Situation) => caller !== null && params['uid'] === caller.uid;
-const isStaff = ({ caller }: Situation) => caller !== null && worksHere(caller.roles);
-const isManager = ({ caller }: Situation) => caller !== null && runsTheBusiness(caller.roles);
+const callerIsStaff = ({ caller }: Situation) => caller !== null && isStaff(caller.roles);
+const callerIsManager = ({ caller }: Situation) => caller !== null && isManager(caller.roles);
 const isRole = (group: string | undefined) => roleIds.some((role) => role === group);
 
 export const everyone: Right = { says: 'everybody', holds: () => true };
 export const nobody: Right = { says: 'the system', holds: () => false };
 export const member: Right = { says: 'members', holds: ({ caller }) => caller !== null };
-export const staff: Right = { says: 'staff', holds: isStaff };
-export const manager: Right = { says: 'managers', holds: isManager };
+export const staff: Right = { says: 'staff', holds: callerIsStaff };
+export const manager: Right = { says: 'managers', holds: callerIsManager };
 
 /** The document lies under the person's own `users/{uid}`. */
 export const self: Right = { says: 'the person it belongs to', holds: isSelf };
@@ -82,15 +82,15 @@ export const joins: Right = {
   says: 'managers',
   holds(situation) {
     const { group } = situation.params;
-    if (isRole(group)) return isManager(situation);
-    return isStaff(situation) || (isSelf(situation) && !group?.startsWith('staff-'));
+    if (isRole(group)) return callerIsManager(situation);
+    return callerIsStaff(situation) || (isSelf(situation) && !group?.startsWith('staff-'));
   },
 };
 
 /** Everybody may leave, also a role of their own. */
 export const leaves: Right = {
   says: 'managers',
-  holds: (situation) => isSelf(situation) || (isRole(situation.params['group']) ? isManager(situation) : isStaff(situation)),
+  holds: (situation) => isSelf(situation) || (isRole(situation.params['group']) ? callerIsManager(situation) : callerIsStaff(situation)),
 };
 
 /** A room between two people is theirs. */

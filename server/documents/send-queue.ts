@@ -14,7 +14,7 @@ const pack = promisify(deflateRaw);
 /** What goes to many is packed once. */
 const packed = new WeakMap<Buffer, Promise<Buffer>>();
 
-const clients = new Set<Outgoing>();
+const clients = new Set<SendQueue>();
 let looked = 0;
 
 /** Somebody can open many clients, each of which keeps below its own limit. */
@@ -33,7 +33,7 @@ function makeRoom() {
 }
 
 /** What is sent to one client, in its order. */
-export class Outgoing {
+export class SendQueue {
   /** Whether this client can read packed messages. */
   unpacks = false;
   private readonly socket: WebSocket;

@@ -1,18 +1,18 @@
 import websocket from '@fastify/websocket';
 import type { FastifyRequest } from 'fastify';
 import { largestMessage } from '#domain/socket-protocol';
-import { roleIds, worksHere } from '#domain/roles';
+import { roleIds, isStaff } from '#domain/roles';
 import { addressRange, Limits } from '../accounts/limits.ts';
 import { CallError, type Business, type Documents } from '../business.ts';
-import { inPortions } from '../in-batches.ts';
+import { inBatches } from '../in-batches.ts';
 import { rightsChangedPath } from '../relators/rights.ts';
 import { businessRows, makerRows, secretFields } from './access.ts';
 import { Connection, type Databases } from './connection.ts';
 import type { Store } from './documents.ts';
 import type { Changed } from './stored.ts';
-import { Gate } from './access-check.ts';
+import { AccessCheck } from './access-check.ts';
 import { Live } from './live.ts';
-import { Received } from './processed-writes.ts';
+import { ProcessedWrites } from './processed-writes.ts';
 import type { Row } from './rights.ts';
 
 const pingEvery = 30_000;
@@ -26,7 +26,7 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
     business: open(documents, businessRows, secretFields),
     maker: open(maker, makerRows, {}),
   };
-  const received = new Received(db);
+  const received = new ProcessedWrites(db);
   const connections = new Set<Connection>();
 
   // Browsers would compress every message, however small. Large answers are packed on their own.
@@ -39,7 +39,7 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
     const connection = new Connection(socket, addressRange(ip), databases, received, accounts, () => {
       // The oldest may be what a phone has left behind.
       const { caller } = connection;
-      if (!caller || worksHere(caller.roles)) return;
+      if (!caller || isStaff(caller.roles)) return;
       const [oldest, ...others] = [...connections].filter((other) => other.caller?.uid === caller.uid);
       if (others.length >= mostOfMember) oldest?.close();
     });
@@ -63,7 +63,7 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
     // A session can end without any document changing.
     connection.recheck();
   };
-  const timer = setInterval(() => void inPortions(connections, look), pingEvery);
+  const timer = setInterval(() => void inBatches(connections, look), pingEvery);
   timer.unref();
   http.addHook('preClose', async () => {
     clearInterval(timer);
@@ -73,7 +73,7 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
 
 function open(documents: Documents, rows: Row[], secrets: Record<string, string>) {
   const store = documents as unknown as Store;
-  return { store, live: new Live(store), gate: new Gate(rows, secrets, store) };
+  return { store, live: new Live(store), gate: new AccessCheck(rows, secrets, store) };
 }
 
 function changesRights({ path, after }: Changed): boolean {

@@ -2,7 +2,7 @@ import send from '@fastify/send';
 import type { FastifyRequest } from 'fastify';
 import mime from 'mime';
 import type { Readable } from 'node:stream';
-import { worksHere } from '#domain/roles';
+import { isStaff } from '#domain/roles';
 import { uploadLimit } from '#domain/uploads';
 import { bearer } from '../accounts/routes.ts';
 import { CallError, type Business, type Caller, type Files } from '../business.ts';
@@ -93,7 +93,7 @@ export function createFiles(business: Parts): Files {
 }
 
 function mayWrite(caller: Caller, path: string): boolean {
-  return path.startsWith(`users/${caller.uid}/`) || worksHere(caller.roles);
+  return path.startsWith(`users/${caller.uid}/`) || isStaff(caller.roles);
 }
 
 const tooLarge = () => new CallError(413, 'This file is too large. A file can have 50 MB.');

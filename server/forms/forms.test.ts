@@ -4,7 +4,7 @@ import type { Data } from '#domain/documents';
 import { newForm, newSubmission, type ObjectType } from '#domain/forms/form';
 import { objectsPath } from '#domain/forms/scopes';
 import { locationsPath } from '#domain/locations';
-import { setCopies, updateCopies } from '../../app/core/copies.ts';
+import { setCopies, updateCopies } from '../../app/core/update-copies.ts';
 import type { Database } from '../../app/platform/documents/database.ts';
 import { testBusiness } from '../../tests/business.ts';
 import { firstLocation } from '../seed/documents.ts';

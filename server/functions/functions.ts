@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify';
 import type { Data } from '#domain/documents';
-import { runsTheBusiness, worksHere } from '#domain/roles';
+import { isManager, isStaff } from '#domain/roles';
 import { type Business, type Call, CallError, type Caller, type CloudFunction, type Functions } from '../business.ts';
 import { bearer } from '../accounts/routes.ts';
 
@@ -52,7 +52,7 @@ export function createFunctions(business: Pick<Business, 'http' | 'accounts'>): 
 
 function callOf(request: FastifyRequest, caller: Caller | null): Call {
   const text = typeof request.body === 'string' ? request.body : '';
-  if (text.length > mostOfMember && !worksHere(caller?.roles ?? [])) throw new CallError(413, 'This is too large to be sent.');
+  if (text.length > mostOfMember && !isStaff(caller?.roles ?? [])) throw new CallError(413, 'This is too large to be sent.');
   return { caller, body: parse(text), address: request.ip, text, headers: request.headers };
 }
 
@@ -69,14 +69,14 @@ function parse(text: string): Data {
 
 function checkRole({ who }: CloudFunction, caller: Caller | null) {
   if (who !== 'anyone' && !caller) throw new CallError(401, 'Please sign in first.');
-  if ((who === 'staff' && !worksHere(caller?.roles ?? [])) || (who === 'manager' && !runsTheBusiness(caller?.roles ?? []))) {
+  if ((who === 'staff' && !isStaff(caller?.roles ?? [])) || (who === 'manager' && !isManager(caller?.roles ?? []))) {
     throw new CallError(403, `Only ${who === 'staff' ? 'staff' : 'managers'} may do this.`);
   }
 }
 
 function checkSubject({ aboutOthers }: CloudFunction, { caller, body }: Call) {
   const named: unknown[] = [body['uid'], body['user']?.uid, ...(Array.isArray(body['uids']) ? body['uids'] : [body['uids']])];
-  if (!worksHere(caller?.roles ?? []) && !aboutOthers && named.some((uid) => uid != null && uid !== caller?.uid)) {
+  if (!isStaff(caller?.roles ?? []) && !aboutOthers && named.some((uid) => uid != null && uid !== caller?.uid)) {
     throw new CallError(403, 'You may do this only for yourself.');
   }
 }

@@ -6,7 +6,7 @@ import { encode, isMap } from '#domain/encoding';
 import type { Business, Change, Documents } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
-import { handWritten } from '../chat-limits.ts';
+import { chatLimits } from '../chat-limits.ts';
 
 /** Reactions are pressed more quickly than messages are typed. */
 const atOnce = { most: 100, minutes: 1 };
@@ -24,7 +24,7 @@ const settled = {
 
 /** Keeps what is said in rooms, and to what is said there, true: who said it, when, and how often. */
 export async function addInteractors({ clock, documents }: Business) {
-  const { expectShort, expectFew, timeOf } = handWritten(clock, atOnce);
+  const { expectShort, expectFew, timeOf } = chatLimits(clock, atOnce);
 
   documents.guard('interactions/{id}', ({ params, before, after, time, caller, correct, write }) => {
     const id = params['id']!;

@@ -3,7 +3,7 @@ import { brand } from '../accounts/pages.ts';
 import type { Business } from '../business.ts';
 
 /** How mails look. Every paragraph is markup. */
-export const letter = (...paragraphs: string[]) =>
+export const emailLayout = (...paragraphs: string[]) =>
   `<div style="font:16px/1.5 system-ui,sans-serif;color:#222;max-width:480px;margin:0 auto;padding:24px">
 ${paragraphs.map((markup) => `<p style="margin:0 0 20px">${markup}</p>`).join('\n')}
 </div>`;

@@ -1,7 +1,7 @@
 import { createTransport, type Transporter } from 'nodemailer';
 import type { Business, Message } from '../business.ts';
 import { joined } from './joined.ts';
-import { usableKey } from '../api-key.ts';
+import { apiKey } from '../api-key.ts';
 
 type Parts = Pick<Business, 'settings' | 'http' | 'documents'>;
 type Email = Extract<Message, { kind: 'email' }>;
@@ -20,7 +20,7 @@ export function createEmail({ settings, http, documents }: Parts) {
 
   return async function sendEmail(email: Email): Promise<boolean> {
     const sender = documents.read('config/email/sender/sender') ?? {};
-    const key = usableKey(sender['apiKey']);
+    const key = apiKey(sender['apiKey']);
     const staffs = sender['senderEmail'] && { name: sender['senderName'] ?? '', address: sender['senderEmail'].trim() };
     const owner = { name: settings.appName, address: settings.ownerEmail };
     const subject = joined(sender['subjectPrefix'], email.subject);

@@ -1,12 +1,12 @@
 import type { Business, Message } from '../business.ts';
 import { joined } from './joined.ts';
-import { usableKey } from '../api-key.ts';
+import { apiKey } from '../api-key.ts';
 
 /** Gives false when nobody has set up a way out. */
 export function createSms({ documents }: Pick<Business, 'documents'>) {
   return async function sendSms({ to, text }: Extract<Message, { kind: 'sms' }>): Promise<boolean> {
     const config = documents.read('config/twilio/config/config') ?? {};
-    const [accountSid, authToken] = [config['accountSid'], config['authToken']].map(usableKey);
+    const [accountSid, authToken] = [config['accountSid'], config['authToken']].map(apiKey);
     const fromNumber = config['fromNumber']?.trim();
     if (!accountSid || !authToken || !fromNumber) return false;
     const answer = await fetch(`https://api.twilio.com/2010-04-01/Accounts/${encodeURIComponent(accountSid)}/Messages.json`, {

@@ -29,7 +29,7 @@ const outsideOnly: LookupFunction = (name, options, done) =>
   });
 
 /** Posts to an address that staff have entered, and gives the status of the answer. Only `everywhere` leads into the own network. */
-export async function post(address: string, type: string, body: string, everywhere: boolean): Promise<number> {
+export async function postWebhook(address: string, type: string, body: string, everywhere: boolean): Promise<number> {
   const signal = AbortSignal.timeout(30_000);
   let [url, method] = [new URL(address), 'POST'];
   for (let redirects = 0; redirects <= mostRedirects; redirects++) {

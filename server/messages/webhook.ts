@@ -1,6 +1,6 @@
 import { webhooksPath } from '#domain/webhooks';
 import type { Business, Message } from '../business.ts';
-import { post } from './webhook-request.ts';
+import { postWebhook } from './webhook-request.ts';
 
 /** Posts as the test in the webhook's editor does. Gives false when staff have taken the address away. */
 export function createWebhook({ documents, settings }: Pick<Business, 'documents' | 'settings'>) {
@@ -8,7 +8,7 @@ export function createWebhook({ documents, settings }: Pick<Business, 'documents
     const { url, password = null } = documents.read(`${webhooksPath}/${to}`) ?? {};
     if (!url) return false;
     const body = JSON.stringify({ ...JSON.parse(text), password });
-    const status = await post(url, 'application/x-www-form-urlencoded', body, settings.privateWebhooks);
+    const status = await postWebhook(url, 'application/x-www-form-urlencoded', body, settings.privateWebhooks);
     if (status < 200 || status > 299) throw new Error(`The webhook answered ${status}.`);
     return true;
   };

@@ -5,7 +5,7 @@ import type { Business, Message } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import { runOnTime } from '../jobs/on-time.ts';
 import { phoneOf } from '../messages/phone-of.ts';
-import { inPortions } from '../in-batches.ts';
+import { inBatches } from '../in-batches.ts';
 import { findAudiences } from './audiences.ts';
 import { wordingOf } from './wording.ts';
 
@@ -45,7 +45,7 @@ export function addNotifications(business: Business) {
     for (const channel of ['push', 'email', 'sms'] as const) {
       if (!notification[channel]) continue;
       const found = new Set<string>();
-      await inPortions(people, (uid) => {
+      await inBatches(people, (uid) => {
         const person = documents.read(`users/${uid}`);
         const address = person && channels[channel](person);
         if (address) found.add(address);

@@ -2,7 +2,7 @@ import { escape } from '#domain/markup';
 import { type NotificationRecord, headingOf } from '#domain/notifications';
 import { isOutside } from '#domain/push-tokens';
 import type { Business, Message } from '../business.ts';
-import { letter, linkButton } from '../messages/email-layout.ts';
+import { emailLayout, linkButton } from '../messages/email-layout.ts';
 
 type Unaddressed<M = Message> = M extends Message ? Omit<M, 'to'> : never;
 
@@ -22,7 +22,7 @@ export function wordingOf(business: Business, notification: Said): Record<'push'
       kind: 'email',
       subject: title,
       text: filled(text, link, appName).join('\n\n'),
-      html: letter(
+      html: emailLayout(
         ...filled(
           `<strong style="font-size:20px">${escape(title)}</strong>`,
           image && `<img src="${escape(image)}" alt="" style="max-width:100%;border-radius:10px">`,

@@ -4,7 +4,7 @@ import type { CardCustomer, CardProvider } from './provider.ts';
 
 /** What the functions for cards share. */
 export interface Cards {
-  /** Of the payment or charge with this id: one of the rehearsal stays there, and moves no money later either. */
+  /** Of the payment or charge with this id: one made in test mode stays there, and moves no money later either. */
   provider(of?: string): CardProvider;
   /** The record of this person, or an answer that there is none. */
   person(uid: unknown): Data;

@@ -1,5 +1,5 @@
 import type { StripeCharge, StripeList } from '#domain/payments';
-import { worksHere } from '#domain/roles';
+import { isStaff } from '#domain/roles';
 import { CallError, type CloudFunction, type Documents } from '../business.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import type { ChargeFilter } from './provider.ts';
@@ -50,7 +50,7 @@ export function chargeFunctions(documents: Documents, { provider, person, custom
       who: 'member',
       async run({ caller, body }) {
         const { customer, ...invoice } = await provider().invoice(idIn(body['invoiceId']));
-        if (!worksHere(caller!.roles) && (await customerOf(person(caller!.uid)))?.id !== customer) {
+        if (!isStaff(caller!.roles) && (await customerOf(person(caller!.uid)))?.id !== customer) {
           throw new CallError(403, 'This is the invoice of somebody else.');
         }
         return invoice;

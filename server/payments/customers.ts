@@ -1,4 +1,4 @@
-import { afterFarewell } from '../accounts/after-account-deleted.ts';
+import { afterAccountDeleted } from '../accounts/after-account-deleted.ts';
 import { type Business, CallError } from '../business.ts';
 import type { Cards } from './cards.ts';
 import { CardProviderError } from './provider.ts';
@@ -38,7 +38,7 @@ export function followPeople(business: Business, { provider, ensureCustomer }: C
     atOnce,
   );
 
-  afterFarewell(business, 'customer who has left', async (uid, { stripeCustomerId: id }) => {
+  afterAccountDeleted(business, 'customer who has left', async (uid, { stripeCustomerId: id }) => {
     if (typeof id !== 'string' || !id) return;
     await jobs.schedule({ kind: 'customer who has left', key: uid, at: new Date(clock.now().getTime() + looseEnds), data: { id } });
   });

@@ -20,7 +20,7 @@ interface Movement<T> {
 }
 
 /** Moves money by card once for each record, also when the answer is lost, or the process goes down in between. */
-export function movingOnce(documents: Documents) {
+export function idempotentTransfer(documents: Documents) {
   const running = new Set<string>();
 
   return async <T>({ path, wanted, move, note, ...texts }: Movement<T>): Promise<T> => {

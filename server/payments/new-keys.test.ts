@@ -14,7 +14,7 @@ async function until(look: () => unknown) {
   for (let tries = 0; !look() && tries < 500; tries++) await pause(10);
 }
 
-test('the first real keys end the rehearsal, and signed events become payments, once each', async (context) => {
+test('the first real keys end the test mode, and signed events become payments, once each', async (context) => {
   const said: string[] = [];
   for (const channel of ['log', 'warn', 'error'] as const) {
     context.mock.method(console, channel, (...values: unknown[]) => void said.push(values.map(String).join(' ')));
@@ -75,7 +75,7 @@ test('the first real keys end the rehearsal, and signed events become payments, 
 
   const before = asked.length;
   await business.call('stripe/refund', { paymentIntentId: 'pi_local_test_1', amount: 100 }, sam);
-  assert.equal(asked.length, before, 'what was rehearsed moves no money later');
+  assert.equal(asked.length, before, 'what was paid in test mode moves no money later');
 
   const [hook] = stripeHooks;
   const add = (url: string, person = sam) =>
@@ -111,7 +111,7 @@ test('the first real keys end the rehearsal, and signed events become payments, 
 
   const wanted = { uid: anna.uid, paymentMethodId: 'pm_1', planId: 'plans_2' };
   assert.equal((await business.call('stripe/subscribe', wanted, anna)).status, 200);
-  assert.equal(asked.at(-1)!.body['items[0][price]'], 'plans_2', 'what was made in the rehearsal can be subscribed to');
+  assert.equal(asked.at(-1)!.body['items[0][price]'], 'plans_2', 'what was made in test mode can be subscribed to');
 
   const read = [await asSam.doc(stripeSecretPath).get(), ...(await asSam.collection(stripeHooksPath).get())];
   assert.deepEqual(

@@ -5,32 +5,32 @@ import { stripePublishablePath } from '#domain/integrations';
 import { locationsPath } from '#domain/locations';
 import { toCents } from '#domain/money';
 import { subscribablesPath } from '#domain/subscriptions';
-import { isRehearsed } from '#domain/payments';
+import { isTestPayment } from '#domain/payments';
 import type { Business } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import type { Cards } from './cards.ts';
-import type { LocalCards } from './test-provider.ts';
+import type { TestProvider } from './test-provider.ts';
 import type { Plan } from './provider.ts';
-import { withoutHooks } from './test-webhooks.ts';
+import { withoutTestWebhooks } from './test-webhooks.ts';
 
 /**
- * With the first real keys the rehearsal is over, of which the real provider knows nothing: its subscriptions end, staff enable
+ * The first real keys end the test mode, of which the real provider knows nothing: its subscriptions end, staff enable
  * the real webhooks, and whatever people can subscribe to gets a real product and real plans. So it does in another account, as in
  * the live one after tests.
  */
-export function followNewKeys({ clock, documents, jobs }: Business, { provider }: Cards, local: LocalCards) {
+export function followNewKeys({ clock, documents, jobs }: Business, { provider }: Cards, local: TestProvider) {
   const isReal = (record: Data | null) => !!record?.['publishableKey'] && !isLocalCardKey(record['publishableKey']);
 
   documents.guard(stripePublishablePath, ({ before, after, write }) => {
     if (!isReal(after) || after!['publishableKey'] === before?.['publishableKey']) return;
-    const hooks = withoutHooks(documents);
+    const hooks = withoutTestWebhooks(documents);
     void jobs.schedule({ kind: 'real plans', key: '', at: clock.now(), data: { hooks } });
     if (isReal(before)) return;
     write(...hooks);
     const active = documents.query({ collection: 'subscriptions', where: [{ field: 'status', op: '==', value: 'active' }], order: [] });
-    const ended = { status: 'cancelled', cancelledDate: clock.now(), reasonWhyCancelled: 'This was a rehearsal' };
+    const ended = { status: 'cancelled', cancelledDate: clock.now(), reasonWhyCancelled: 'This was only a test' };
     for (const record of active as Owned[]) {
-      if (isRehearsed(record['subscriptionId'])) write(...changeCopies(documents, 'subscriptions', record, ended));
+      if (isTestPayment(record['subscriptionId'])) write(...changeCopies(documents, 'subscriptions', record, ended));
     }
     local.endSubscriptions();
   });
@@ -44,7 +44,7 @@ export function followNewKeys({ clock, documents, jobs }: Business, { provider }
     if (failures.length) throw failures[0];
   });
 
-  const isGone = async (kind: 'products' | 'plans', id: string) => isRehearsed(id) || !(await provider().has(kind, id));
+  const isGone = async (kind: 'products' | 'plans', id: string) => isTestPayment(id) || !(await provider().has(kind, id));
 
   async function makeReal(record: Data, hooks: Write[]) {
     if (!record['stripeProductId']) return;
@@ -53,7 +53,7 @@ export function followNewKeys({ clock, documents, jobs }: Business, { provider }
     let product: string = record['stripeProductId'];
     if (await isGone('products', product)) {
       // Another account tells its payments to nobody yet
-      if (!isRehearsed(product)) await documents.write(hooks);
+      if (!isTestPayment(product)) await documents.write(hooks);
       product = (await provider().createProduct(record['title'])).id;
     }
     const real = new Map<string, string>();

@@ -207,13 +207,13 @@ test('a business in public takes no pretend payments, unless a setting asks for 
     [{ publicUrl: 'https://studio.example' }, false],
     [{ publicUrl: 'https://studio.example', localCards: true }, true],
   ];
-  for (const [settings, rehearses] of cases) {
+  for (const [settings, testMode] of cases) {
     await using business = await testBusiness(settings);
     const anna = await business.member();
-    assert.equal(!!keyOf(business)?.startsWith('local_test_'), rehearses);
+    assert.equal(!!keyOf(business)?.startsWith('local_test_'), testMode);
     assert.equal(
       (await business.post('/functions/stripe/intents/create', { uid: anna.uid, amount: 100 }, anna)).status,
-      rehearses ? 200 : 503,
+      testMode ? 200 : 503,
     );
     assert.equal((await business.post('/functions/localCards/intent', {})).status, 404);
   }

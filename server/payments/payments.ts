@@ -2,22 +2,22 @@ import { brandName, isLocalCardKey, localCardKey } from '#domain/test-cards';
 import type { Data } from '#domain/documents';
 import { stripePublishablePath, stripeSecretPath } from '#domain/integrations';
 import { fullName } from '#domain/user-records';
-import { isRehearsed } from '#domain/payments';
+import { isTestPayment } from '#domain/payments';
 import { CallError } from '../business.ts';
 import type { Business, Call, CloudFunction } from '../business.ts';
-import { sharedWork } from '../single-flight.ts';
-import { usableKey } from '../api-key.ts';
+import { singleFlight } from '../single-flight.ts';
+import { apiKey } from '../api-key.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import { chargeFunctions } from './charges.ts';
 import { followNewKeys } from './new-keys.ts';
 import { invoiceEvents } from './invoice-events.ts';
-import { localProvider } from './test-provider.ts';
-import type { Confirmation, LocalCards } from './test-provider.ts';
+import { testProvider } from './test-provider.ts';
+import type { Confirmation, TestProvider } from './test-provider.ts';
 import { followPeople } from './customers.ts';
 import { CardProviderError } from './provider.ts';
 import type { CardProvider } from './provider.ts';
 import { refundFunction } from './refunds.ts';
-import { rehearsedHooks, withoutHooks } from './test-webhooks.ts';
+import { testWebhooks, withoutTestWebhooks } from './test-webhooks.ts';
 import { savedCardFunctions } from './saved-card.ts';
 import { stripeProvider } from './stripe.ts';
 import { planFunctions } from './subscriptions.ts';
@@ -27,26 +27,27 @@ import { webhookFunctions } from './webhooks.ts';
 /** Card payments: the functions that the app calls, answered by whichever provider the business has. */
 export async function addCardPayments(business: Business): Promise<void> {
   const { documents, functions, jobs, settings } = business;
-  const mayRehearse = settings.publicUrl === null || settings.localCards;
+  const allowsTestMode = settings.publicUrl === null || settings.localCards;
   const receive = invoiceEvents(business);
-  const local = localProvider(business.db, business.clock, jobs, receive);
+  const local = testProvider(business.db, business.clock, jobs, receive);
   let real: { key: string; provider: CardProvider } | undefined;
 
   const key = documents.read(stripePublishablePath)?.['publishableKey'];
-  if (mayRehearse && !key) await documents.write([{ type: 'merge', path: stripePublishablePath, data: { publishableKey: localCardKey } }]);
-  if (!mayRehearse && isLocalCardKey(key))
-    await documents.write([{ type: 'delete', path: stripePublishablePath }, ...withoutHooks(documents)]);
-  if (localCards()) await documents.write(rehearsedHooks(documents));
+  if (allowsTestMode && !key)
+    await documents.write([{ type: 'merge', path: stripePublishablePath, data: { publishableKey: localCardKey } }]);
+  if (!allowsTestMode && isLocalCardKey(key))
+    await documents.write([{ type: 'delete', path: stripePublishablePath }, ...withoutTestWebhooks(documents)]);
+  if (localCards()) await documents.write(testWebhooks(documents));
 
   /** The key that the app reads decides, so that both sides always speak of the same provider. */
-  function localCards(): LocalCards | null {
-    return mayRehearse && isLocalCardKey(documents.read(stripePublishablePath)?.['publishableKey']) ? local : null;
+  function localCards(): TestProvider | null {
+    return allowsTestMode && isLocalCardKey(documents.read(stripePublishablePath)?.['publishableKey']) ? local : null;
   }
 
   function provider(of?: string): CardProvider {
-    const rehearsal = isRehearsed(of) ? local : localCards();
-    if (rehearsal) return rehearsal;
-    const key = usableKey(documents.read(stripeSecretPath)?.['secretKey']);
+    const test = isTestPayment(of) ? local : localCards();
+    if (test) return test;
+    const key = apiKey(documents.read(stripeSecretPath)?.['secretKey']);
     if (!key) throw new CallError(503, 'Card payments are not set up yet.');
     if (real?.key !== key) real = { key, provider: stripeProvider(key) };
     return real!.provider;
@@ -62,7 +63,7 @@ export async function addCardPayments(business: Business): Promise<void> {
     return typeof stripeCustomerId === 'string' && stripeCustomerId ? provider().findCustomer(stripeCustomerId, uid) : null;
   }
 
-  const making = sharedWork<string>();
+  const making = singleFlight<string>();
 
   /** One customer a person, also when two requests ask for the first one at once. */
   async function ensureCustomer(uid: unknown): Promise<string> {
@@ -168,10 +169,10 @@ export async function addCardPayments(business: Business): Promise<void> {
     ].map(withProviderErrors),
   );
 
-  if (!mayRehearse) return;
+  if (!allowsTestMode) return;
 
-  /** The payment sheet of the rehearsal. Whoever holds an intent's client secret may pay it, as with a real one. */
-  const sheet = (path: string, run: (cards: LocalCards, secret: string, body: Confirmation) => unknown): CloudFunction => ({
+  /** The payment sheet of the test mode. Whoever holds an intent's client secret may pay it, as with a real one. */
+  const sheet = (path: string, run: (cards: TestProvider, secret: string, body: Confirmation) => unknown): CloudFunction => ({
     path: `localCards/${path}`,
     who: 'anyone',
     run({ body }) {

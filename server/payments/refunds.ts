@@ -2,20 +2,20 @@ import type { Data, Write } from '#domain/documents';
 import { fromCents, sum } from '#domain/money';
 import { paymentIn } from '#domain/refunds';
 import { CallError, type CloudFunction, type Documents } from '../business.ts';
-import { changing } from '../documents/copies.ts';
+import { changeCopies } from '../documents/change-copies.ts';
 import { type Cards, checkAmount } from './cards.ts';
-import { movingOnce } from './idempotent-transfer.ts';
-import { findSold } from './find-sale.ts';
+import { idempotentTransfer } from './idempotent-transfer.ts';
+import { findSale } from './find-sale.ts';
 import { refundNote } from './payment-ledger.ts';
 
 /** Gives money back for a record that was sold, and writes that into every copy of it. */
 export function refundFunction(documents: Documents, { provider }: Cards): CloudFunction {
-  const once = movingOnce(documents);
+  const once = idempotentTransfer(documents);
 
   /** As it is stored by now: while the card was asked, the record may have moved into the archive. */
   function note(body: Data, amount: number): Write[] {
-    const { kind, record } = findSold(documents, body);
-    return changing(documents, kind, record, { refundedAmount: sum([record['refundedAmount'] ?? 0, fromCents(amount)]) });
+    const { kind, record } = findSale(documents, body);
+    return changeCopies(documents, kind, record, { refundedAmount: sum([record['refundedAmount'] ?? 0, fromCents(amount)]) });
   }
 
   return {
@@ -23,7 +23,7 @@ export function refundFunction(documents: Documents, { provider }: Cards): Cloud
     who: 'staff',
     async run({ body }) {
       const amount = checkAmount(body['amount']);
-      const { kind, record } = findSold(documents, body);
+      const { kind, record } = findSale(documents, body);
       const { byCard, charge, payment, left } = paymentIn(kind, record);
       if ((record['refundedAmount'] ?? 0) !== body['refunded']) throw new CallError(409, 'Somebody else has refunded this meanwhile.');
       if (amount > left) throw new CallError(400, 'This is more than what was paid.');

@@ -1,8 +1,8 @@
 import type { Data } from '#domain/documents';
 import { fromCents } from '#domain/money';
 import { type Business, CallError } from '../business.ts';
-import { sharedWork } from '../single-flight.ts';
-import { movingOnce } from './idempotent-transfer.ts';
+import { singleFlight } from '../single-flight.ts';
+import { idempotentTransfer } from './idempotent-transfer.ts';
 import { CardProviderError, unlessGone } from './provider.ts';
 import { paymentOf, type watchPayments } from './payment-ledger.ts';
 
@@ -22,8 +22,8 @@ export function saleCharges(
   chargeNow: (body: Data, key: string) => Promise<Charged>,
   payments: ReturnType<typeof watchPayments>,
 ) {
-  const once = movingOnce(documents);
-  const charging = sharedWork<Charged>();
+  const once = idempotentTransfer(documents);
+  const charging = singleFlight<Charged>();
   /** `saleCharges/{id}`: what has been charged, or that nothing will be any more. */
   const pathOf = (id: string) => `saleCharges/${id}`;
   const begunAt = (id: string) => `cardCharges/sale-${id}`;

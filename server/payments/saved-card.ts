@@ -1,12 +1,12 @@
 import type { Data } from '#domain/documents';
 import { fromCents, toCents } from '#domain/money';
 import { type Business, CallError, type CloudFunction } from '../business.ts';
-import { changing } from '../documents/copies.ts';
+import { changeCopies } from '../documents/change-copies.ts';
 import { type Cards, checkAmount } from './cards.ts';
-import { movingOnce } from './idempotent-transfer.ts';
+import { idempotentTransfer } from './idempotent-transfer.ts';
 import { CardProviderError } from './provider.ts';
 import { saleCharges } from './sale-charges.ts';
-import { findSold } from './find-sale.ts';
+import { findSale } from './find-sale.ts';
 import type { watchPayments } from './payment-ledger.ts';
 
 /**
@@ -19,7 +19,7 @@ export function savedCardFunctions(
   payments: ReturnType<typeof watchPayments>,
 ): CloudFunction[] {
   const { clock, documents } = business;
-  const once = movingOnce(documents);
+  const once = idempotentTransfer(documents);
 
   async function charge({ uid, amount, paymentMethodId }: Data, key?: string) {
     const customer = await ensureCustomer(uid);
@@ -40,7 +40,7 @@ export function savedCardFunctions(
 
   /** By what is stored: somebody else may have taken the money meanwhile. */
   function unpaid(body: Data) {
-    const { record } = findSold(documents, { kind: 'bookings', id: body['bookingId'], uid: body['uid'] });
+    const { record } = findSale(documents, { kind: 'bookings', id: body['bookingId'], uid: body['uid'] });
     const { uid, paid, status, bookableItem } = record;
     if (uid !== body['uid']) throw new CallError(400, 'This is the booking of somebody else.');
     if (paid) throw new CallError(409, 'This booking has been paid meanwhile.');
@@ -64,7 +64,7 @@ export function savedCardFunctions(
         wanted: { amount, paymentMethodId: String(body['paymentMethodId']) },
         move: (key) => chargeNow(body, key),
         note: ({ id: paymentIntentId }) =>
-          changing(documents, 'bookings', unpaid(body).record, {
+          changeCopies(documents, 'bookings', unpaid(body).record, {
             ...{ paymentMethod: 'stripe', paymentIntentId, paid: true, paidAt: clock.now(), paymentAmount: price },
           }),
         running: 'Somebody else is charging this right now.',

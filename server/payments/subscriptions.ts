@@ -1,13 +1,13 @@
 import type { Owned } from '#domain/copies';
 import { type Data, newId } from '#domain/documents';
 import type { StripeSubscription } from '#domain/payments';
-import { worksHere } from '#domain/roles';
+import { isStaff } from '#domain/roles';
 import { sells, subscribablesPath } from '#domain/subscriptions';
 import { isOpenToGroups } from '#domain/visibility';
 import { type Business, type Call, CallError, type CloudFunction } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
-import { sharedWork } from '../single-flight.ts';
+import { singleFlight } from '../single-flight.ts';
 import { noteEnd, recordsOf, watchSubscriptions } from './card-subscriptions.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import { intervals, prorations, unlessGone } from './provider.ts';
@@ -16,7 +16,7 @@ import { intervals, prorations, unlessGone } from './provider.ts';
 export function planFunctions(business: Business, { provider, person, customerOf, ensureCustomer }: Cards): CloudFunction[] {
   const { accounts, documents } = business;
   const subscriptions = watchSubscriptions(business, { provider });
-  const subscribing = sharedWork<StripeSubscription>();
+  const subscribing = singleFlight<StripeSubscription>();
 
   const all = (collection: string, field?: string, value?: unknown): Data[] =>
     documents.query({ collection, where: field ? [{ field, op: '==', value }] : [], order: [] });
@@ -55,7 +55,7 @@ export function planFunctions(business: Business, { provider, person, customerOf
   }
 
   async function checkCustomer({ caller }: Call, customerId: unknown) {
-    if (worksHere(caller!.roles) || (await customerOf(person(caller!.uid)))?.id === customerId) return;
+    if (isStaff(caller!.roles) || (await customerOf(person(caller!.uid)))?.id === customerId) return;
     throw new CallError(403, 'This is the subscription of somebody else.');
   }
 
@@ -101,7 +101,7 @@ export function planFunctions(business: Business, { provider, person, customerOf
       who: 'member',
       async run({ caller, body: { uid, paymentMethodId, planId, recordId } }) {
         const { id } = person(uid);
-        if (!worksHere(caller!.roles)) checkOffer(planId, id);
+        if (!isStaff(caller!.roles)) checkOffer(planId, id);
         if (id === caller!.uid) checkNotSubscribed(id, planId);
         return subscribing(`${id} ${planId}`, async () => {
           const waiting = subscriptions.waiting(id, planId);
@@ -126,7 +126,7 @@ export function planFunctions(business: Business, { provider, person, customerOf
         const { newPlanId, oldPlanId, prorationBehaviour } = call.body;
         const { id } = await subscriptionIn(call);
         // members don't say what a change costs
-        const wanted = worksHere(call.caller!.roles)
+        const wanted = isStaff(call.caller!.roles)
           ? prorationBehaviour
           : planToChangeTo(id, newPlanId, call.caller!.uid)['prorationBehaviour'];
         const proration = prorations.find((one) => one === wanted);
@@ -140,7 +140,7 @@ export function planFunctions(business: Business, { provider, person, customerOf
       path: 'stripeExpressApp/unsubscribe',
       who: 'member',
       async run({ caller, body: { planId, customerId } }) {
-        const isOwn = ({ uid }: Data) => worksHere(caller!.roles) || uid === caller!.uid;
+        const isOwn = ({ uid }: Data) => isStaff(caller!.roles) || uid === caller!.uid;
         const named = subscriptionsOf(customerId).filter((record) => record['planId'] === planId && isOwn(record));
         if (!named.length) throw new CallError(404, 'There is no such subscription.');
         const left = named.filter(isActive);

@@ -57,7 +57,7 @@ export interface Confirmation {
   approved?: boolean;
 }
 
-export interface LocalCards extends CardProvider {
+export interface TestProvider extends CardProvider {
   /** Nothing is charged any more, not even here. */
   endSubscriptions(): void;
   /** What the sheet shows about the intent that this secret opens. */
@@ -69,7 +69,7 @@ export interface LocalCards extends CardProvider {
  * A card provider inside the business's own database. Everything works, no money moves, and no card number is kept.
  * It tells of what it charges by itself, as the real one does.
  */
-export function localProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (event: InvoiceEvent) => Promise<void>): LocalCards {
+export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (event: InvoiceEvent) => Promise<void>): TestProvider {
   db.exec(`CREATE TABLE IF NOT EXISTS local_cards (
     id TEXT PRIMARY KEY, kind TEXT NOT NULL, owner TEXT NOT NULL, record TEXT NOT NULL
   ) STRICT`);
@@ -255,7 +255,7 @@ export function localProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: 
       for (const one of all) keep('subscription', one.customer, { ...one, status: 'canceled' });
     },
 
-    addWebhook: async () => missing('The rehearsal needs no webhooks.'),
+    addWebhook: async () => missing('Test mode needs no webhooks.'),
   };
 
   function chargesOf(customer?: string): Charge[] {

@@ -4,8 +4,8 @@ import type { Documents } from '../business.ts';
 
 const hooksIn = (documents: Documents) => documents.query({ collection: stripeHooksPath, where: [], order: [] });
 
-/** The rehearsal tells of its payments without being asked to, and the app shows them where it finds the records of both. */
-export const rehearsedHooks = (documents: Documents): Write[] =>
+/** In test mode the backend itself tells of payments, as the card service's webhooks do, and the app shows them where it finds the records of both. */
+export const testWebhooks = (documents: Documents): Write[] =>
   hooksIn(documents).length
     ? []
     : stripeHooks.map((hook) => ({
@@ -15,5 +15,5 @@ export const rehearsedHooks = (documents: Documents): Write[] =>
         data: { ...hook, secret: newId() + newId() },
       }));
 
-export const withoutHooks = (documents: Documents): Write[] =>
+export const withoutTestWebhooks = (documents: Documents): Write[] =>
   hooksIn(documents).map(({ id }) => ({ type: 'delete', path: `${stripeHooksPath}/${id}` }));

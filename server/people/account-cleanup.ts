@@ -1,7 +1,7 @@
 import type { Data } from '#domain/documents';
 import { type LocationRecord, internationalPhone, locationsPath } from '#domain/locations';
 import { cleanEmail } from '../accounts/accounts.ts';
-import { afterFarewell } from '../accounts/after-account-deleted.ts';
+import { afterAccountDeleted } from '../accounts/after-account-deleted.ts';
 import type { Business } from '../business.ts';
 import { find } from '../documents/find.ts';
 
@@ -26,10 +26,10 @@ const kept: [collection: string, whose: string, without: (record: Data) => Data]
   ['engagements', 'uid', () => ({ displayName: 'Deleted account', profileImage: null })],
 ];
 
-export function forgetWhoLeaves(business: Business) {
+export function cleanUpDeletedAccounts(business: Business) {
   const { documents, outbox } = business;
 
-  afterFarewell(business, 'records of a deleted person', async (uid) => {
+  afterAccountDeleted(business, 'records of a deleted person', async (uid) => {
     for (const [collection, whose, without] of kept) {
       const paths = await documents.seek({ collection, where: [{ field: whose, op: '==', value: uid }], order: [] });
       for (const path of paths) {
@@ -39,7 +39,7 @@ export function forgetWhoLeaves(business: Business) {
     }
   });
 
-  afterFarewell(business, 'messages to a deleted person', (uid, { email, phone, activeLocation }) => {
+  afterAccountDeleted(business, 'messages to a deleted person', (uid, { email, phone, activeLocation }) => {
     const place = find(documents, locationsPath, activeLocation) as LocationRecord | null;
     const isShared = (number: string) =>
       documents.query({ collection: 'users', where: [{ field: 'phone', op: '==', value: number }], order: [], limit: 1 }).length > 0;

@@ -1,18 +1,18 @@
 import type { Data } from '#domain/documents';
-import { worksHere } from '#domain/roles';
+import { isStaff } from '#domain/roles';
 import { splitName } from '#domain/users';
 import { isMap } from '#domain/encoding';
 import { type Business, CallError } from '../business.ts';
-import { forgetWhoLeaves } from './account-cleanup.ts';
+import { cleanUpDeletedAccounts } from './account-cleanup.ts';
 import { locationOf } from '../locations/location-of.ts';
-import { countNews } from '../locations/unseen-counts.ts';
+import { countUnseen } from '../locations/unseen-counts.ts';
 
 const textIn = (value: unknown) => (typeof value === 'string' && value.trim()) || null;
 
 /** Staff add people who haven't found the app by themselves yet. */
 export function addPeople(business: Business) {
   const { accounts, documents, functions } = business;
-  forgetWhoLeaves(business);
+  cleanUpDeletedAccounts(business);
 
   const recordOf = (user: Data, source: unknown): Data => {
     const [firstName, lastName, photo] = [user['firstName'], user['lastName'], user['photoUrl']].map(textIn);
@@ -30,8 +30,8 @@ export function addPeople(business: Business) {
   // the sign-up says a moment later where somebody belongs
   documents.guard('users/{uid}', ({ params, before, after, write }) => {
     const location: unknown = after?.['activeLocation'];
-    if (typeof location !== 'string' || before?.['activeLocation'] || worksHere(accounts.rolesOf(params['uid']!))) return;
-    write(...countNews(documents, location, 'newCustomers'));
+    if (typeof location !== 'string' || before?.['activeLocation'] || isStaff(accounts.rolesOf(params['uid']!))) return;
+    write(...countUnseen(documents, location, 'newCustomers'));
   });
 
   functions.add({

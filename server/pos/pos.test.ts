@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { counterMode } from '#domain/pos';
+import { posMode } from '#domain/pos';
 import type { Data } from '#domain/documents';
 import { newTracker, newProduct } from '#domain/products';
 import { balancesPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
 import { encode } from '#domain/encoding';
-import { setCopies } from '../../app/core/copies.ts';
+import { setCopies } from '../../app/core/update-copies.ts';
 import { later, studio } from '../../tests/studio.ts';
 import { type Person } from '../../tests/business.ts';
 import { firstLocation } from '../seed/documents.ts';
@@ -49,7 +49,7 @@ async function counter() {
   });
   const sell = async (kind: 'orders' | 'bookings', record: Data & { id: string }) => {
     const batch = business.connect(sam).business.batch();
-    setCopies(batch, kind, { mode: counterMode, ...record });
+    setCopies(batch, kind, { mode: posMode, ...record });
     await batch.commit();
     await documents.settled();
     return documents.read(`${kind}/${record.id}`)!;
@@ -71,7 +71,7 @@ test('what is sold at the counter earns by rules, once, and opens its groups', a
   await sell('bookings', booking(anna));
   assert.equal(balance(anna), 9, 'whatever class the rule is about');
   const own = business.connect(anna).business.doc(`users/${anna.uid}/forms/own`);
-  await assert.rejects(own.set({ id: 'own', formId: 'survey', mode: counterMode }), /Only staff/);
+  await assert.rejects(own.set({ id: 'own', formId: 'survey', mode: posMode }), /Only staff/);
 });
 
 test('the counter is never refused, and who is paying in the app still gets what is kept for them', async () => {

@@ -1,12 +1,12 @@
-import { counterMode } from '#domain/pos';
+import { posMode } from '#domain/pos';
 import type { Business } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 
 /** What is sold at the counter earns by rules of its own, so only staff sell there. */
-export function addCounter({ documents }: Business) {
+export function addPos({ documents }: Business) {
   for (const pattern of ['orders/{id}', 'users/{uid}/forms/{id}']) {
     documents.guard(pattern, ({ before, after, trusted }) => {
-      if (!trusted && after?.['mode'] === counterMode && before?.['mode'] !== counterMode) refuse('Only staff sell at the counter.');
+      if (!trusted && after?.['mode'] === posMode && before?.['mode'] !== posMode) refuse('Only staff sell at the counter.');
     });
   }
 }

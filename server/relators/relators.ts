@@ -19,7 +19,7 @@ import { textOf } from '#domain/encoding';
 import { Limits } from '../accounts/limits.ts';
 import { type Business, CallError, type Guarded } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
-import { inPortions } from '../in-batches.ts';
+import { inBatches } from '../in-batches.ts';
 import { rightsAt, rightsChangedPath, sharerOf } from './rights.ts';
 
 const verbs = { c: 'add', r: 'see', u: 'change', d: 'remove' };
@@ -123,7 +123,7 @@ export function addRelators(business: Business) {
     if (!before || !after || textOf(order(before)) === textOf(order(after))) return;
     const levels = order(after);
     const paths = await documents.seek({ collection: implementationsPath(params['rid']!), where: [], order: [] });
-    await inPortions(paths, async (path) => {
+    await inBatches(paths, async (path) => {
       const shared = documents.read(path);
       const above = new Set<string>();
       const changes: [string[], unknown][] = [];

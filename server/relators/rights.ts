@@ -9,14 +9,14 @@ import {
   visibleObject,
   visiblePart,
 } from '#domain/relators';
-import { worksHere } from '#domain/roles';
+import { isStaff } from '#domain/roles';
 import type { Writer } from '../business.ts';
 import type { Right, Situation } from '../documents/rights.ts';
 
 /** Holds a new number whenever somebody's rights in a shared record have changed. */
 export const rightsChangedPath = 'relatorRights/changed';
 
-export const sharerOf = (caller: Writer | null): Sharer => ({ uid: caller?.uid ?? null, staff: worksHere(caller?.roles ?? []) });
+export const sharerOf = (caller: Writer | null): Sharer => ({ uid: caller?.uid ?? null, staff: isStaff(caller?.roles ?? []) });
 
 type Read = (path: string) => Data | null;
 

@@ -1,5 +1,5 @@
 import { features } from '#domain/collections';
-import { counterMode } from '#domain/pos';
+import { posMode } from '#domain/pos';
 import type { Data } from '#domain/documents';
 import { type FormRecord, formsPath, isSaved } from '#domain/forms/form';
 import { isUndone } from '#domain/refunds';
@@ -11,18 +11,18 @@ import { find } from '../documents/find.ts';
 type Reader = Pick<Documents, 'read'>;
 
 /** What somebody has done with one thing. Rules tell what it earns, and the thing itself what it gives besides. */
-export interface Deed extends Rewarded {
+export interface EarningAct extends Rewarded {
   times?: number;
   answers?: Answers;
   gives?: { programs: unknown; stamps: number }[];
 }
 
-export interface Kind {
+export interface EarningKind {
   path(uid: string, id: string): string;
   /** The field with the time at which people last stored it, where they earn by the same record again. Others earn once. */
   renewed?: string;
   /** Members write these records, so they tell what was done, and staff's own records what that is worth. */
-  deeds(record: Data, documents: Reader): Deed[];
+  deeds(record: Data, documents: Reader): EarningAct[];
   /** Whether nothing has come of it, so that it is worth nothing any more. */
   undone?(record: Data): boolean;
   /** What was paid for it in points, and comes back with its price. */
@@ -40,13 +40,13 @@ export const claimsIn = (lines: readonly Data[]) =>
   );
 
 /** The records by which members earn. */
-export const kinds: Record<string, Kind> = {
+export const earningKinds: Record<string, EarningKind> = {
   orders: {
     path: (_uid, id) => `orders/${id}`,
     deeds: ({ cart, mode }, documents) =>
-      mapsIn(cart).flatMap(({ product, quantity: times, rewardActive, discountActive }): Deed[] => {
+      mapsIn(cart).flatMap(({ product, quantity: times, rewardActive, discountActive }): EarningAct[] => {
         const its = find(documents, features.products.items.path, product?.id);
-        if (!its || rewardActive || (discountActive && mode !== counterMode) || !(Number.isFinite(times) && times >= 1)) return [];
+        if (!its || rewardActive || (discountActive && mode !== posMode) || !(Number.isFinite(times) && times >= 1)) return [];
         const gives = [{ programs: its['rewardPrograms'], stamps: (its['rewardStamps'] ?? 0) * times }];
         return [{ assetType: 'product', assetId: its['id'], times, gives }];
       }),
@@ -110,9 +110,9 @@ export const kinds: Record<string, Kind> = {
 };
 
 /** What a record is worth. What staff sell at the counter earns by rules alone. */
-export function deedsOf({ deeds }: Kind, record: Data, documents: Reader): Deed[] {
+export function actsOf({ deeds }: EarningKind, record: Data, documents: Reader): EarningAct[] {
   const done = deeds(record, documents);
-  if (record['mode'] !== counterMode) return done;
+  if (record['mode'] !== posMode) return done;
   return done.map(({ assetType, assetId, answers, times }) => ({
     ...{ assetType, assetId, answers, anyPart: true },
     times: assetType === 'form' ? 1 : times,

@@ -1,15 +1,15 @@
 import { copiesOf } from '#domain/copies';
-import { counterMode } from '#domain/pos';
+import { posMode } from '#domain/pos';
 import { type Data, type Write, newId } from '#domain/documents';
 import { type RewardLogRecord, claimCost, earnedBy, rewardLogsPath, rulesFor } from '#domain/rewards';
 import { fullName } from '#domain/user-records';
-import { afterFarewell } from '../accounts/after-account-deleted.ts';
+import { afterAccountDeleted } from '../accounts/after-account-deleted.ts';
 import { Limits } from '../accounts/limits.ts';
 import { tooMany } from '../accounts/routes.ts';
 import { type Business, CallError } from '../business.ts';
-import type { Sold } from '../sales/copies.ts';
+import type { Sold } from '../sales/guard-copies.ts';
 import { joining } from '../segments/joining.ts';
-import { type Deed, deedsOf, groupOfPress, kinds } from './earning-records.ts';
+import { type EarningAct, actsOf, groupOfPress, earningKinds } from './earning-records.ts';
 import { type Award, awarding, programsOf } from './stamps.ts';
 
 const idIn = (value: unknown): string => {
@@ -30,14 +30,14 @@ export function addRewards(business: Business) {
   const { clock, documents, functions } = business;
   const done = new Limits(clock);
 
-  const rulesOf = (deeds: readonly Deed[]) => {
+  const rulesOf = (deeds: readonly EarningAct[]) => {
     const programs = programsOf(documents);
     return deeds.flatMap((deed) => rulesFor(programs, 'earner', deed).map((rule) => ({ deed, rule })));
   };
-  const messagesOf = (deeds: readonly Deed[]) =>
+  const messagesOf = (deeds: readonly EarningAct[]) =>
     rulesOf(deeds).flatMap(({ rule: { ui, uiMessage } }) => (ui && uiMessage ? [{ ui, uiMessage }] : []));
 
-  const awardsFor = (deeds: readonly Deed[]): Award[] =>
+  const awardsFor = (deeds: readonly EarningAct[]): Award[] =>
     [
       ...rulesOf(deeds).map(({ deed, rule }) => ({ programId: rule.rewardProgramId, stamps: earnedBy(rule, deed.times, deed.answers) })),
       ...deeds.flatMap(({ gives = [] }) =>
@@ -49,14 +49,14 @@ export function addRewards(business: Business) {
 
   /** Once each time that the record was stored. */
   const earnOnce = async (uid: string, kindName: string, record: Data, ranked: boolean, limit?: () => void) => {
-    const kind = kinds[kindName]!;
+    const kind = earningKinds[kindName]!;
     const noted = notePath(uid, kindName, record['id']);
     const time = record[kind.renewed ?? ''];
     const data: Data = { time: time instanceof Date ? time.getTime() : null };
     if (kind.undone?.(record)) return { messages: [] };
-    const deeds = deedsOf(kind, record, documents);
+    const deeds = actsOf(kind, record, documents);
     // the counter's sales have earned by the time at which staff hear of it
-    if (documents.read(noted)?.['time'] === data['time']) return { messages: record['mode'] === counterMode ? messagesOf(deeds) : [] };
+    if (documents.read(noted)?.['time'] === data['time']) return { messages: record['mode'] === posMode ? messagesOf(deeds) : [] };
     limit?.();
     const groups = joining(documents, uid, kind.groups?.(record, documents) ?? []);
     const awards = awardsFor(deeds);
@@ -66,7 +66,7 @@ export function addRewards(business: Business) {
   };
 
   // nobody collects points with what they call off again
-  for (const [kindName, { undone, spent }] of Object.entries(kinds)) {
+  for (const [kindName, { undone, spent }] of Object.entries(earningKinds)) {
     if (!undone) continue;
     const { business: path, archive } = copiesOf(kindName as Sold, { id: '{id}' });
     for (const pattern of [path, archive!]) {
@@ -91,9 +91,9 @@ export function addRewards(business: Business) {
 
   // also if the counter's connection breaks right after the sale
   for (const kind of ['orders', 'bookings', 'forms']) {
-    documents.react(`what the counter's ${kind} earn`, kinds[kind]!.path('{uid}', '{id}'), async ({ params, before, after }) => {
+    documents.react(`what the counter's ${kind} earn`, earningKinds[kind]!.path('{uid}', '{id}'), async ({ params, before, after }) => {
       const uid: unknown = params['uid'] ?? after?.['uid'];
-      if (!before && after?.['mode'] === counterMode && typeof uid === 'string') await earnOnce(uid, kind, after, false);
+      if (!before && after?.['mode'] === posMode && typeof uid === 'string') await earnOnce(uid, kind, after, false);
     });
   }
 
@@ -111,13 +111,13 @@ export function addRewards(business: Business) {
       run({ caller, body }) {
         const uid = body['uid'] ? idIn(body['uid']) : caller!.uid;
         const id = idIn(body['id']);
-        const kind = Object.hasOwn(kinds, body['kind']) ? kinds[body['kind']]! : null;
+        const kind = Object.hasOwn(earningKinds, body['kind']) ? earningKinds[body['kind']]! : null;
         const path = kind?.path(uid, id) ?? '';
         const record = kind && documents.read(path);
         const isTheirs = path.startsWith(`users/${uid}/`) || record?.['uid'] === uid;
         if (!kind || !record || !isTheirs) throw new CallError(404, 'There is no such record.');
 
-        const isOfMember = path.startsWith('users/') && record['mode'] !== counterMode;
+        const isOfMember = path.startsWith('users/') && record['mode'] !== posMode;
         const limit = () => {
           if (isOfMember && !done.take(`${uid} ${body['kind']}`, atOnce)) throw tooMany();
         };
@@ -151,7 +151,7 @@ export function addRewards(business: Business) {
     },
   );
 
-  afterFarewell(business, 'leaderboards without a deleted person', async (uid) => {
+  afterAccountDeleted(business, 'leaderboards without a deleted person', async (uid) => {
     const entries = documents.paths({ collection: 'leaderboard', group: true, where: [{ field: 'uid', op: '==', value: uid }], order: [] });
     await documents.write(entries.map((path) => ({ type: 'delete', path })));
   });

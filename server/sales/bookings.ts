@@ -22,7 +22,7 @@ import { bookableUntil } from '#domain/free-times';
 import { bookingStatus } from '#domain/capacity';
 import { textOf } from '#domain/encoding';
 import { isOpenToGroups } from '#domain/visibility';
-import { type Taken, isFree, peopleIn, placeOf } from '../bookings/occupancy.ts';
+import { type Taken, isFree, peopleIn, locationOfBookable } from '../bookings/occupancy.ts';
 import type { Documents, Guarded } from '../business.ts';
 import { buyer, checkoutSettings } from '../checkout/buyers.ts';
 import { find } from '../documents/find.ts';
@@ -31,7 +31,7 @@ import { giveBack, noteUse, paymentOf, usePayment } from '../payments/payment-le
 import { claimsOf, takeClaims } from './claims.ts';
 import type { CodeJudge } from './codes.ts';
 import type { Paying } from './paying.ts';
-import { changedFields, settle } from './copies.ts';
+import { changedFields, correctCopies } from './guard-copies.ts';
 
 const hour = 60 * 60 * 1000;
 
@@ -97,10 +97,10 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   paying.endWithBatch(uid!);
   const terms = claim && { rewardCost: claim.cost, rewardPercentageDiscount: claim.discount };
 
-  const location = placeOf(documents, bookable);
+  const location = locationOfBookable(documents, bookable);
   const { sentAt } = booking;
   const age = sentAt instanceof Date ? change.time.getTime() - sentAt.getTime() : -1;
-  settle(documents, change, 'bookings', uid!, {
+  correctCopies(documents, change, 'bookings', uid!, {
     ...{ bookable: copyForBooking({ ...bookable, ...terms }, item.id), bookableId: bookable.id, bookableName: bookable.name },
     ...{ bookableItem: { ...copyOfItem(item), price }, ...bookedTime(bookable, item, booking.startTime) },
     ...{ location: location.id, locationTimezone: location.openingHoursTz, mode: 'user', status },
@@ -178,7 +178,9 @@ function judgeChange(documents: Documents, change: Guarded, before: BookingRecor
     const { cents, writes } = giveBack(documents, change.path, before.paymentIntentId, cancelRefund(before));
     change.write(...writes);
     if (cents)
-      settle(documents, change, 'bookings', booking.uid!, { refundedAmount: sum([before['refundedAmount'] ?? 0, fromCents(cents)]) });
+      correctCopies(documents, change, 'bookings', booking.uid!, {
+        refundedAmount: sum([before['refundedAmount'] ?? 0, fromCents(cents)]),
+      });
   }
   if (takes('startTime', 'endTime')) {
     const problem = changeProblem(before, 'change', change.time);
@@ -187,7 +189,7 @@ function judgeChange(documents: Documents, change: Guarded, before: BookingRecor
     const bookable = (find(documents, bookablesPath, before.bookableId) as BookableRecord | null) ?? before.bookable;
     const taken = { others: paying.others(booking.uid, 'bookings'), except: change.params['id']! };
     judgeTime(documents, bookable, before.bookableItem, booking.startTime, change.time, taken);
-    settle(documents, change, 'bookings', booking.uid!, bookedTime(before.bookable, before.bookableItem, booking.startTime));
+    correctCopies(documents, change, 'bookings', booking.uid!, bookedTime(before.bookable, before.bookableItem, booking.startTime));
   }
   if (takes('redeemed') && !(booking.redeemed && before.bookable?.allowUserRedeem)) {
     refuse('Only staff can redeem this booking.');

@@ -2,7 +2,7 @@ import { type Claim, type Claimable, type RewardTalliesRecord, type Rewarded, ba
 import type { Documents, Guarded } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import { clearStamps, programsOf } from '../rewards/stamps.ts';
-import { type Sold, settle } from './copies.ts';
+import { type Sold, correctCopies } from './guard-copies.ts';
 
 /** A claim that counts even if the balance is gone by now. */
 type Promised = Claim & { promised?: boolean };
@@ -29,5 +29,5 @@ export function takeClaims(
   if (!claims.length || change.after?.['claimsTaken'] === true) return;
   // nobody turns a customer at the counter away
   for (const { programId, cost, promised } of claims) clearStamps(documents, change, uid, programId, cost, promised || change.trusted);
-  settle(documents, change, kind, uid, { claimsTaken: true });
+  correctCopies(documents, change, kind, uid, { claimsTaken: true });
 }

@@ -1,5 +1,5 @@
 import { cardFees, mayOrder } from '#domain/checkout';
-import { counterMode } from '#domain/pos';
+import { posMode } from '#domain/pos';
 import type { Buyer } from '#domain/discounts';
 import { locationsPath } from '#domain/locations';
 import { round, sum } from '#domain/money';
@@ -18,7 +18,7 @@ import { noteUse, paymentOf, usePayment } from '../payments/payment-ledger.ts';
 import { claimsIn } from '../rewards/earning-records.ts';
 import { claimsOf, takeClaims } from './claims.ts';
 import type { CodeJudge } from './codes.ts';
-import { settle } from './copies.ts';
+import { correctCopies } from './guard-copies.ts';
 import type { Paying } from './paying.ts';
 import { putBack, seller, takeStock } from './stock.ts';
 
@@ -121,7 +121,7 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
     takeClaims(documents, { ...change, after: { ...after, claimsTaken: null } }, 'orders', uid, claims);
     takeStock(documents, change, location, cart);
     paying.endWithBatch(uid);
-    settle(documents, change, 'orders', uid, {
+    correctCopies(documents, change, 'orders', uid, {
       ...{ cart, price, location, discountCode, shippingMethod, status, time: change.time },
       ...{ shippingRequired: settings.requireShippingSelection, shippingPrice: totals.shipping, taxIncluded: totals.tax },
       ...{ paidAt: byCard ? change.time : null, inappFeesApplied: fees, tipIncluded: 0, refundedAmount: 0, chargeId: null },
@@ -138,7 +138,7 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
 /** Whether somebody has it in their hands. What comes back from there may be broken, so staff take it in themselves. */
 function hasLeft(documents: Documents, { shipped, mode, status }: OrderRecord): boolean {
   const steps = checkoutSettings(documents).orderStatus;
-  return shipped || mode === counterMode || (status !== firstStatus(steps) && !nextStatus(steps, status));
+  return shipped || mode === posMode || (status !== firstStatus(steps) && !nextStatus(steps, status));
 }
 
 /** Staff set the price and sell what nobody has counted, but they have a cart and claims, too, as have those whom they serve. */
@@ -148,7 +148,7 @@ function soldByStaff(documents: Documents, change: Guarded, order: OrderRecord) 
   // what comes back from the archive was taken when it was sold
   if (order['stockTaken'] !== true) {
     takeStock(documents, change, locationOf(documents, order), lines);
-    settle(documents, change, 'orders', uid, { stockTaken: true });
+    correctCopies(documents, change, 'orders', uid, { stockTaken: true });
   }
   if (!uid) return;
   takeClaims(documents, change, 'orders', uid, claimsIn(lines));

@@ -1,6 +1,6 @@
 import type { Data } from '#domain/documents';
 import type { Clock } from '../business.ts';
-import type { Sold } from './copies.ts';
+import type { Sold } from './guard-copies.ts';
 
 const longest = 10 * 60 * 1000;
 

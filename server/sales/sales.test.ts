@@ -11,12 +11,12 @@ import { newTracker } from '#domain/products';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
 import { newShippingMethod, shippingMethodsPath } from '#domain/shipping';
 import { encode } from '#domain/encoding';
-import { archiveCopies, restoreCopies, setCopies, updateCopies } from '../../app/core/copies.ts';
+import { archiveCopies, restoreCopies, setCopies, updateCopies } from '../../app/core/update-copies.ts';
 import type { Database } from '../../app/platform/documents/database.ts';
 import { type Person, testBusiness } from '../../tests/business.ts';
 import { refuse } from '../documents/guards.ts';
 import { firstLocation } from '../seed/documents.ts';
-import type { Sold } from './copies.ts';
+import type { Sold } from './guard-copies.ts';
 
 type TestBusiness = Awaited<ReturnType<typeof testBusiness>>;
 

@@ -10,7 +10,7 @@ import { followSales } from './after-sale.ts';
 import { guardBookings } from './bookings.ts';
 import { guardCarts, renewCarts } from './cart.ts';
 import { codeJudge } from './codes.ts';
-import { type Sold, guardOwnCopies } from './copies.ts';
+import { type Sold, guardOwnCopies } from './guard-copies.ts';
 import { guardOrders, mostLines } from './orders.ts';
 import { Paying } from './paying.ts';
 import { type SoldLine, seller } from './stock.ts';

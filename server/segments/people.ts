@@ -1,6 +1,6 @@
 import type { Condition, Data } from '#domain/documents';
 import type { Business } from '../business.ts';
-import { inPortions } from '../in-batches.ts';
+import { inBatches } from '../in-batches.ts';
 
 const uidIn = (path: string) => path.split('/')[1]!;
 const day = 24 * 60 * 60 * 1000;
@@ -15,7 +15,7 @@ export function findPeople({ clock, documents }: Pick<Business, 'clock' | 'docum
 
   const whose = async (paths: readonly string[], fits: (record: Data) => boolean) => {
     const found: string[] = [];
-    await inPortions(paths, (path) => {
+    await inBatches(paths, (path) => {
       const record = documents.read(path);
       if (record && fits(record)) found.push(uidIn(path));
     });

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import type { Data } from '#domain/documents';
 import { locationsPath, newLocation } from '#domain/locations';
 import { newStatusStep, stepLists } from '#domain/status-steps';
-import { archiveCopies, setCopies, updateCopies } from '../../app/core/copies.ts';
+import { archiveCopies, setCopies, updateCopies } from '../../app/core/update-copies.ts';
 import { testBusiness } from '../../tests/business.ts';
 import type { Message } from '../business.ts';
 

@@ -4,7 +4,7 @@ import { fullName } from '#domain/user-records';
 import type { Business } from '../business.ts';
 import { tellStaff } from './tell-staff.ts';
 
-interface Kind {
+interface StatusKind {
   /** What staff read when there is a new one, and what they call it. */
   news: string;
   about(record: Data): unknown[];
@@ -14,7 +14,7 @@ interface Kind {
 
 const nameOf = (buyer: Data) => fullName(buyer) || buyer['email'];
 
-const kinds: Record<Stepped, Kind> = {
+const kinds: Record<Stepped, StatusKind> = {
   formSubmissions: {
     news: 'New form submission',
     about: ({ form, name }) => [form?.name, name],

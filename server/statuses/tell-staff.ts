@@ -1,4 +1,4 @@
-import { worksHere } from '#domain/roles';
+import { isStaff } from '#domain/roles';
 import type { Business, Message } from '../business.ts';
 
 type News = Omit<Extract<Message, { kind: 'push' }>, 'kind' | 'to'>;
@@ -11,6 +11,6 @@ export async function tellStaff({ documents, accounts, outbox }: Business, locat
   for (const path of switchedOn) {
     const [users, uid] = path.split('/');
     // Who has left the staff may still have it on
-    if (users === 'users' && worksHere(accounts.rolesOf(uid!))) await outbox.send({ kind: 'push', to: uid!, ...news });
+    if (users === 'users' && isStaff(accounts.rolesOf(uid!))) await outbox.send({ kind: 'push', to: uid!, ...news });
   }
 }

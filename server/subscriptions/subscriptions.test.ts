@@ -4,7 +4,7 @@ import type { Owned } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import { stripeHooksPath } from '#domain/integrations';
 import { newSubscribable, subscribablesPath } from '#domain/subscriptions';
-import { setCopies, updateCopies } from '../../app/core/copies.ts';
+import { setCopies, updateCopies } from '../../app/core/update-copies.ts';
 import { type Person, testBusiness } from '../../tests/business.ts';
 import { settle } from '../../tests/wait-for-jobs.ts';
 import { sellGold } from '../../tests/subscription-fixture.ts';
@@ -253,7 +253,7 @@ test('nobody pays on whose account or record is gone', async () => {
   assert.deepEqual(documents.below(`users/${anna.uid}`), []);
 });
 
-test('the rehearsal has both webhooks, and nobody knows their secrets', async () => {
+test('test mode has both webhooks, and nobody knows their secrets', async () => {
   await using business = await testBusiness();
   const hooks = business.documents.query({ collection: stripeHooksPath, where: [], order: [] });
   assert.deepEqual(hooks.map(({ url }) => url.split('/').at(-1)).sort(), ['payment_failed', 'payment_succeeded']);

@@ -5,9 +5,9 @@ import type { Business, Documents, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { locationOf } from '../locations/location-of.ts';
-import { countNews } from '../locations/unseen-counts.ts';
+import { countUnseen } from '../locations/unseen-counts.ts';
 import { cardSubscription, recordsOf } from '../payments/card-subscriptions.ts';
-import { changedFields, guardOwnCopies, settle } from '../sales/copies.ts';
+import { changedFields, guardOwnCopies, correctCopies } from '../sales/guard-copies.ts';
 import { joining, leaving } from '../segments/joining.ts';
 
 /** Members store what they have subscribed to, once they pay for it. What it opens to them comes and goes with the record. */
@@ -29,12 +29,12 @@ function begin(documents: Documents, change: Guarded, record: SubscriptionRecord
   const person = find(documents, 'users', uid);
   const paid = cardSubscription(documents, subscriptionId);
   const location = locationOf(documents, record);
-  change.write(...countNews(documents, location, 'newSubscriptions'));
+  change.write(...countUnseen(documents, location, 'newSubscriptions'));
   const settled = {
     location,
     customerId: record.customerId || paid?.customerId || person?.['stripeCustomerId'] || null,
   };
-  if (change.trusted) return settle(documents, change, 'subscriptions', uid, settled);
+  if (change.trusted) return correctCopies(documents, change, 'subscriptions', uid, settled);
 
   if (!person || paid?.uid !== uid || paid.planId !== planId) refuse('Nobody pays for this subscription yet. Please subscribe again.');
   if (paid.givenBack) refuse('This payment has been given back, since nothing came of it for an hour. Please subscribe again.');
@@ -48,7 +48,7 @@ function begin(documents: Documents, change: Guarded, record: SubscriptionRecord
   const { email, firstName = null, lastName = null, photo = null } = person;
   const shown: readonly SubscribablePlan[] = record.subscribable?.plans ?? [];
   const plans = subscribable.plans?.filter((plan) => shown.some((one) => one?.stripePlanId === plan.stripePlanId)) ?? null;
-  settle(documents, change, 'subscriptions', uid, {
+  correctCopies(documents, change, 'subscriptions', uid, {
     ...settled,
     ...{ email, firstName, lastName, photo, customerId: paid.customerId, status: 'active', created: change.time, manualPause: false },
     ...{ subscribable: { ...subscribable, plans }, subscribableTitle: subscribable.title },
@@ -60,7 +60,7 @@ function giveReason(documents: Documents, change: Guarded, after: Data) {
   const { before } = change;
   const others = changedFields(before, after).filter((field) => !['reasonWhyCancelled', 'cancelledDate'].includes(field));
   if (others.length || before!['status'] !== 'cancelled') refuse('Only staff can change your subscription like this.');
-  settle(documents, change, 'subscriptions', after['uid'], { cancelledDate: before!['cancelledDate'] });
+  correctCopies(documents, change, 'subscriptions', after['uid'], { cancelledDate: before!['cancelledDate'] });
 }
 
 /** Members come into the group of the subscribable and into its segment, and stay there as long as any subscription gives them that. */

@@ -3,7 +3,7 @@ import { locationsPath } from '#domain/locations';
 import { staffChat, supportPath, supportRequestsPath } from '#domain/support';
 import type { Business } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
-import { handWritten } from '../chat-limits.ts';
+import { chatLimits } from '../chat-limits.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { tellStaff } from '../statuses/tell-staff.ts';
 
@@ -21,7 +21,7 @@ const capital = (name: unknown) => String(name).replace(/(^|[\s-])\p{L}/gu, (sta
 /** What members ask reaches the staff of their location, and the answer reaches them. */
 export function addSupport(business: Business) {
   const { clock, documents, outbox, jobs, settings } = business;
-  const { expectShort, expectFew, timeOf } = handWritten(clock, { most: 30, minutes: 1 });
+  const { expectShort, expectFew, timeOf } = chatLimits(clock, { most: 30, minutes: 1 });
 
   const requests = (field: 'uid' | 'activeLocation', value: string) =>
     documents.query({ collection: supportRequestsPath, where: [{ field, op: '==', value }], order: [] });

@@ -11,7 +11,7 @@ import type { Write } from '#domain/documents';
 import { systemClock } from '../../server/clock.ts';
 import { openDatabase } from '../../server/database.ts';
 import { openDocuments } from '../../server/documents/documents.ts';
-import { expected } from '../../server/documents/required-indexes.ts';
+import { requiredIndexes } from '../../server/documents/required-indexes.ts';
 import { firstLocation } from '../../server/seed/documents.ts';
 import { testBusiness } from '../business.ts';
 import { startBrowser } from '../chromium.ts';
@@ -70,7 +70,7 @@ async function fill(dataDir: string) {
   {
     await using business = await testBusiness({ dataDir }, systemClock);
     const indexes = business.db.prepare('SELECT count(*) AS made FROM documents_indexes');
-    while (Number(indexes.get()!['made']) < expected.length) await new Promise((resolve) => setTimeout(resolve, 100));
+    while (Number(indexes.get()!['made']) < requiredIndexes.length) await new Promise((resolve) => setTimeout(resolve, 100));
   }
   const { db, close } = openDatabase(dataDir);
   const store = openDocuments(db, systemClock);

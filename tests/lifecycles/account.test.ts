@@ -11,7 +11,7 @@ import { newSubscription } from '#domain/subscriptions';
 import { memberMessage, supportPath } from '#domain/support';
 import { takenForBooking, takenForOrder } from '#domain/revenue';
 import type { UserRecord } from '#domain/user-records';
-import { setCopies } from '../../app/core/copies.ts';
+import { setCopies } from '../../app/core/update-copies.ts';
 import type { Person } from '../business.ts';
 import { allDone, sent } from '../wait-for-jobs.ts';
 import { payForPlan, sellGold } from '../subscription-fixture.ts';

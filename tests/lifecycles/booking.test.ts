@@ -12,7 +12,7 @@ import { type RewardProgramRecord, balancesPath, newRewardProgram, programsPath 
 import { takenForBooking } from '#domain/revenue';
 import { encode } from '#domain/encoding';
 import { bookingsOf, partsOf } from '../../app/bookings/member/selection.ts';
-import { archiveCopies, setCopies, updateCopies } from '../../app/core/copies.ts';
+import { archiveCopies, setCopies, updateCopies } from '../../app/core/update-copies.ts';
 import { hour, later, studio } from '../studio.ts';
 import { checkoutSettings } from '../../server/checkout/buyers.ts';
 import { programsOf } from '../../server/rewards/stamps.ts';

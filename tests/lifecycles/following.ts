@@ -6,11 +6,11 @@ import type { Invoice } from '#domain/invoice';
 import { fromCents, sum } from '#domain/money';
 import { balancesPath } from '#domain/rewards';
 import { remindersPath } from '#domain/reminders';
-import { type Taken, paymentMethodTable } from '#domain/revenue';
+import { type Revenue, paymentMethodTable } from '#domain/revenue';
 import { type HookAsset, newWebhook, webhooksPath } from '#domain/webhooks';
 import type { Person, testBusiness } from '../business.ts';
 import { allDone, sent } from '../wait-for-jobs.ts';
-import type { Sold } from '../../server/sales/copies.ts';
+import type { Sold } from '../../server/sales/guard-copies.ts';
 
 type TestBusiness = Awaited<ReturnType<typeof testBusiness>>;
 
@@ -73,7 +73,7 @@ export function following(business: TestBusiness, person: Person) {
      * What the invoice, the report and the card service say has come in with each of these and was not given back. Staff's copy,
      * archived or not, and the member's are the same.
      */
-    async cameIn<T>(kind: Sold, records: readonly Owned[], invoiceOf: (record: T) => Invoice, takenOf: (record: T) => Taken) {
+    async cameIn<T>(kind: Sold, records: readonly Owned[], invoiceOf: (record: T) => Invoice, takenOf: (record: T) => Revenue) {
       const stored = records.map((record): T => {
         const { business: current, archive, member } = copiesOf(kind, record);
         const staffs = documents.read(current) ?? documents.read(archive!);

@@ -14,7 +14,7 @@ import { newShippingMethod, shippingMethodsPath } from '#domain/shipping';
 import { newStatusStep } from '#domain/status-steps';
 import { takenForOrder } from '#domain/revenue';
 import { encode } from '#domain/encoding';
-import { archiveCopies, setCopies, updateCopies } from '../../app/core/copies.ts';
+import { archiveCopies, setCopies, updateCopies } from '../../app/core/update-copies.ts';
 import { CartStore } from '../../app/orders/cart-store.ts';
 import { testBusiness } from '../business.ts';
 import { checkoutSettings } from '../../server/checkout/buyers.ts';

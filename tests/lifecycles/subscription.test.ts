@@ -7,7 +7,7 @@ import { locationsPath } from '#domain/locations';
 import { type StripeCharge, filterAllChargesTimeRestricted } from '#domain/payments';
 import { newSubscription } from '#domain/subscriptions';
 import type { UserRecord } from '#domain/user-records';
-import { setCopies, updateCopies } from '../../app/core/copies.ts';
+import { setCopies, updateCopies } from '../../app/core/update-copies.ts';
 import { testBusiness } from '../business.ts';
 import { payForPlan, sellGold } from '../subscription-fixture.ts';
 import { firstLocation } from '../../server/seed/documents.ts';

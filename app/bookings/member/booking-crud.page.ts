@@ -21,7 +21,7 @@ import { round, sum, toCents } from '#domain/money';
 import { DiscountCodesService } from '../../checkout/discount-codes.service';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
-import { setCopies } from '../../core/copies';
+import { setCopies } from '../../core/update-copies';
 import { LocationService } from '../../core/location.service';
 import { NativeCalendarService } from '../../core/native-calendar.service';
 import { PaymentService } from '../../core/payment.service';

@@ -10,7 +10,7 @@ import { IonList } from '@ionic/angular/ion-list';
 import { type BookingRecord, bookedTime, cancelRefund, changeProblem } from '#domain/bookings';
 import { fromCents } from '#domain/money';
 import { AuthService } from '../../core/auth.service';
-import { updateCopies } from '../../core/copies';
+import { updateCopies } from '../../core/update-copies';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';

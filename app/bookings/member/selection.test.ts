@@ -6,7 +6,7 @@ import { newDiscountCode } from '#domain/discounts';
 import { checkoutSettingsPath } from '#domain/checkout';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
 import { testBusiness } from '../../../tests/business.ts';
-import { setCopies } from '../../core/copies.ts';
+import { setCopies } from '../../core/update-copies.ts';
 import { type Backend, type Choices, type Selection, bookingsOf, difference, fresh, partsOf } from './selection.ts';
 
 const hour = 60 * 60 * 1000;

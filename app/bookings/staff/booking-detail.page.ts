@@ -20,7 +20,7 @@ import { archiving } from '../../core/archiving';
 import { AuthService } from '../../core/auth.service';
 import { everyMinute } from '../../core/clock';
 import type { ApiError } from '../../core/cloud-api';
-import { updateCopies } from '../../core/copies';
+import { updateCopies } from '../../core/update-copies';
 import { liveCopy } from '../../core/live-copy';
 import { NativeCalendarService } from '../../core/native-calendar.service';
 import { linkOpener } from '../../core/open-link';

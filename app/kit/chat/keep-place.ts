@@ -1,6 +1,6 @@
 import { DestroyRef, ElementRef, type Signal, afterNextRender, inject, signal } from '@angular/core';
 
-export interface Place {
+export interface ScrollPosition {
   /** Whether people are where the newest message is. */
   readonly atNewest: Signal<boolean>;
   /** Brings them there. */
@@ -12,7 +12,7 @@ export interface Place {
  * the keyboard below it. Who is at the newest message stays with the newest. The messages are the children of an element with
  * the role "log".
  */
-export function keepPlace(newestAt: () => 'top' | 'bottom' = () => 'bottom'): Place {
+export function keepPlace(newestAt: () => 'top' | 'bottom' = () => 'bottom'): ScrollPosition {
   const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   const left = new AbortController();
   inject(DestroyRef).onDestroy(() => left.abort());

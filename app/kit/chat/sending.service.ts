@@ -1,7 +1,7 @@
 import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
 import { type Data, DocumentError } from '#domain/documents';
 import { AuthService } from '../../core/auth.service';
-import { keptList } from '../../core/stored-list';
+import { storedList } from '../../core/stored-list';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { deviceStore } from '../../platform/files/device-store';
 import { DATABASE, MAKER_DATABASE } from '../../platform/hosts';
@@ -27,7 +27,7 @@ export class SendingService {
   private readonly maker = inject(MAKER_DATABASE);
   private readonly feedback = inject(UiFeedbackService);
 
-  private readonly held = keptList(deviceStore<Sent>('messages'));
+  private readonly held = storedList(deviceStore<Sent>('messages'));
   private readonly own = computed(() => this.held().filter(({ sender }) => sender === this.auth.uid()));
   /** By a moment later they have come back with the chat. */
   private readonly arrived = signal<readonly Sent[]>([]);

@@ -1,13 +1,13 @@
 import { type Signal, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
 import type { Live } from '../../core/live';
-import type { Place } from './keep-place';
+import type { ScrollPosition } from './keep-place';
 import { SendingService } from './sending.service';
 
 /** What has arrived in a chat, and below it what this person is sending there. That brings them to the newest message. */
 export function withSending<T extends { id: string | null }>(
   chat: () => string | null,
   stored: Live<readonly T[]>,
-  place: Place,
+  place: ScrollPosition,
 ): Signal<(T & { waits?: boolean })[]> {
   const sending = inject(SendingService);
   const sent = linkedSignal<{ to: string | null; now: readonly T[]; loading: boolean }, readonly T[]>({

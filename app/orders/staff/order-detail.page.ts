@@ -13,7 +13,7 @@ import { paymentIn } from '#domain/refunds';
 import { fullName } from '#domain/user-records';
 import { paymentQuestion } from '../../checkout/payment-question';
 import { RefundsService } from '../../checkout/refunds.service';
-import { updateCopies } from '../../core/copies';
+import { updateCopies } from '../../core/update-copies';
 import { liveCopy } from '../../core/live-copy';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';

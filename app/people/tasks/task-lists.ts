@@ -1,5 +1,5 @@
 import { dayjs } from '#domain/dates';
-import { type Marked, newMark } from '#domain/element-ids';
+import { type WithElementId, newElementId } from '#domain/element-ids';
 import type { StaffSubtask, StaffTaskRecord } from '#domain/staff-tasks';
 import type { UserRecord } from '#domain/user-records';
 import { fullName } from '#domain/user-records';
@@ -14,7 +14,7 @@ export function assignedTo(uid: string | null, people: readonly UserRecord[]) {
   return { assignedToUid: person?.uid ?? null, assignedToName: person ? fullName(person) : null, assignedToProfile: person?.photo || null };
 }
 
-type Subtask = StaffSubtask & Marked;
+type Subtask = StaffSubtask & WithElementId;
 
 /** The checklist of a task. A tick is made in the list itself. */
 export const subtaskKind = ({ people, peopleChoices }: StaffChoice, tick: (subtask: Subtask) => void): ElementKind<Subtask> => ({
@@ -27,7 +27,7 @@ export const subtaskKind = ({ people, peopleChoices }: StaffChoice, tick: (subta
     assignedToName: null,
     assignedToProfile: null,
     trackedTime: [],
-    ...newMark(),
+    ...newElementId(),
   }),
   title: ({ description }) => description,
   note: ({ date, assignedToName }) => [date && dayText(date), assignedToName].filter(Boolean).join(' · '),
@@ -50,9 +50,9 @@ export const subtaskKind = ({ people, peopleChoices }: StaffChoice, tick: (subta
   ],
 });
 
-export const noteKind: ElementKind<StaffTaskRecord['notes'][number] & Marked> = {
+export const noteKind: ElementKind<StaffTaskRecord['notes'][number] & WithElementId> = {
   name: 'Note',
-  fresh: () => ({ description: '', ...newMark() }),
+  fresh: () => ({ description: '', ...newElementId() }),
   title: ({ description }) => description,
   rows: [{ label: 'Description', key: 'description', control: 'text', placeholder: '...' }],
 };

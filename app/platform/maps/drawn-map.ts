@@ -1,7 +1,7 @@
 import type * as Leaflet from 'leaflet';
 import { feature, mesh } from 'topojson-client';
 import type { GeometryCollection, Topology } from 'topojson-specification';
-import { cities, towns, world, type Place } from './towns';
+import { cities, towns, world, type Town } from './towns';
 
 /** The map that the app draws by itself, for when there are no tiles to be had: land, borders and the names of places. */
 
@@ -141,7 +141,7 @@ function middleOf(ring: number[][]): { lat: number; lng: number } {
 /** Writes names where they have room, the weightiest first, anew after each move. */
 function labelMap(L: typeof Leaflet, map: Leaflet.Map, countries: Label[]): void {
   const pane = map.createPane('names');
-  let places: Place[] = [];
+  let places: Town[] = [];
   let allTowns = false;
 
   const write = () => {

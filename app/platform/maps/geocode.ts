@@ -1,5 +1,5 @@
 import { distance, type LocationAddress, type Point } from '#domain/locations';
-import type { Place } from './towns.ts';
+import type { Town } from './towns.ts';
 
 export interface FoundPlace extends Point {
   /** "Bendigo, Australia" */
@@ -19,8 +19,8 @@ const countryNames = new Intl.DisplayNames('en', { type: 'region' });
 const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
 
 /** Knows towns but no streets, and needs no network once it has its list. */
-export function townGeocoder(towns: () => Promise<readonly Place[]>): Geocoder {
-  let labels: { label: string; place: Place }[] | null = null;
+export function townGeocoder(towns: () => Promise<readonly Town[]>): Geocoder {
+  let labels: { label: string; place: Town }[] | null = null;
 
   return {
     async find(text) {
@@ -39,7 +39,7 @@ export function townGeocoder(towns: () => Promise<readonly Place[]>): Geocoder {
     },
 
     async addressAt({ lat, lng }) {
-      let nearest: Place | null = null;
+      let nearest: Town | null = null;
       let least = Infinity;
       for (const place of await towns()) {
         const kilometres = distance(lat, lng, place.lat, place.lng);

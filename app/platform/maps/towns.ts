@@ -1,7 +1,7 @@
 import type { Point } from '#domain/locations';
 
 /** A town that the app's own map knows. */
-export interface Place extends Point {
+export interface Town extends Point {
   name: string;
   /** ISO 3166, two letters. */
   country: string;
@@ -9,7 +9,7 @@ export interface Place extends Point {
   people: number;
 }
 
-export function readPlaces(text: string): Place[] {
+export function readPlaces(text: string): Town[] {
   return text.split('\n').map((line) => {
     const [name, country, lat, lng, people] = line.split('\t') as [string, string, string, string, string];
     return { name, country, lat: Number(lat) / 1000, lng: Number(lng) / 1000, people: Number(people) };

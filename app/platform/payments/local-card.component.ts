@@ -6,7 +6,7 @@ import { cardImagePath } from './card-image';
 
 let count = 0;
 
-/** The card fields of the rehearsal. */
+/** The card fields of the test mode. */
 @Component({
   selector: 'app-local-card',
   styleUrl: './local-card.component.css',

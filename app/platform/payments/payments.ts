@@ -42,7 +42,7 @@ export interface CardElementOptions {
 
 /**
  * Card payments on this device: the payment plugin's sheet on a phone, the provider's fields in a sheet of our own in a browser,
- * and a rehearsal of the same while the business has no provider. What each needs is loaded when it is first opened.
+ * and a test mode of the same while the business has no provider. What each needs is loaded when it is first opened.
  */
 @Injectable({ providedIn: 'root' })
 export class Payments {

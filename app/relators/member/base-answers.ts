@@ -2,7 +2,7 @@ import { type Signal, computed, effect, inject, signal, untracked } from '@angul
 import type { Data } from '#domain/documents';
 import { withRecord } from '#domain/forms/answers';
 import { type FormRecord, type FormSubmissionRecord, newSubmission } from '#domain/forms/form';
-import { joined } from '#domain/merge';
+import { threeWayMerge } from '#domain/merge';
 import { answersIn } from '#domain/relators';
 import { askBeforeReload } from '../../kit/draft';
 import { edits } from '../../kit/edits';
@@ -29,7 +29,7 @@ export function baseAnswers({ relator, record, path }: SharedRecord, form: Signa
       const held = answers(withRecord(definition, stored));
       const its = Object.fromEntries(Object.entries(held).filter(([key]) => Object.hasOwn(stored, key)));
       const current = formSubmission().form;
-      const now = current ? (joined(read(), answers(current), its) as Data) : its;
+      const now = current ? (threeWayMerge(read(), answers(current), its) as Data) : its;
       // What has been read and accepted stays so while others write
       const shape = definition === filled ? current! : definition;
       filled = definition;

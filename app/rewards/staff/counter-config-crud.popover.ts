@@ -1,7 +1,7 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { type CollectionFeature, features } from '#domain/collections';
 import type { Data } from '#domain/documents';
-import { newMark } from '#domain/element-ids';
+import { newElementId } from '#domain/element-ids';
 import { type RewardAssetRule, type RewardAssetType, newRule, ruleText } from '#domain/rewards';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
@@ -93,7 +93,7 @@ function problem({ type, earns, claimCost, claimDiscount }: RewardAssetRule): st
 /** The rules by which members earn a counter's units, or by which they can pay with them. */
 export const ruleKind = (type: RuleType, unit: (number: number) => string): ElementKind<RewardAssetRule> => ({
   name: type === 'earner' ? 'Earner' : 'Claimer',
-  fresh: () => ({ ...newRule(type), ...newMark() }),
+  fresh: () => ({ ...newRule(type), ...newElementId() }),
   title: (rule) => ruleText(rule, unit),
   problem,
   rows: ruleRows(type, { types: [], assets: [], parts: [], fields: [] }),

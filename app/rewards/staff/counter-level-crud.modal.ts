@@ -3,7 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
-import { duplicate, newMark } from '#domain/element-ids';
+import { duplicate, newElementId } from '#domain/element-ids';
 import { type RewardLevel, levelCount, levelSeries, newLevel } from '#domain/rewards';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import type { ElementDraft } from '../../kit/element-draft';
@@ -14,7 +14,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
 
 export const level: ElementKind<RewardLevel> = {
   name: 'Level',
-  fresh: () => ({ ...newLevel(), ...newMark() }),
+  fresh: () => ({ ...newLevel(), ...newElementId() }),
   icon: ({ icon }) => icon,
   note: ({ lowerNumber, upperNumber }) => `${lowerNumber ?? 0} - ${upperNumber ?? 0}`,
   rows: [

@@ -17,7 +17,7 @@ import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { type Presence, isEntityForm, ownControls, returnControlsByMode } from '#domain/dashboard-tiles';
-import { runsTheBusiness } from '#domain/roles';
+import { isManager } from '#domain/roles';
 import { type MenuEntry, shownEntries } from '#domain/menu';
 import { familyColor, familyContrast } from '#domain/theme';
 import { AnalyticsService } from '../../core/analytics.service';
@@ -83,7 +83,7 @@ export class Controls implements ViewWillEnter {
   readonly returnControlsByMode = computed(() => [
     ...returnControlsByMode(this.mode(), {
       developer: this.auth.developer(),
-      manager: runsTheBusiness(this.auth.mygroups()),
+      manager: isManager(this.auth.mygroups()),
       present: this.present(),
     }),
     ...(this.mode() === 'manager' ? ownControls(shownEntries(this.staffPages(), this.auth.viewer())) : []),

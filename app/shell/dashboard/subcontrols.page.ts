@@ -9,7 +9,7 @@ import { IonModal } from '@ionic/angular/ion-modal';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { type ControlAction, type Presence, type StaffControl, entityControls, returnStaffRows } from '#domain/dashboard-tiles';
-import { runsTheBusiness } from '#domain/roles';
+import { isManager } from '#domain/roles';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { Overlays } from '../../platform/overlays/overlays.service';
@@ -90,7 +90,7 @@ export class Subcontrols {
   readonly returnStaffRows = computed(() => {
     if (this.entities()) return [entityControls(this.forms(), this.relators())];
     const present = new Set<Presence>(this.connector.activeAgentId() ? ['agent'] : []);
-    return returnStaffRows(this.control(), { developer: this.auth.developer(), manager: runsTheBusiness(this.auth.mygroups()), present });
+    return returnStaffRows(this.control(), { developer: this.auth.developer(), manager: isManager(this.auth.mygroups()), present });
   });
 
   protected act({ action }: StaffControl): void {

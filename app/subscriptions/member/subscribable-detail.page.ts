@@ -15,7 +15,7 @@ import { ContentComponent } from '../../content/content.component';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
 import type { ApiError } from '../../core/cloud-api';
-import { setCopies } from '../../core/copies';
+import { setCopies } from '../../core/update-copies';
 import { onScreen } from '../../core/live';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';

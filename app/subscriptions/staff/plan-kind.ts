@@ -1,8 +1,8 @@
-import { type Marked, newMark } from '#domain/element-ids';
+import { type WithElementId, newElementId } from '#domain/element-ids';
 import { type SubscribablePlan, type SubscribableRecord, newPlan } from '#domain/subscriptions';
 import type { Choice, Choices, ElementKind } from '../../kit/field-rows';
 
-type Plan = SubscribablePlan & Marked;
+type Plan = SubscribablePlan & WithElementId;
 
 export const intervals: readonly Choice[] = [
   { value: 'month', label: 'monthly' },
@@ -18,7 +18,7 @@ export function planKind(groups: Choices, made: NonNullable<ElementKind<Plan>['m
   const isMade = ({ stripePlanId }: Plan) => !!stripePlanId;
   return {
     name: 'Plan',
-    fresh: () => ({ ...newPlan(), ...newMark() }),
+    fresh: () => ({ ...newPlan(), ...newElementId() }),
     made,
     // Members may be on it
     deletable: () => false,

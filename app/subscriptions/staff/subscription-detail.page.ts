@@ -10,7 +10,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { firstValueFrom } from 'rxjs';
 import type { SubscribablePlan, SubscriptionRecord } from '#domain/subscriptions';
 import { listedName } from '#domain/user-records';
-import { updateCopies } from '../../core/copies';
+import { updateCopies } from '../../core/update-copies';
 import { liveCopy } from '../../core/live-copy';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';

@@ -8,7 +8,7 @@ import {
   newToolbarElement,
   newToolbarSubelement,
 } from '#domain/header-bars';
-import { newMark } from '#domain/element-ids';
+import { newElementId } from '#domain/element-ids';
 import { type Choice, type ElementKind, type FieldRow, choices } from '../../kit/field-rows';
 import { pickLinks } from '../../kit/links/pick-links';
 import { groupChoices } from '../../kit/group-choices';
@@ -50,14 +50,14 @@ const iconPositions: Partial<Record<ToolbarElementType, Choice[]>> = {
 function subelementKind(type: ToolbarElementType, positions: Choice[], overlays: Overlays): ElementKind<ToolbarSubelement> {
   return {
     name: 'Subelement',
-    fresh: () => ({ ...newToolbarSubelement(), ...newMark() }),
+    fresh: () => ({ ...newToolbarSubelement(), ...newElementId() }),
     title: (_, index) => `Subelement ${index + 1}`,
     note: ({ title, route }) => title || route,
     icon: ({ icon }) => icon,
     alsoPick: async () =>
       (await pickLinks(overlays)).map(({ title, icon, route }) => ({
         ...newToolbarSubelement(),
-        ...newMark(),
+        ...newElementId(),
         title: title ?? null,
         icon: icon ?? null,
         route,
@@ -88,7 +88,7 @@ export function toolbarKind(): ElementKind<NavbarToolbar> {
 
   const element: ElementKind<ToolbarElement> = {
     name: 'Element',
-    fresh: () => ({ ...newToolbarElement(), ...newMark() }),
+    fresh: () => ({ ...newToolbarElement(), ...newElementId() }),
     title: ({ type }) => type && types[type],
     note: ({ text }) => text,
     rows: [
@@ -127,7 +127,7 @@ export function toolbarKind(): ElementKind<NavbarToolbar> {
   return {
     name: 'Toolbar',
     savedAtOnce: true,
-    fresh: () => ({ ...newToolbar(), ...newMark() }),
+    fresh: () => ({ ...newToolbar(), ...newElementId() }),
     title: ({ name }, index) => `Toolbar ${index + 1}${name ? ` (${name})` : ''}`,
     note: ({ elements }) => elements?.flatMap(({ type }) => (type ? types[type] : [])).join(', '),
     rows: [

@@ -1,7 +1,7 @@
 import { TitleCasePipe } from '@angular/common';
 import { inject } from '@angular/core';
 import { type HomepageRule, newHomepageRule } from '#domain/home-route';
-import { newMark } from '#domain/element-ids';
+import { newElementId } from '#domain/element-ids';
 import { GroupsService } from '../../core/groups.service';
 import { LocationService } from '../../core/location.service';
 import type { Choice, ElementKind } from '../../kit/field-rows';
@@ -29,7 +29,7 @@ export function homepageRules(): ElementKind<HomepageRule> {
   return {
     name: 'Homepage',
     savedAtOnce: true,
-    fresh: () => ({ ...newHomepageRule(), ...newMark() }),
+    fresh: () => ({ ...newHomepageRule(), ...newElementId() }),
     title: ({ route }) => route || 'none',
     note: (rule) =>
       [

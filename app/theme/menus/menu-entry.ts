@@ -1,5 +1,5 @@
 import { inject } from '@angular/core';
-import { newMark } from '#domain/element-ids';
+import { newElementId } from '#domain/element-ids';
 import { type MenuEntry, newMenuEntry } from '#domain/menu';
 import type { ElementKind } from '../../kit/field-rows';
 import { pickLinks } from '../../kit/links/pick-links';
@@ -13,8 +13,8 @@ export function menuEntries(own: Partial<ElementKind<MenuEntry>> = {}): ElementK
   const overlays = inject(Overlays);
   return {
     name: 'Link',
-    fresh: () => ({ ...newMenuEntry([]), ...newMark() }),
-    pick: async () => (await pickLinks(overlays)).map((link) => ({ ...link, ...newMark() })),
+    fresh: () => ({ ...newMenuEntry([]), ...newElementId() }),
+    pick: async () => (await pickLinks(overlays)).map((link) => ({ ...link, ...newElementId() })),
     title: ({ title }) => title || 'none',
     note: ({ title, route }) => (title ? null : (route ?? null)),
     icon: ({ icon }) => icon || 'list',

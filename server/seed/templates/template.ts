@@ -1,6 +1,6 @@
 import { type RewardAssetRule, type RewardAssetType, newRule } from '#domain/rewards';
 import { type BookableRule, newRule as newClassRule } from '#domain/bookables';
-import type { Kind } from '#domain/collections';
+import type { CollectionKind } from '#domain/collections';
 import { type ContentPageRecord, newContentPage } from '#domain/content';
 import { type CtaElement, newCtaElement } from '#domain/cta-element';
 import type { Data } from '#domain/documents';
@@ -76,7 +76,7 @@ export const sectionHeading = (cta: string) =>
   });
 
 /** A section that shows what there is by now. */
-export const listing = ({ path, name, route }: Kind, image: string, heading: string, none: string) => {
+export const listing = ({ path, name, route }: CollectionKind, image: string, heading: string, none: string) => {
   return {
     ...{ dynamicPath: path, dynamicLimit: 6, dynamicOrders: [{ ...order, staticProperty: 'index' }] },
     ...{ dynamicHeading: `{{${name}}}`, dynamicDescription: '{{description}}', dynamicLink: `${route}/{{id}}` },

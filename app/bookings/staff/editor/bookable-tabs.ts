@@ -1,5 +1,5 @@
 import { type BookableRecord, type BookableType, firstNotifications, itemsOf } from '#domain/bookables';
-import { newMark } from '#domain/element-ids';
+import { newElementId } from '#domain/element-ids';
 import type { Help } from '../../../kit/editor-help.modal';
 import { type Choice, type Choices, type EditorTab, type ElementKind, type FieldRow } from '../../../kit/field-rows';
 import { type Around, appointmentKind, ticketKind } from './item-kinds';
@@ -46,7 +46,7 @@ export function bookableTabs(its: AroundTabs): EditorTab<BookableRecord>[] {
       choices: types,
       required: true,
       locked: its.isStored,
-      also: ({ type }) => ({ statusNotifications: firstNotifications(type).map((one) => ({ ...one, ...newMark() })) }),
+      also: ({ type }) => ({ statusNotifications: firstNotifications(type).map((one) => ({ ...one, ...newElementId() })) }),
     },
     { label: 'Name', key: 'name', control: 'text', placeholder: '...', required: true },
     { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },

@@ -6,14 +6,14 @@ import {
   newItemFilter,
 } from '#domain/bookables';
 import { newId } from '#domain/documents';
-import { newMark } from '#domain/element-ids';
+import { newElementId } from '#domain/element-ids';
 import { twoDigits, weekdays } from '#domain/opening-hours';
 import { type ElementKind, choices } from '../../../kit/field-rows';
 
 /** What members hear about their bookings, one text for each step. */
 export const notificationKind: ElementKind<StatusNotification> = {
   name: 'Notification',
-  fresh: () => ({ status: null, message: null, ...newMark() }),
+  fresh: () => ({ status: null, message: null, ...newElementId() }),
   title: ({ status }) => status,
   note: ({ message }) => message,
   rows: [

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { testBusiness } from '../../tests/business.ts';
 import type { Database } from '../platform/documents/database.ts';
-import { archiveCopies, followCopies, restoreCopies, setCopies, updateCopies } from './copies.ts';
+import { archiveCopies, followCopies, restoreCopies, setCopies, updateCopies } from './update-copies.ts';
 
 async function studio() {
   const business = await testBusiness();

@@ -30,7 +30,7 @@ export function guardOwnCopies(documents: Documents, kind: Sold | 'subscriptions
 }
 
 /** Puts both copies right. */
-export function settle(
+export function correctCopies(
   documents: Documents,
   { correct, write, params }: Guarded,
   kind: Sold | 'subscriptions',
