@@ -1,7 +1,7 @@
 /** Set by the build from the business's settings. */
 declare const BUILD: Partial<Environment>;
 
-export interface Environment {
+interface Environment {
   production: boolean;
   appName: string;
   appId: string;

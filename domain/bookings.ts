@@ -69,7 +69,7 @@ export const asksNumber = ({ allowUserInputNumber, showBookingNumber }: Bookable
 
 export const mostPlaces = (bookable: BookableRecord): number => (asksNumber(bookable) ? bookable.reservationMaxNumber || 1000 : 1);
 
-export interface BookingChoices {
+interface BookingChoices {
   /** How many come. */
   number?: number;
   discountCode?: DiscountCode | null;

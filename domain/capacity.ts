@@ -4,7 +4,7 @@ import type { BookingRecord } from './bookings.ts';
 type Counted = Pick<BookingRecord, 'bookableId' | 'bookableItemId' | 'status' | 'number'>;
 
 /** Old bookings and staff's own may have no number. */
-export const peopleOf = ({ number }: { number?: unknown }): number => Math.max(1, Number(number) || 1);
+const peopleOf = ({ number }: { number?: unknown }): number => Math.max(1, Number(number) || 1);
 
 /** How many come to an item. Duplicated bookables share the ids of their items. */
 export const placesTaken = (bookings: readonly Counted[], bookableId: string, itemId: string): number =>

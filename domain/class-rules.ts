@@ -15,7 +15,7 @@ const day = 24 * 60 * minute;
 const weeks = 6;
 
 /** What every date of a rule takes from it. */
-export const sharedByRule = (rule: BookableRule) => ({
+const sharedByRule = (rule: BookableRule) => ({
   name: rule.name ?? '',
   description: rule.description,
   price: rule.price,
@@ -28,7 +28,7 @@ export const sharedByRule = (rule: BookableRule) => ({
 });
 
 /** The next time of day on a weekday (0 is Sunday), today included even if it is over, and so many weeks later. */
-export function nextTimes(weekday: number, time: string | null, duration: number, zone: string, now: Date, week = 0) {
+function nextTimes(weekday: number, time: string | null, duration: number, zone: string, now: Date, week = 0) {
   const midnight = midnightAt(now, zone);
   const away = (weekday - new Date(midnight).getUTCDay() + 7) % 7;
   const start = momentOf(midnight + (away + 7 * week) * day + (minutesOf(time) ?? 0) * minute, zone);

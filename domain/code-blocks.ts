@@ -52,7 +52,7 @@ export const returnCombinedContent = ({ markdown, html, styles, links }: Partial
   [markdown, html, styles && `<style>${styles}</style>`, links].filter(Boolean).join('');
 
 /** A code page as it is shown: its own id stands in the place of "{{id}}", but for the footer. */
-export interface ShownPage {
+interface ShownPage {
   title: string;
   headingIcon: string | null;
   header: string;
@@ -77,7 +77,7 @@ export function shownPage(page: Partial<CodePageRecord>, id: string): ShownPage 
 }
 
 /** How a list of blocks is laid out, as their tags say. */
-export interface BlocksLayout {
+interface BlocksLayout {
   /** One below the other, instead of as slides. */
   stacked: boolean;
   segmentColor: string | undefined;

@@ -150,7 +150,7 @@ export const newCtaElement = (own: Partial<CtaElement> = {}): CtaElement => ({
 });
 
 /** What leads somewhere in the app: an entry of the route catalogue, or a record that staff are editing. */
-export interface LinkTarget extends Audience {
+interface LinkTarget extends Audience {
   route: string;
   title?: string | null;
   description?: string | null;

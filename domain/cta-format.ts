@@ -8,8 +8,8 @@ import { gradientOver, hexToRGB } from './theme.ts';
  */
 type Element = Partial<CtaElement>;
 type Section = Partial<ContentPageRecord>;
-export type MediaKind = 'image' | 'audio' | 'video' | 'icon';
-export type Side = 'top' | 'right' | 'bottom' | 'left';
+type MediaKind = 'image' | 'audio' | 'video' | 'icon';
+type Side = 'top' | 'right' | 'bottom' | 'left';
 
 const sides: readonly Side[] = ['top', 'right', 'bottom', 'left'];
 
@@ -18,59 +18,58 @@ const first = <T>(...values: T[]): NonNullable<T> | null => values.find(Boolean)
 /** Widths are stored as numbers and as texts. */
 const twelfths = (...values: (Twelfths | null | undefined)[]) => Number(values.find((value) => Number(value) > 0));
 
-export const returnAppropriateBorder = (element: Element, section: Section) => first(element.border, section.border);
+const returnAppropriateBorder = (element: Element, section: Section) => first(element.border, section.border);
 
-export const returnAppropriateBorderBySide = (element: Element, section: Section, side: Side) =>
+const returnAppropriateBorderBySide = (element: Element, section: Section, side: Side) =>
   section.borderSides?.includes(side) ? returnAppropriateBorder(element, section) : '';
 
 /** Where the text lies over the picture, if it does. */
-export const returnImageRelativePosition = (element: Element, section: Section): Overlay | null =>
+const returnImageRelativePosition = (element: Element, section: Section): Overlay | null =>
   first(element.overlayText, section.ctaOverlayText);
 
-export const returnAppropriateCardHide = (element: Element, section: Section) => !!first(element.hideCard, section.noCard);
+const returnAppropriateCardHide = (element: Element, section: Section) => !!first(element.hideCard, section.noCard);
 
-export const returnAppropriateWrapText = (element: Element, section: Section) => !!first(element.wrapText, section.wrapText);
+const returnAppropriateWrapText = (element: Element, section: Section) => !!first(element.wrapText, section.wrapText);
 
-export const returnAppropriateFilterCss = (element: Element, section: Section) => first(element.imageFilterCss, section.imageFilterCss);
+const returnAppropriateFilterCss = (element: Element, section: Section) => first(element.imageFilterCss, section.imageFilterCss);
 
-export const returnAppropriateColor = (element: Element, kind: 'base' | 'text' | 'icon', section: Section) =>
+const returnAppropriateColor = (element: Element, kind: 'base' | 'text' | 'icon', section: Section) =>
   kind === 'base'
     ? first(element.color, section.ctaDefaultColor)
     : kind === 'text'
       ? first(element.colorText, section.ctaDefaultTextColor)
       : first(element.colorIcon, section.ctaDefaultIconColor);
 
-export const returnHeadingWeight = (element: Element, section: Section) => first(element.headingWeight, section.headingWeight);
+const returnHeadingWeight = (element: Element, section: Section) => first(element.headingWeight, section.headingWeight);
 
-export const returnDescriptionWeight = (element: Element, section: Section) => first(element.descriptionWeight, section.descriptionWeight);
+const returnDescriptionWeight = (element: Element, section: Section) => first(element.descriptionWeight, section.descriptionWeight);
 
-export const returnSize = (element: Element, kind: 'heading' | 'description' | 'icon', section: Section): string =>
+const returnSize = (element: Element, kind: 'heading' | 'description' | 'icon', section: Section): string =>
   kind === 'heading'
     ? element.headingSize || section.ctaHeadingSize || '16px'
     : kind === 'description'
       ? element.descriptionSize || section.ctaDescriptionSize || '12px'
       : element.iconSize || section.ctaIconSize || '2em';
 
-export const returnImageColumnWidth = (element: Element, section: Section) =>
-  twelfths(element.imageColumn, section.imageWidthInElement, 12);
+const returnImageColumnWidth = (element: Element, section: Section) => twelfths(element.imageColumn, section.imageWidthInElement, 12);
 
-export const returnMediaPosition = (section?: Section): Side => section?.mediaPosition || 'top';
+const returnMediaPosition = (section?: Section): Side => section?.mediaPosition || 'top';
 
 /** An icon beside the text takes no more room than it needs. */
-export const returnLeftRightMediaWitdth = (element: Element, section: Section): number | 'auto' =>
+const returnLeftRightMediaWitdth = (element: Element, section: Section): number | 'auto' =>
   element.icon && !element.image ? 'auto' : twelfths(section.mediaLeftRightWidth, 3);
 
-export const returnMediaRadius = (_element: Element, section: Section) => first(section.elementMediaRadius);
-export const returnElementMargin = (_element: Element, section: Section) => first(section.elementMargin);
-export const returnElementRadius = (_element: Element, section: Section) => first(section.elementRadius);
+const returnMediaRadius = (_element: Element, section: Section) => first(section.elementMediaRadius);
+const returnElementMargin = (_element: Element, section: Section) => first(section.elementMargin);
+const returnElementRadius = (_element: Element, section: Section) => first(section.elementRadius);
 
-export const returnButtonMargin = (element: Element, _section: Section) =>
+const returnButtonMargin = (element: Element, _section: Section) =>
   element.cta || element.description || element.icon ? '10px 0px 0px 0px' : '0px 0px 0px 0px';
 
-export const returnUnitRowJustification = (section: Section) =>
+const returnUnitRowJustification = (section: Section) =>
   ({ top: 'center', bottom: 'center', left: 'start', right: 'end' })[returnMediaPosition(section)];
 
-export function returnContentWidthConsideringMediaPosition(element: Element, section: Section): number {
+function returnContentWidthConsideringMediaPosition(element: Element, section: Section): number {
   const media = returnLeftRightMediaWitdth(element, section);
   if (media === 'auto') return 9;
   return ['left', 'right'].includes(returnMediaPosition(section)) ? 12 - media : 12;
@@ -128,7 +127,7 @@ export const displayOf = (section: Section): DisplayType => section.ctaDisplayTy
 /** These draw each element as a tile of media, texts and a button. The others show its texts as they are written. */
 export const showsTiles = (section: Section) => ['grid', 'slide', 'swipe'].includes(displayOf(section));
 
-export interface LineLook {
+interface LineLook {
   color: string | null;
   icon: { name: string; slot: 'start' | 'end'; color: string | null } | null;
   thumbnail: string | null;
@@ -156,9 +155,9 @@ export function lineLook(element: Element, section: Section): LineLook {
   };
 }
 
-export type Style = Record<string, string | number | null>;
+type Style = Record<string, string | number | null>;
 
-export interface TileLook {
+interface TileLook {
   inCard: boolean;
   /** The card's. */
   color: string | null;

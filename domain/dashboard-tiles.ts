@@ -195,7 +195,7 @@ const pages: Record<string, Tile[][]> = {
   ],
 };
 
-export interface ControlsViewer {
+interface ControlsViewer {
   developer: boolean;
   /** Whether they run the business. */
   manager: boolean;

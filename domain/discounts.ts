@@ -81,7 +81,7 @@ export function claimDiscount(
 }
 
 /** The first reason why a typed code doesn't apply, as its buyer reads it, or null. */
-export function discountProblem(code: DiscountCode, place: DiscountPlace, buyer: Buyer, now: Date): string | null {
+function discountProblem(code: DiscountCode, place: DiscountPlace, buyer: Buyer, now: Date): string | null {
   const reasons: [applies: unknown, reason: string][] = [
     [code.firstPurchase && buyer.lastPurchase, 'This code is only for first purchases. Your account shows previous purchases.'],
     ...placeReasons(code, place),

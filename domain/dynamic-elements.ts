@@ -10,11 +10,11 @@ import { isMap } from './encoding.ts';
 type Section = Partial<ContentPageRecord>;
 
 /** Made from a record for the screen, and never stored. Its texts and address are final: nothing in them is a template. */
-export interface BuiltElement extends CtaElement {
+interface BuiltElement extends CtaElement {
   built: true;
 }
 
-export const isBuilt = (element: Partial<CtaElement>): element is BuiltElement => 'built' in element;
+const isBuilt = (element: Partial<CtaElement>): element is BuiltElement => 'built' in element;
 
 /** One page of what a section's query finds. */
 export interface DynamicPage {

@@ -65,7 +65,7 @@ export function returnPath({ dynamicPath }: Section, { parameters, uid }: Asking
 }
 
 /** Names with commas between them: all of the first must be in the address, and none of the others. */
-export function shouldApply(required: string | null | undefined, excluded: string | null | undefined, { parameters }: Asking): boolean {
+function shouldApply(required: string | null | undefined, excluded: string | null | undefined, { parameters }: Asking): boolean {
   const isThere = (name: string) => !!parameters[name];
   return (!required || required.split(',').every(isThere)) && !(excluded && excluded.split(',').some(isThere));
 }

@@ -14,7 +14,7 @@ export const reservedGroups: readonly CatalogueGroup[] = [
   { name: 'developer', id: 'developer', index: 1 },
 ];
 
-export interface GroupSources {
+interface GroupSources {
   groups: readonly CatalogueGroup[];
   subscribables: readonly CatalogueGroup[];
   notificationtopics: readonly CatalogueGroup[];

@@ -4,7 +4,7 @@ import type { ColorFamily } from './theme.ts';
 import { isOpenToGroups } from './visibility.ts';
 
 /** Where in a bar each type of element sits. "slot": on the side that the element itself names. */
-export const elementPlaces = {
+const elementPlaces = {
   'lh-menu': 'start',
   back: 'start',
   'rh-menu': 'end',
@@ -150,7 +150,7 @@ export interface ToolbarScroll {
 }
 
 /** Where a header stands, and for whom. */
-export interface HeaderPlace {
+interface HeaderPlace {
   address: string;
   groups: readonly string[];
 }
@@ -165,12 +165,12 @@ export function showToolbar(bar: NavbarToolbar, place: HeaderPlace & { mode: Nav
 export const showElement = (item: Conditions, { address, groups }: HeaderPlace): boolean =>
   shouldShowForRoute(item, address) && isOpenToGroups(item, groups, { allIsEveryone: true });
 
-export function shouldShowForScroll({ showTop, showScroll }: NavbarToolbar, scroll: ToolbarScroll | null): boolean {
+function shouldShowForScroll({ showTop, showScroll }: NavbarToolbar, scroll: ToolbarScroll | null): boolean {
   const offset = scroll?.detail.currentY ?? 0;
   return (showTop && offset < 1) || (showScroll && offset > 0);
 }
 
-export const shouldShowForRoute = ({ showRoutes, hideRoutes }: Conditions, address: string): boolean =>
+const shouldShowForRoute = ({ showRoutes, hideRoutes }: Conditions, address: string): boolean =>
   !hideRoutes?.includes(address) && (!showRoutes?.length || showRoutes.includes(address));
 
 /** Whether a page that nobody forced either way is a place to start from, with a menu, or one to come back from. */

@@ -18,7 +18,7 @@ const freshValues = {
   url: '',
 };
 
-export type FilterField = keyof typeof freshValues;
+type FilterField = keyof typeof freshValues;
 
 export interface FilterEffect {
   type: string;

@@ -6,7 +6,7 @@ export interface JobRecord {
   jobItems: JobItem[];
 }
 
-export interface JobItem {
+interface JobItem {
   value: number;
   /** The attributable item that it belongs to. */
   jobCustomisedId: string;

@@ -25,8 +25,8 @@ export interface LocationAddress {
   internationalCallingPrefix?: string;
 }
 
-export type AutoSet = 'never' | 'ifGeolocateAndClosest' | 'ifGeolocateAndOnlyLocationWithinXKms';
-export type ManualSelect = 'always' | 'never' | 'geolocateUnavailable' | 'geolocateAndWithinXKms';
+type AutoSet = 'never' | 'ifGeolocateAndClosest' | 'ifGeolocateAndOnlyLocationWithinXKms';
+type ManualSelect = 'always' | 'never' | 'geolocateUnavailable' | 'geolocateAndWithinXKms';
 
 /** `location/location/locations/{id}`: one place where the business trades. */
 export interface LocationRecord extends Point {

@@ -4,7 +4,7 @@ import { newMenuEntry, type MenuEntry } from './menu.ts';
 import { capitalise } from './users.ts';
 
 /** What a staff editor is open on: its kind, as "bookable" or "bookable collections", and the record if there is one. */
-export interface Edited {
+interface Edited {
   type: string;
   feature: Data | null;
   route: string;
@@ -16,7 +16,7 @@ export function titleOf({ type, feature }: Edited): string {
   return feature?.['name'] || feature?.['title'] || feature?.['heading'] || 'Feature';
 }
 
-export function iconOf({ type, feature }: Edited): string {
+function iconOf({ type, feature }: Edited): string {
   if (feature?.['icon']) return feature['icon'] as string;
   if (type.endsWith('collections') || !feature) return 'list';
   return type.endsWith('collection') ? 'albums' : 'cube';

@@ -114,7 +114,7 @@ export const timed = (time: Date | null): Pick<NotificationRecord, 'status' | 's
   time ? { status: 'scheduled', scheduledTime: time, hhmmutc: utcTime(time) } : { status: 'sent', scheduledTime: null, hhmmutc: null };
 
 /** Somebody who looks at their notifications. Guests have no location, and belong to no group. */
-export interface Reader {
+interface Reader {
   activeLocation: string | null | undefined;
   groups: readonly string[];
 }

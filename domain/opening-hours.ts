@@ -49,7 +49,7 @@ export function openingHoursLine({ day, open, close }: OpeningHoursDay): string 
 
 // The slider's knobs stand for hours with a fraction: 9.5 is half past nine.
 
-export const returnMinutesFromDecimal = (hours: number) => Math.round(60 * (hours - Math.floor(hours)));
+const returnMinutesFromDecimal = (hours: number) => Math.round(60 * (hours - Math.floor(hours)));
 
 const two = (value: number) => String(value).padStart(2, '0');
 const timeOf = (hours: number) => `${two(Math.floor(hours))}:${two(returnMinutesFromDecimal(hours))}`;

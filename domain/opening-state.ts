@@ -3,7 +3,7 @@ import type { LocationRecord } from './locations.ts';
 import { minutesOf, twoDigits } from './opening-hours.ts';
 import { deviceZone, knownZone, zoneAbbreviation } from './time-zones.ts';
 
-export interface OpeningState {
+interface OpeningState {
   /** Before today's opening time. */
   preOpen: boolean;
   open: boolean;

@@ -24,7 +24,7 @@ function financialYearStart(now: Dayjs) {
   return july.isBefore(now) ? july : july.subtract(1, 'year');
 }
 
-export interface CutOffDates {
+interface CutOffDates {
   rangeStart: Date | null;
   rangeEnd: Date | null;
 }

@@ -8,7 +8,7 @@ import type { ShippingAddressRecord, ShippingMethodRecord } from './shipping.ts'
 import { firstStatus } from './status-steps.ts';
 
 /** A guest has names at most. */
-export interface CounterCustomer {
+interface CounterCustomer {
   uid: string | null;
   email: string | null;
   firstName: string | null;
@@ -25,7 +25,7 @@ export interface CounterPayment {
 }
 
 /** What is paid for at once, and stored together. */
-export interface CounterSale {
+interface CounterSale {
   /** The order's, if there is one. */
   id: string;
   cart: readonly ProductLine[];

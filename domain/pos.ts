@@ -114,7 +114,7 @@ export const withoutCustomer = <L extends ProductLine | BookingLine>(line: L): L
     ...(line.automatic && { automatic: false, discountActive: null }),
   });
 
-export interface Basket {
+interface Basket {
   cart: readonly ProductLine[];
   bookingCart: readonly BookingLine[];
   shippingMethod: ShippingMethodRecord | null;

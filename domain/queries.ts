@@ -112,7 +112,7 @@ function compareLists(a: unknown[], b: unknown[]): number {
 }
 
 /** By character, as the database sorts: a plain comparison puts emoji before some letters. */
-export function compareText(a: string, b: string): number {
+function compareText(a: string, b: string): number {
   const shorter = Math.min(a.length, b.length);
   for (let i = 0; i < shorter; i++) {
     const x = a.charCodeAt(i);

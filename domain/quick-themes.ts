@@ -1,7 +1,7 @@
 import { type FullTheme, type ThemeVariables, darken, hardcodedBackups, isDark, lighten, readableOn } from './theme.ts';
 
 export const quickThemeKinds = ['solid', 'navfeature', 'headerfeature', 'focusgrey'] as const;
-export type QuickThemeKind = (typeof quickThemeKinds)[number];
+type QuickThemeKind = (typeof quickThemeKinds)[number];
 
 type Key = keyof FullTheme;
 

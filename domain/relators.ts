@@ -71,7 +71,7 @@ export const assigneesField = ({ id }: Pick<RelatorAssignment, 'id'>) => `${id}U
 
 export const peopleIn = (list: unknown): string[] => (Array.isArray(list) ? list : []);
 
-export const returnPermissionAppropriate = (entry: string, letter: PermissionLetter, level: RelatorPermission): boolean =>
+const returnPermissionAppropriate = (entry: string, letter: PermissionLetter, level: RelatorPermission): boolean =>
   level[letters[letter]]?.includes(entry) ?? false;
 
 /** The id of the highest level that somebody holds. */
@@ -79,7 +79,7 @@ export const returnPeakPermission = (uid: string, { permissions }: Levels, share
   permissions.findLast(({ id }) => peopleIn(shared[id]).includes(uid))?.id;
 
 /** A level brings those beneath it along, but one that everybody gets by itself comes alone. */
-export function returnUsersPermissions(peak: string | undefined, { permissions }: Levels): RelatorPermission[] {
+function returnUsersPermissions(peak: string | undefined, { permissions }: Levels): RelatorPermission[] {
   const place = permissions.findIndex(({ id }) => id === peak);
   return place < 0 ? permissions.filter(({ autoAssign }) => autoAssign).slice(0, 1) : permissions.slice(0, place + 1);
 }

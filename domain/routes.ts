@@ -300,7 +300,7 @@ const rows = [
 
 export type PageModule = (typeof rows)[number][3];
 
-export interface PageRoute {
+interface PageRoute {
   path: string;
   statusbarType: StatusbarType;
   guard: RouteGuard;
@@ -308,7 +308,7 @@ export interface PageRoute {
 }
 
 /** Only whole addresses are redirected: a parameter stands for exactly one segment. */
-export interface Redirect {
+interface Redirect {
   path: string;
   redirectTo: string;
 }

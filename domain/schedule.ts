@@ -2,7 +2,7 @@ import { minutesOf, splitTime } from './opening-hours.ts';
 import { isZone, momentOf, shownAt } from './time-zones.ts';
 
 /** What comes again at a time of day: every day, on a weekday (0 is Sunday), or on a day of the month. */
-export interface ReminderRecurrence {
+interface ReminderRecurrence {
   daily: boolean;
   weekly: number | null;
   monthly: number | null;
@@ -11,7 +11,7 @@ export interface ReminderRecurrence {
 }
 
 /** The same on the clocks of a zone. */
-export interface LocalRecurrence extends ReminderRecurrence {
+interface LocalRecurrence extends ReminderRecurrence {
   zone: string;
 }
 

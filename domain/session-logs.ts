@@ -45,7 +45,7 @@ const named = new RegExp(
 );
 
 /** Passwords, tokens and client secrets, whether they are named or known by their form. */
-export const withoutSecrets = (text: string): string =>
+const withoutSecrets = (text: string): string =>
   withoutSignIn(text)
     .replace(/\bBearer\s+[^\s,"']+/gi, `Bearer ${hidden}`)
     .replace(/(_secret_)[\w-]+/g, `$1${hidden}`)

@@ -14,7 +14,7 @@ export interface StyleText<Controls> {
 /** A number, as typed or read, or a word such as "auto" that stands in its place. An empty field counts as 0. */
 export type Size = number | string | null;
 
-export interface Length {
+interface Length {
   size: Size;
   /** One that the choices don't know stays as it is. */
   unit: string;
@@ -97,7 +97,7 @@ export const border = (custom: boolean): StyleText<Border> => {
   };
 };
 
-export type MinimumHeight = Length & Custom;
+type MinimumHeight = Length & Custom;
 
 export const minimumHeight = (custom: boolean): StyleText<MinimumHeight> => {
   const fresh: MinimumHeight = { custom, css: '', size: 50, unit: 'vh' };

@@ -96,7 +96,7 @@ export const isChatOpen = (address: string, route: unknown) =>
   /^\/(support(StaffResponder;uid=\w+)?|staffSupport)$/.test(route) &&
   address.split(/;(?!uid=)|\?/)[0] === route;
 
-export interface TextPart {
+interface TextPart {
   text: string;
   /** An address outside, or a page of the app. */
   link?: string;

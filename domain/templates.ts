@@ -6,7 +6,7 @@ import type { Data } from './documents.ts';
 export type TemplatePlace = 'markup' | 'script' | 'text' | 'route' | 'part';
 
 /** What templates can ask for besides the values that they are given. */
-export interface TemplateSurroundings {
+interface TemplateSurroundings {
   /** The parameters of the app's address. */
   parameters: () => Readonly<Record<string, string | undefined>>;
   /** The record of who is signed in. */

@@ -44,7 +44,7 @@ export const testCards: readonly TestCard[] = [
   },
 ];
 
-export type CardBrand = 'visa' | 'mastercard' | 'amex' | 'unknown';
+type CardBrand = 'visa' | 'mastercard' | 'amex' | 'unknown';
 
 /** As written on the card, which is also how the app knows its picture. */
 export const brandName = (brand: string) => ({ visa: 'Visa', mastercard: 'MasterCard', amex: 'American Express' })[brand] ?? brand;

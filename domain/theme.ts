@@ -199,7 +199,7 @@ export function isDark(color: string | null | undefined): boolean {
 }
 
 /** Lightness is multiplied, not added to: a colour keeps its character, and black stays black. */
-export function scaleLightness(color: string, factor: number): string {
+function scaleLightness(color: string, factor: number): string {
   const { h, s, l } = new TinyColor(color).toHsl();
   return new TinyColor({ h, s, l: Math.min(1, l * factor) }).toHexString();
 }

@@ -17,7 +17,7 @@ export const isEmail = (text: string): boolean => emailForm.test(text);
 /** The everyday kind only, for an address that an account moves to. */
 export const isPlainEmail = (text: string): boolean => /^[A-Za-z0-9._%+-]+@[A-Za-z0-9.-]+\.[A-Za-z]{2,}$/.test(text);
 
-export interface SignupForm {
+interface SignupForm {
   email: string;
   firstName: string;
   lastName: string;

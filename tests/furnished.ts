@@ -179,7 +179,7 @@ const made = [
 ];
 
 /** What a page reads from the list that led to it, by the name under which a device keeps it. */
-export type Selected = Record<string, Data>;
+type Selected = Record<string, Data>;
 
 /** What a member has of everything. */
 function belongingsOf(user: UserRecord) {

@@ -7,13 +7,13 @@ import type { Database } from '../platform/documents/database';
 import type { Files } from '../platform/files/files';
 
 /** What a guest does on this device waits here until there is an account. */
-export interface GuestHolds {
+interface GuestHolds {
   unauthSequenceCompletions: WritableSignal<Data[]>;
   unauthFormSubmissions: WritableSignal<Data[]>;
 }
 
 /** Whose the forms turn out to be. */
-export interface Author {
+interface Author {
   uid: string;
   email: string;
   name: string;

@@ -15,7 +15,7 @@ const samples: Values = {
 
 export const bookingTests = ['add', 'edit', 'delete'] as const;
 export type BookingTest = (typeof bookingTests)[number];
-export type TestBooking = Omit<HookPayload<'booking_written'>, 'uid' | 'name' | 'email' | 'location_id'>;
+type TestBooking = Omit<HookPayload<'booking_written'>, 'uid' | 'name' | 'email' | 'location_id'>;
 
 /** A booking that the tests of "booking_written" make, move and cancel. */
 export const newTestBooking = (now: Date): TestBooking => ({

@@ -7,7 +7,7 @@ import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { Overlays } from '../platform/overlays/overlays.service';
 
-export interface RefundQuestion {
+interface RefundQuestion {
   header: string;
   subHeader: string;
   placeholder: string;

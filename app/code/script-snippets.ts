@@ -1,6 +1,6 @@
 import { libraries } from './libraries.ts';
 
-export interface ScriptSnippet {
+interface ScriptSnippet {
   name: string;
   text: string;
 }

@@ -11,7 +11,7 @@ import { DynamicCtaHelpersService } from './dynamic-cta-helpers.service';
 
 const equal = (a: unknown, b: unknown) => compareValues(a, b) === 0;
 
-export interface SectionElements {
+interface SectionElements {
   /** Those that this person may see. */
   readonly elements: Signal<CtaElement[]>;
   /** Until the first records are there. */

@@ -22,7 +22,7 @@ import { inPreviewFrame } from './start-address';
 import { ThemeService } from './theme.service';
 import { UiFeedbackService } from './ui-feedback.service';
 
-export interface HomeRouteResult {
+interface HomeRouteResult {
   /** The address to open. */
   route: string;
   /** Where the app was when the answer was made. */

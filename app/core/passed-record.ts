@@ -2,7 +2,7 @@ import { type Signal, computed, signal } from '@angular/core';
 import type { Data } from '#domain/documents';
 import { decode, encode } from '#domain/encoding';
 
-export interface PassedRecord<T> extends Signal<T | null> {
+interface PassedRecord<T> extends Signal<T | null> {
   set(record: T | null): void;
 }
 

@@ -12,7 +12,7 @@ import { CloudApi } from './cloud-api';
 import { CloudOperations } from './cloud-operations';
 import { Overlays } from '../platform/overlays/overlays.service';
 
-export interface PaymentSheetResult {
+interface PaymentSheetResult {
   status: 'completed' | 'cancelled';
   /** Of a completed payment; it is kept with what was paid for. */
   paymentIntentId?: string;

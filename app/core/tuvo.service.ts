@@ -5,7 +5,7 @@ import { MAKER_DATABASE } from '../platform/hosts';
 import { live } from './live';
 
 /** `users/{appId}` of the maker's database: what the maker knows about this app. */
-export interface AppIndexRecord extends Data {
+interface AppIndexRecord extends Data {
   /** Whose library of assets and packages this app uses. */
   agent?: string | null;
   wizardCompleted?: boolean;
@@ -15,7 +15,7 @@ export interface AppIndexRecord extends Data {
 }
 
 /** `terms/{id}` of the maker's database. */
-export interface TermsRecord {
+interface TermsRecord {
   id: string;
   termsDate: Date;
   /** For the business, in HTML. */

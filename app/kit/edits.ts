@@ -24,7 +24,7 @@ export function complete<T extends Data>(stored: Data, fresh: T): T {
 }
 
 /** A working copy, what it was made from, and what was last sent to be stored, as long as it hasn't come back. */
-export interface Work<T> {
+interface Work<T> {
   read: T;
   now: T;
   sent: T | null;

@@ -121,7 +121,7 @@ export interface EditorTab<T extends Data = Data> {
   lacks?(record: T): boolean;
 }
 
-export interface ElementAction<E extends Data = Data> {
+interface ElementAction<E extends Data = Data> {
   label: string;
   icon: string;
   when?(element: E): boolean;

@@ -1,4 +1,4 @@
-export interface IconNameList {
+interface IconNameList {
   /** Each is drawn filled, and with "-outline" and "-sharp" behind it in the other two styles. */
   regular: string[];
   logos: string[];

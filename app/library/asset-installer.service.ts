@@ -223,4 +223,4 @@ export class AssetInstaller {
   }
 }
 
-export const creating = ({ name, type }: PlatformAssetRecord) => `Creating... "${name}" ${type}.`;
+const creating = ({ name, type }: PlatformAssetRecord) => `Creating... "${name}" ${type}.`;

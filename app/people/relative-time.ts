@@ -3,7 +3,7 @@ import { everyMinute } from '../core/clock';
 import type { Badge } from '../kit/badges.component';
 
 /** How long ago, or how far ahead: "3 days ago". It stays right while the page is open. */
-export function returnTimeRelative(time: Date | number | null | undefined): string {
+function returnTimeRelative(time: Date | number | null | undefined): string {
   everyMinute();
   return time ? dayjs(time).fromNow() : '';
 }

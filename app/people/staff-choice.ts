@@ -9,7 +9,7 @@ import type { Choice } from '../kit/field-rows';
 import { DATABASE } from '../platform/hosts';
 import { peopleBehind } from '../segments/staff/people-searches';
 
-export type StaffTeam = SegmentRecord & { id: string };
+type StaffTeam = SegmentRecord & { id: string };
 
 export interface StaffChoice {
   /** Segments that are teams of staff. */

@@ -25,7 +25,7 @@ interface List<T> {
 }
 
 /** A tab with a list of its own. */
-export type ListTab = Tab & List<Listed>;
+type ListTab = Tab & List<Listed>;
 
 /** Members write some of these records themselves. One that makes no sense doesn't take the others away. */
 const readable =

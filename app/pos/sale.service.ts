@@ -14,7 +14,7 @@ import { RewardProgramsService } from '../rewards/reward-programs.service';
 import { Counter } from './sale';
 import { type Say, plural, stopping } from './stop';
 
-export interface PaidLines {
+interface PaidLines {
   cart: readonly ProductLine[];
   bookingCart: readonly BookingLine[];
 }

@@ -37,7 +37,7 @@ import type { CardElement } from '../platform/payments/payments';
 import { cardName } from './texts';
 
 /** What is to become of a segment: joined, or left. */
-export type SegmentMark = 'activate' | 'deactivate';
+type SegmentMark = 'activate' | 'deactivate';
 
 /**
  * One transaction at the counter, which all panels of the page share. The page provides it. Nothing here is stored before

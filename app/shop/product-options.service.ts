@@ -8,7 +8,7 @@ export interface OptionCategoryEntry {
   options: readonly ProductOptionRecord[];
 }
 
-export interface OptionGroupEntry {
+interface OptionGroupEntry {
   group: string;
   categories: readonly OptionCategoryEntry[];
 }

@@ -2,7 +2,7 @@ import type { Data } from '../documents.ts';
 import { isMap } from '../encoding.ts';
 import { valueOf } from './values.ts';
 
-export interface Preset {
+interface Preset {
   columns: readonly (readonly [heading: string, key: string])[];
   /** The date that the period is about. */
   rangeProperty?: string;

@@ -77,7 +77,7 @@ export interface FieldOption {
   icon: string | null;
 }
 
-export type SelectKind = 'radio' | 'checkbox';
+type SelectKind = 'radio' | 'checkbox';
 
 export const selectKind = ({ type }: Pick<Asked, 'type'>): SelectKind | null =>
   type === 'radio_select' ? 'radio' : type === 'checkbox_select' ? 'checkbox' : null;
@@ -117,7 +117,7 @@ export function stepped(field: Pick<Asked, 'value' | 'configurations'>, directio
   return (Number(field.value) || 0) + (direction === 'add' ? 1 : -1) * (Number.isNaN(step) ? 1 : step);
 }
 
-export interface PickerColumn {
+interface PickerColumn {
   name: string;
   options: { text: string; value: string }[];
 }

@@ -3,7 +3,7 @@ import type { Render } from '../templates.ts';
 import { optionsOf, selectKind, settingOf } from './fields.ts';
 import type { FormField } from './form.ts';
 
-export interface OptionsAsked {
+interface OptionsAsked {
   uid: string | null;
   rid?: string | null;
   riid?: string | null;

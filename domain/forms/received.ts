@@ -2,7 +2,7 @@ import { isMap } from '../encoding.ts';
 import type { FormField, FormFieldConfiguration, FormRecord } from './form.ts';
 
 /** The parts of a form that somebody needs who reads the answers. */
-export type ReceivedForm = Pick<FormRecord, 'name' | 'items'>;
+type ReceivedForm = Pick<FormRecord, 'name' | 'items'>;
 
 /**
  * The form that came with a submission, as staff may open it. Its member can have written anything into this copy, so it is

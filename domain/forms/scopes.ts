@@ -1,6 +1,6 @@
 import type { FormRecord, ObjectType } from './form.ts';
 
-export interface ObjectScope {
+interface ObjectScope {
   type: ObjectType;
   /** "Per app. Admins manage, only admins view" */
   per: string;

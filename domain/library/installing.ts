@@ -44,7 +44,7 @@ const makesStaff = (value: unknown): boolean =>
 
 const keysOf = (key: string | null) => (key ? key.split('.') : []);
 
-export const valueAt = (data: unknown, key: string | null): unknown =>
+const valueAt = (data: unknown, key: string | null): unknown =>
   keysOf(key).reduce((held: unknown, part) => (isMap(held) && Object.hasOwn(held, part) ? held[part] : undefined), data);
 
 /** Changes the data in place. Missing levels are made; without a value, the key goes. */
@@ -62,7 +62,7 @@ function putAt(data: Data, key: string | null, value: unknown) {
 }
 
 /** With the answers of whoever installs it. What they left open stays as it was built. */
-export function withMergeValues(data: unknown, values: readonly MergeValue[] | null | undefined): unknown {
+function withMergeValues(data: unknown, values: readonly MergeValue[] | null | undefined): unknown {
   if (!isMap(data)) return data;
   const merged = copy(data);
   for (const { key, value } of values ?? []) if (value || value === false) putAt(merged, key, value);
@@ -79,7 +79,7 @@ export interface Here {
 const knownHere = (ids: unknown, { locations }: Here) => (Array.isArray(ids) ? ids.filter((id) => locations.includes(id)) : ids);
 
 /** A rule that names places of another business alone would hide the thing for ever. */
-export function placed<T>(value: T, here: Here): T {
+function placed<T>(value: T, here: Here): T {
   if (Array.isArray(value)) return value.map((item) => placed(item, here)) as T;
   if (!isMap(value)) return value;
   const entries = Object.entries(value).map(([key, held]) => {

@@ -21,7 +21,7 @@ import {
 } from './quick-folders.ts';
 
 /** What a folder becomes: its records by path, and where people find them. */
-export interface QuickContent {
+interface QuickContent {
   records: Record<string, Data>;
   /** It has to get its plan at the card provider before it can be stored. */
   subscribable: SubscribableRecord | null;

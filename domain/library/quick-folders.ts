@@ -47,7 +47,7 @@ export const returnHydratedContainers = <F extends FolderFile>(files: readonly F
   returnContainers(files).map(({ name }) => ({ name, content: returnContentByContentContainer(files, name) }));
 
 /** What a folder's name says about money: "Yoga$20" is bought once, "Yoga$15-month" is subscribed to. */
-export interface ContainerPaymentConfig {
+interface ContainerPaymentConfig {
   applicable: boolean;
   containerName: string;
   productPrice: number | null;
@@ -77,8 +77,7 @@ export function returnContainerPaymentConfig(folder: string): ContainerPaymentCo
 
 const productParts = ({ webkitRelativePath }: FolderFile) =>
   part(webkitRelativePath.replace('.png', '').replace('.jpeg', ''), 2).split('_');
-export const fetchCollectionName = ({ webkitRelativePath }: FolderFile) =>
-  part(webkitRelativePath.replace('.png', '').replace('.jpeg', ''), 1);
+const fetchCollectionName = ({ webkitRelativePath }: FolderFile) => part(webkitRelativePath.replace('.png', '').replace('.jpeg', ''), 1);
 export const fetchProductName = (file: FolderFile) => productParts(file)[0]!.split('$')[0]!;
 export const fetchProductBasePrice = (file: FolderFile) => numberIn(productParts(file)[0]!.split('$')[1]);
 

@@ -11,7 +11,7 @@ const hour = 60 * 60 * 1000;
 /** How long the links in mails work. The first password may wait until its owner has time. */
 const codeHours = { password: 1, firstPassword: 7 * 24, address: 3 * 24 };
 
-export type CodePurpose = 'password' | 'address';
+type CodePurpose = 'password' | 'address';
 
 interface Row {
   uid: string;

@@ -17,7 +17,7 @@ export interface Field {
 }
 
 /** Where an entry lies in its index. */
-export type IndexPosition = [key: string, id: string];
+type IndexPosition = [key: string, id: string];
 
 const everything: [from: IndexPosition, to: IndexPosition] = [
   ['', ''],
@@ -25,7 +25,7 @@ const everything: [from: IndexPosition, to: IndexPosition] = [
 ];
 
 /** How an index answers a query: with these ranges of its entries, and more than is asked for where a key can't tell. */
-export interface Plan {
+interface Plan {
   fields: Field[];
   ranges: [from: IndexPosition, to: IndexPosition][];
   backwards: boolean;

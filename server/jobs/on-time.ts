@@ -10,7 +10,7 @@ interface Occurrence {
 }
 
 /** Records that have their time: what they are, when they are due, and what happens then. */
-export interface Timed {
+interface Timed {
   /** Where they lie, as "users/{uid}/reminders/{id}". */
   pattern: string;
   /** When this one is due next, null for never. What is past is due at once. */

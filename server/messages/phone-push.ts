@@ -5,10 +5,10 @@ import { StartError, type Settings } from '../settings.ts';
 type Push = Extract<Message, { kind: 'push' }>;
 
 /** Hands a message to a phone system's push service. Gives false when that no longer knows the device. */
-export type SendToPhone = (token: string, message: Push) => Promise<boolean>;
+type SendToPhone = (token: string, message: Push) => Promise<boolean>;
 
 /** The phone systems whose push service the business has a key for. */
-export type PhonePush = Partial<Record<'android' | 'ios', SendToPhone>>;
+type PhonePush = Partial<Record<'android' | 'ios', SendToPhone>>;
 
 export function createPhonePush({ androidPushKey, iosPushKey, appId }: Settings): PhonePush {
   return {

@@ -11,7 +11,7 @@ import { unlessGone } from './provider.ts';
  * `cardSubscriptions/{id}`: what people pay for at the card provider, by its id there. Guards can't ask the provider, so what they have to
  * know is kept here, where only the backend looks.
  */
-export interface CardSubscription extends Data {
+interface CardSubscription extends Data {
   uid: string;
   customerId: string;
   planId: string;

@@ -10,7 +10,7 @@ import { unlessGone } from './provider.ts';
  * `cardPayments/{id}`: what people have paid, and what for. Guards can't ask the provider, so what it said is kept here, where
  * only the backend looks.
  */
-export interface CardPayment extends Data {
+interface CardPayment extends Data {
   uid: string;
   /** In cents, less what staff have given back. */
   amount: number;
@@ -45,7 +45,7 @@ export const newPayment = (own: Pick<CardPayment, 'uid' | 'amount' | 'begunAt'> 
   ...own,
 });
 
-export interface Use {
+interface Use {
   paymentId: unknown;
   type: SoldThing;
   /** Without fees. */

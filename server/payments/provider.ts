@@ -56,7 +56,7 @@ export interface CardProvider {
   addWebhook(url: string, events: string[]): Promise<{ secret: string }>;
 }
 
-export interface Person {
+interface Person {
   uid: string;
   email?: string;
   name?: string;
@@ -77,7 +77,7 @@ export interface ChargeFilter {
 
 export const intervals = ['day', 'week', 'month', 'year'] as const;
 export const prorations = ['none', 'create_prorations', 'always_invoice'] as const;
-export type Proration = (typeof prorations)[number];
+type Proration = (typeof prorations)[number];
 
 export interface Plan {
   product: string;

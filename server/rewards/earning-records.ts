@@ -17,7 +17,7 @@ export interface EarningAct extends Rewarded {
   gives?: { programs: unknown; stamps: number }[];
 }
 
-export interface EarningKind {
+interface EarningKind {
   path(uid: string, id: string): string;
   /** The field with the time at which people last stored it, where they earn by the same record again. Others earn once. */
   renewed?: string;

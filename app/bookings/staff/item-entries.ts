@@ -21,7 +21,7 @@ export const isPast = ({ endTime }: Pick<BookingRecord, 'endTime'>, now: Date): 
 export const isNow = ({ startTime, endTime }: Pick<BookingRecord, 'startTime' | 'endTime'>, now: Date): boolean =>
   !!startTime && !!endTime && startTime < now && now < endTime;
 
-export const returnBookingsByItem = (bookings: Bookings): ItemEntry[] =>
+const returnBookingsByItem = (bookings: Bookings): ItemEntry[] =>
   [...new Set(bookings.map(({ bookableItemId }) => bookableItemId))].map((id) => {
     const group = bookings.filter(({ bookableItemId }) => bookableItemId === id);
     return { id, item: group[0]!.bookableItem, bookings: group };
@@ -39,7 +39,7 @@ export function calculateDisplay(bookable: BookableRecord, bookings: Bookings, s
 }
 
 /** As the bookable has it by now. */
-export const getLatestItem = (bookable: BookableRecord, item: BookableItem): BookableItem =>
+const getLatestItem = (bookable: BookableRecord, item: BookableItem): BookableItem =>
   itemsOf(bookable).find(({ id }) => id === item.id) ?? item;
 
 /** Who sent it first stands first. */

@@ -12,7 +12,7 @@ export function newSettings() {
 
 export type Settings = ReturnType<typeof newSettings>;
 
-export interface Section {
+interface Section {
   /** As the address names it. */
   key: string;
   heading: string;

@@ -4,7 +4,7 @@ import { weightChoices } from '#domain/style-texts';
 import { type Choice, type EditorTab, type ElementKind, type FieldRow, choices } from '../../kit/field-rows';
 import { restrictLines } from '../../kit/restrict-tab.component';
 
-export interface CtaRowsOptions {
+interface CtaRowsOptions {
   /** Null in a sequence, which shows buttons. */
   display: DisplayType | null;
   isNew: boolean;

@@ -112,7 +112,7 @@ const isOff = ({ type, conditionalItemId, requiredGroups, restrictedGroups }: Fo
     }
   `,
 })
-export class FormDataRawComponent implements OnInit {
+class FormDataRawComponent implements OnInit {
   private readonly forms = inject(FormService);
   private readonly around = inject(FormDataRawComponent, { skipSelf: true, optional: true });
 

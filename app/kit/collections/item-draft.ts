@@ -15,7 +15,7 @@ const another = '+';
 
 type ChoiceRow<I extends Data> = Extract<FieldRow<I>, { control: 'choice' }>;
 
-export interface ItemDraft<I extends Data> extends Draft<I> {
+interface ItemDraft<I extends Data> extends Draft<I> {
   /** Where staff choose the item's collection. For a new item they can name a new one, which is made with it or not at all. */
   readonly collectionRow: ChoiceRow<I>;
   /** The collection that holds the item by now, or will hold a new one. */

@@ -9,7 +9,7 @@ import type { Batch } from '../../platform/documents/database';
 import { accountFor, newImportUser } from '../account-for';
 import { type ImportedPerson, checkPhone } from './people-table';
 
-export interface ImportOptions {
+interface ImportOptions {
   updateExisting: boolean;
   groups: readonly CatalogueGroup[];
 }

@@ -1,6 +1,6 @@
 import type { Account, Accounts } from './accounts.ts';
 
-export interface AccountsOptions {
+interface AccountsOptions {
   /** Where the backend answers, without a slash at its end. */
   baseUrl: string;
   /** What outlives the page, and is shared by all its tabs. */

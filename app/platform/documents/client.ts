@@ -4,7 +4,7 @@ import { decode, encode } from '#domain/encoding';
 import type { Database, Stop } from './database.ts';
 import { openNamespace } from './references.ts';
 
-export interface ConnectionOptions {
+interface ConnectionOptions {
   /** The backend's address, as "https://…". */
   url: string;
   /** A good token of the account that is signed in, or null. */
@@ -49,12 +49,12 @@ export function createDatabase(options: ConnectionOptions): Connection {
 }
 
 /** What a read gives: the records in order, and for a single document its version. */
-export interface Found {
+interface Found {
   records: SentRecord[];
   version: number;
 }
 
-export type StreamChange = { records: SentRecord[] } | { put: SentRecord[]; drop: string[] };
+type StreamChange = { records: SentRecord[] } | { put: SentRecord[]; drop: string[] };
 
 /** What the databases need of the connection. */
 export interface Channel {

@@ -1,6 +1,6 @@
 import type { Files } from './files.ts';
 
-export interface FilesOptions {
+interface FilesOptions {
   baseUrl: string;
   token: () => Promise<string | null>;
 }

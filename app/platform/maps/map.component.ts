@@ -23,7 +23,7 @@ import { drawMap } from './drawn-map';
 import type { FoundPlace } from './geocode';
 import { GEOCODER } from './geocoder';
 
-export interface MapMarker extends Point {
+interface MapMarker extends Point {
   /** Shown beside the pin. A marker with a label can be pressed. */
   label?: string;
   colour?: string | null;

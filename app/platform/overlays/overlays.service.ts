@@ -9,13 +9,13 @@ interface Overlay {
 }
 
 /** What a component can be given: the values of its signal inputs. */
-export type InputsOf<C> = {
+type InputsOf<C> = {
   [
     K in keyof C as C[K] extends InputSignal<unknown> | InputSignalWithTransform<unknown, never> | ModelSignal<unknown> ? K : never
   ]?: C[K] extends InputSignalWithTransform<unknown, infer W> ? W : C[K] extends InputSignal<infer V> ? V : never;
 };
 
-export interface Closed<D> {
+interface Closed<D> {
   data?: D;
   /** "backdrop" or "gesture" when it was closed without an answer, else what the component or the button gave. */
   role?: string;

@@ -28,7 +28,7 @@ export interface CardElement {
   remove(): void;
 }
 
-export interface CardAnswer {
+interface CardAnswer {
   error?: { message?: string };
 }
 

@@ -10,7 +10,7 @@ import { type Live, live } from '../../core/live';
 import { DATABASE } from '../../platform/hosts';
 
 /** A product with its options, as the counter shows them. */
-export type OfferedProduct = Omit<ProductRecord, 'options' | 'price'> & { options: ProductOptionRecord[]; price: number };
+type OfferedProduct = Omit<ProductRecord, 'options' | 'price'> & { options: ProductOptionRecord[]; price: number };
 
 export type CounterMode = 'store' | 'booking' | 'subscription' | 'form';
 

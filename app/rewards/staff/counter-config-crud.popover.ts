@@ -120,7 +120,7 @@ export const ruleKind = (type: RuleType, unit: (number: number) => string): Elem
     }
   `,
 })
-export class CounterConfigCrudPopover {
+class CounterConfigCrudPopover {
   private readonly database = inject(DATABASE);
   private readonly developer = inject(AuthService).developer();
   readonly element = input.required<ElementDraft<RewardAssetRule>>();

@@ -78,7 +78,7 @@ export const level: ElementKind<RewardLevel> = {
     }
   `,
 })
-export class CounterLevelCrudModal {
+class CounterLevelCrudModal {
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
   readonly element = input.required<ElementDraft<RewardLevel>>();

@@ -23,7 +23,7 @@ export const newQuestion = () => ({
 
 type Question = ReturnType<typeof newQuestion>;
 
-export interface PeopleSearch {
+interface PeopleSearch {
   /** What the page is called. */
   title: string;
   /** What the search button looks for. */

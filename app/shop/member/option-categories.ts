@@ -1,6 +1,6 @@
 import type { ProductOptionRecord, ProductRecord } from '#domain/products';
 
-export interface OptionCategory {
+interface OptionCategory {
   name: string;
   options: (ProductOptionRecord & { disabled: boolean })[];
   /** Whether one of them has been chosen. */

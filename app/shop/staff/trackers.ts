@@ -20,7 +20,7 @@ const level: ElementKind<Any> = {
   note: ({ lowerLimit, upperLimit }: InventoryLevel) => `${lowerLimit ?? 0} to ${upperLimit ?? '…'}`,
 };
 
-export type TrackerKind = Omit<ElementKind<Any>, 'title' | 'note'> & {
+type TrackerKind = Omit<ElementKind<Any>, 'title' | 'note'> & {
   title(tracker: InventoryTracker, place: number): string;
   note(tracker: InventoryTracker): string;
 };

@@ -11,7 +11,7 @@ import {
 
 export type VariableType = 'Image' | 'Color' | 'Color-Select' | 'Boolean' | 'Number' | 'Signin-Select' | 'Custom-Select' | 'Font';
 
-export interface Option {
+interface Option {
   name: string;
   value: string | null;
   /** What staff should know before they choose it. */

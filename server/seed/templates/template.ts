@@ -69,7 +69,7 @@ export const welcome = (cta: string, description: string, image: string, button:
   });
 
 /** Above the other elements of a section. */
-export const sectionHeading = (cta: string) =>
+const sectionHeading = (cta: string) =>
   newCtaElement({
     ...{ cta, hideCard: true, headingSize: '20px', dynamicStatic: 'start' },
     ...{ gridWidthSm: 12, gridWidthMd: 12, gridWidthLg: 12 },

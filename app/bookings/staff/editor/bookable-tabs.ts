@@ -24,7 +24,7 @@ const types: readonly Choice[] = [
 /** What the items of each type are called. */
 const itemsAre = { ongoing: 'Appointments', event: 'Tickets', recurring: 'Classes' };
 
-export interface AroundTabs extends Around {
+interface AroundTabs extends Around {
   isStored(): boolean;
   locations: Choices;
   segments: Choices;

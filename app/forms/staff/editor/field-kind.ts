@@ -9,7 +9,7 @@ import { configurationKind } from './configuration-kind';
 import { formItemTypes, typeOf } from './field-types';
 import { keyProblem, storedKey } from './form-rules';
 
-export interface FormAround {
+interface FormAround {
   /** The form as it is edited. */
   form(): FormRecord;
   stored(): FormRecord | null;

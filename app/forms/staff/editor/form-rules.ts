@@ -73,7 +73,7 @@ export function routesOf({ noReview, object, saveRoute, submissionRoute }: FormR
   return noReview && !object && !submissionRoute && !saveRoute ? { submissionRoute: route, saveRoute: route } : null;
 }
 
-export type FormKind = 'submittable' | 'object' | 'tool';
+type FormKind = 'submittable' | 'object' | 'tool';
 
 export const kindOf = ({ object, noReview }: FormRecord): FormKind => (object ? 'object' : noReview ? 'tool' : 'submittable');
 

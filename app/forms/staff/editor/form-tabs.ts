@@ -8,7 +8,7 @@ import { groupKind } from './group-kind';
 
 type Row = FieldRow<FormRecord>;
 
-export interface FormTabsAround extends EntityAround {
+interface FormTabsAround extends EntityAround {
   /** Segments that staff have made, or null until they are known. */
   segments(): readonly Choice[] | null;
   collectionRow: Row;
