@@ -2,6 +2,7 @@ import { features } from '#domain/collections';
 import { posMode } from '#domain/pos';
 import type { Data } from '#domain/documents';
 import { type FormRecord, formsPath, isSaved } from '#domain/forms/form';
+import { amountIn } from '#domain/money';
 import { isUndone } from '#domain/refunds';
 import { type Answers, type Rewarded, typedNumber } from '#domain/rewards';
 import { isMap } from '#domain/encoding';
@@ -25,6 +26,15 @@ interface EarningKind {
   deeds(record: Data, documents: Reader): EarningAct[];
   /** Whether nothing has come of it, so that it is worth nothing any more. */
   undone?(record: Data): boolean;
+  /** What has to be confirmed or paid first. All else is worth something at once, as is what staff sell at the counter. */
+  waits?: {
+    /** When it was made. What is older has earned before it comes back from the archive. */
+    madeAt(record: Data): unknown;
+    /** Whether people are in its groups by now. */
+    opens(record: Data): boolean;
+    /** From when on it earns, null while nobody knows. */
+    earnsFrom(record: Data): Date | null;
+  };
   /** What was paid for it in points, and comes back with its price. */
   spent?(record: Data): { programId: string; cost: number }[];
   /** Ids of the groups that people join by it. */
@@ -39,6 +49,11 @@ export const claimsIn = (lines: readonly Data[]) =>
     programId ? [{ programId: programId as string, cost: (product?.rewardCost ?? 0) * quantity }] : [],
   );
 
+const fromTheStart = new Date(0);
+
+/** Whether the business has its money for it, or wants none. */
+const isSettled = (paid: unknown, price: unknown) => !!paid || !(amountIn(price) > 0);
+
 /** The records by which members earn. */
 export const earningKinds: Record<string, EarningKind> = {
   orders: {
@@ -51,6 +66,11 @@ export const earningKinds: Record<string, EarningKind> = {
         return [{ assetType: 'product', assetId: its['id'], times, gives }];
       }),
     undone: isUndone,
+    waits: {
+      madeAt: ({ time }) => time,
+      opens: ({ paid, price }) => isSettled(paid, price),
+      earnsFrom: ({ paid, price }) => (isSettled(paid, price) ? fromTheStart : null),
+    },
     spent: ({ cart, claimsTaken }) => (claimsTaken ? claimsIn(mapsIn(cart)) : []),
     groups: ({ cart }, documents) =>
       // a crumb of a product costs next to nothing, and opens no door
@@ -70,6 +90,12 @@ export const earningKinds: Record<string, EarningKind> = {
       return [{ assetType: 'bookable', assetId: bookableId, subAssetId, gives }];
     },
     undone: ({ status }) => status === 'cancelled',
+    waits: {
+      madeAt: ({ sentAt }) => sentAt,
+      opens: ({ status }) => status === 'confirmed',
+      earnsFrom: ({ status, paid, bookableItem, startTime }) =>
+        status !== 'confirmed' ? null : isSettled(paid, bookableItem?.price) ? fromTheStart : (startTime ?? null),
+    },
     groups: ({ bookableId }, documents) => [find(documents, features.bookables.items.path, bookableId)?.['onBookAddToGroup']],
   },
 
@@ -108,6 +134,14 @@ export const earningKinds: Record<string, EarningKind> = {
     groups: ({ sequenceId }, documents) => [find(documents, features.sequences.items.path, sequenceId)?.['addToGroup']],
   },
 };
+
+/** Whether people are in the groups of a record by now. */
+export const isOpen = ({ undone, waits }: EarningKind, record: Data): boolean =>
+  !undone?.(record) && (!waits || record['mode'] === posMode || waits.opens(record));
+
+/** From when on a record earns, null while nobody knows. */
+export const earnsFrom = (kind: EarningKind, record: Data): Date | null =>
+  !isOpen(kind, record) ? null : !kind.waits || record['mode'] === posMode ? fromTheStart : kind.waits.earnsFrom(record);
 
 /** What a record is worth. What staff sell at the counter earns by rules alone. */
 export function actsOf({ deeds }: EarningKind, record: Data, documents: Reader): EarningAct[] {

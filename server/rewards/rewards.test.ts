@@ -62,9 +62,9 @@ test('members get what their records are worth, once each time they stored them'
   const line = { product: { id: 'mat', rewardStamps: 100 }, quantity: 2 };
   const table: [kind: string, collection: string, record: Data, earned: number[]][] = [
     ['orders', 'orders', { uid: anna.uid, cart: [line, { ...line, rewardActive: 'visits' }, { ...line, quantity: -5 }] }, [20, 4]],
-    ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', bookableItemId: 'monday' }, [1, 1]],
-    ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', bookableItemId: 'trial' }, [1, 0]],
-    ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', bookableItemId: 'monday', rewardProgramActive: true }, [0, 0]],
+    ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', status: 'confirmed', bookableItemId: 'monday' }, [1, 1]],
+    ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', status: 'confirmed', bookableItemId: 'trial' }, [1, 0]],
+    ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', status: 'confirmed', bookableItemId: 'monday', rewardProgramActive: true }, [0, 0]],
     ['forms', own('forms'), { ...answered(3), submissionTime: time }, [3, 6]],
     ['forms', own('forms'), { ...answered(null), submissionTime: time }, [0, 2]],
     ['forms', own('forms'), { ...answered('1e308'), submissionTime: time }, [0, 0]],

@@ -1,16 +1,15 @@
-import { copiesOf } from '#domain/copies';
 import { posMode } from '#domain/pos';
-import { type Data, type Write, newId } from '#domain/documents';
-import { type RewardLogRecord, claimCost, earnedBy, rewardLogsPath, rulesFor } from '#domain/rewards';
+import { type Write, newId } from '#domain/documents';
+import { type RewardLogRecord, rewardLogsPath } from '#domain/rewards';
 import { fullName } from '#domain/user-records';
 import { afterAccountDeleted } from '../accounts/after-account-deleted.ts';
 import { Limits } from '../accounts/limits.ts';
 import { tooMany } from '../accounts/routes.ts';
 import { type Business, CallError } from '../business.ts';
-import type { Sold } from '../sales/guard-copies.ts';
 import { joining } from '../segments/joining.ts';
-import { type EarningAct, actsOf, groupOfPress, earningKinds } from './earning-records.ts';
-import { type Award, awarding, programsOf } from './stamps.ts';
+import { groupOfPress, earningKinds } from './earning-records.ts';
+import { awardsFor, followEarnings, messagesOf } from './earnings.ts';
+import { awarding } from './stamps.ts';
 
 const idIn = (value: unknown): string => {
   if (typeof value === 'string' && value && !value.includes('/')) return value;
@@ -30,72 +29,7 @@ export function addRewards(business: Business) {
   const { clock, documents, functions } = business;
   const done = new Limits(clock);
 
-  const rulesOf = (deeds: readonly EarningAct[]) => {
-    const programs = programsOf(documents);
-    return deeds.flatMap((deed) => rulesFor(programs, 'earner', deed).map((rule) => ({ deed, rule })));
-  };
-  const messagesOf = (deeds: readonly EarningAct[]) =>
-    rulesOf(deeds).flatMap(({ rule: { ui, uiMessage } }) => (ui && uiMessage ? [{ ui, uiMessage }] : []));
-
-  const awardsFor = (deeds: readonly EarningAct[]): Award[] =>
-    [
-      ...rulesOf(deeds).map(({ deed, rule }) => ({ programId: rule.rewardProgramId, stamps: earnedBy(rule, deed.times, deed.answers) })),
-      ...deeds.flatMap(({ gives = [] }) =>
-        gives.flatMap(({ programs, stamps }) => (stamps > 0 ? ids(programs).map((programId) => ({ programId, stamps })) : [])),
-      ),
-    ].filter(({ stamps }) => stamps >= 0 && stamps <= Number.MAX_SAFE_INTEGER);
-
-  const notePath = (uid: string, kindName: string, id: string) => `users/${uid}/earned/${kindName}-${id}`;
-
-  /** Once each time that the record was stored. */
-  const earnOnce = async (uid: string, kindName: string, record: Data, ranked: boolean, limit?: () => void) => {
-    const kind = earningKinds[kindName]!;
-    const noted = notePath(uid, kindName, record['id']);
-    const time = record[kind.renewed ?? ''];
-    const data: Data = { time: time instanceof Date ? time.getTime() : null };
-    if (kind.undone?.(record)) return { messages: [] };
-    const deeds = actsOf(kind, record, documents);
-    // the counter's sales have earned by the time at which staff hear of it
-    if (documents.read(noted)?.['time'] === data['time']) return { messages: record['mode'] === posMode ? messagesOf(deeds) : [] };
-    limit?.();
-    const groups = joining(documents, uid, kind.groups?.(record, documents) ?? []);
-    const awards = awardsFor(deeds);
-    const note: Write = { type: 'set', path: noted, data: { ...data, awards, ranked } };
-    await documents.write([note, ...groups, ...awarding(business, uid, awards, ranked)]);
-    return { messages: messagesOf(deeds) };
-  };
-
-  // nobody collects points with what they call off again
-  for (const [kindName, { undone, spent }] of Object.entries(earningKinds)) {
-    if (!undone) continue;
-    const { business: path, archive } = copiesOf(kindName as Sold, { id: '{id}' });
-    for (const pattern of [path, archive!]) {
-      documents.react(`what undone ${pattern} have earned`, pattern, async ({ params, before, after }) => {
-        const uid: unknown = after?.['uid'];
-        if (!before || !after || undone(before) || !undone(after) || typeof uid !== 'string' || !documents.read(`users/${uid}`)) return;
-        const noted = notePath(uid, kindName, params['id']!);
-        const { awards = [], ranked = false } = documents.read(noted) ?? {};
-        const programs = programsOf(documents);
-        const back: Award[] = [
-          ...(awards as Award[]).map(({ programId, stamps }) => ({ programId, stamps: -stamps })),
-          ...(spent?.(after) ?? []).flatMap(({ programId, cost }) => {
-            const program = programs.find(({ id }) => id === programId);
-            return program ? [{ programId, stamps: claimCost(program, cost) }] : [];
-          }),
-        ];
-        if (back.length)
-          await documents.write([{ type: 'merge', path: noted, data: { awards: [] } }, ...awarding(business, uid, back, ranked)]);
-      });
-    }
-  }
-
-  // also if the counter's connection breaks right after the sale
-  for (const kind of ['orders', 'bookings', 'forms']) {
-    documents.react(`what the counter's ${kind} earn`, earningKinds[kind]!.path('{uid}', '{id}'), async ({ params, before, after }) => {
-      const uid: unknown = params['uid'] ?? after?.['uid'];
-      if (!before && after?.['mode'] === posMode && typeof uid === 'string') await earnOnce(uid, kind, after, false);
-    });
-  }
+  const give = followEarnings(business);
 
   const logEntry = (uid: string, what: Pick<RewardLogRecord, 'program' | 'amount' | 'message'>, editorUid: string): Write => {
     const { firstName, lastName, email } = documents.read(`users/${editorUid}`) ?? {};
@@ -108,7 +42,7 @@ export function addRewards(business: Business) {
     {
       path: 'stripeExpressApp/rewards/stored',
       who: 'member',
-      run({ caller, body }) {
+      async run({ caller, body }) {
         const uid = body['uid'] ? idIn(body['uid']) : caller!.uid;
         const id = idIn(body['id']);
         const kind = Object.hasOwn(earningKinds, body['kind']) ? earningKinds[body['kind']]! : null;
@@ -121,7 +55,7 @@ export function addRewards(business: Business) {
         const limit = () => {
           if (isOfMember && !done.take(`${uid} ${body['kind']}`, atOnce)) throw tooMany();
         };
-        return earnOnce(uid, body['kind'], record, uid === caller!.uid, limit);
+        return { messages: await give(uid, body['kind'], record, uid === caller!.uid, limit) };
       },
     },
     {
@@ -132,8 +66,8 @@ export function addRewards(business: Business) {
         if (!done.take(`${uid} ${page}`, atOnce)) throw tooMany();
         const groups = joining(documents, uid, [groupOfPress(documents, page, element)]);
         const deeds = [{ assetType: 'content', assetId: page, subAssetId: element }];
-        await documents.write([...groups, ...awarding(business, uid, awardsFor(deeds), true)]);
-        return { messages: messagesOf(deeds) };
+        await documents.write([...groups, ...awarding(business, uid, awardsFor(documents, deeds), true)]);
+        return { messages: messagesOf(documents, deeds) };
       },
     },
     {

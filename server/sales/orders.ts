@@ -127,7 +127,7 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
       ...{ paidAt: byCard ? change.time : null, inappFeesApplied: fees, tipIncluded: 0, refundedAmount: 0, chargeId: null },
       ...{ discountApplied: totals.discount, shipped: false, archived: false, stockTaken: true },
       // staff read these as their own
-      ...{ invoiceNote: null, invoiceImage: null },
+      ...{ invoiceNote: null, invoiceImage: null, mode: null },
     });
     write(...cart.map(({ id }) => ({ type: 'delete' as const, path: `users/${uid}/cart/${id}` })));
     // at once, since the next order may come with the same code for a first purchase

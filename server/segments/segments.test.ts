@@ -80,7 +80,7 @@ test('members join open segments by themselves, the others by what they do, and 
   const records: [kind: string, collection: string, record: Data, joined: string[]][] = [
     ['orders', 'orders', { uid: anna.uid, cart: [{ product: { id: 'mat', addToGroup: ['payers'] }, quantity: 1 }] }, ['buyers']],
     ['orders', 'orders', { uid: anna.uid, cart: [{ product: { id: 'mat' }, quantity: 0.001 }] }, []],
-    ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga' }, ['guests']],
+    ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', status: 'confirmed' }, ['guests']],
     ['forms', `${own}/forms`, { formId: 'survey' }, ['writers']],
     ['sequenceCompletions', `${own}/sequenceCompletions`, { sequenceId: 'run' }, ['runners']],
   ];

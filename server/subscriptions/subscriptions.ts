@@ -9,6 +9,7 @@ import { countUnseen } from '../locations/unseen-counts.ts';
 import { cardSubscription, recordsOf } from '../payments/card-subscriptions.ts';
 import { changedFields, guardOwnCopies, correctCopies } from '../sales/guard-copies.ts';
 import { joining, leaving } from '../segments/joining.ts';
+import { openedByPurchases, openedBySubscription, openedBySubscriptions } from '../segments/opened.ts';
 
 /** Members store what they have subscribed to, once they pay for it. What it opens to them comes and goes with the record. */
 export function addSubscriptions({ documents }: Business) {
@@ -63,26 +64,15 @@ function giveReason(documents: Documents, change: Guarded, after: Data) {
   correctCopies(documents, change, 'subscriptions', after['uid'], { cancelledDate: before!['cancelledDate'] });
 }
 
-/** Members come into the group of the subscribable and into its segment, and stay there as long as any subscription gives them that. */
+/** Members come into the group of the subscribable and into its segment, and stay there as long as anything that they pay for gives them that. */
 function followAccess(documents: Documents, { params, before, write }: Guarded) {
   const after = documents.read(`subscriptions/${params['id']}`);
-  const given = (record: Data | null): string[] => {
-    if (record?.['status'] !== 'active') return [];
-    const { subscribableId, subscribable } = record;
-    const { addToGroup } = find(documents, subscribablesPath, subscribableId) ?? subscribable ?? {};
-    return [subscribableId, addToGroup].filter((id) => typeof id === 'string' && id);
-  };
-  const had = given(before);
-  const has = given(after);
+  const [had, has] = [before, after].map((record) => openedBySubscription(documents, record)) as [string[], string[]];
   if (before?.['uid'] === after?.['uid'] && textOf(had) === textOf(has)) return;
   if (find(documents, 'users', after?.['uid'])) write(...joining(documents, after!['uid'], has));
-  if (!had.length || !before!['uid']) return;
-  const stays = subscriptionsOf(documents, before!['uid']).flatMap(given);
-  write(
-    ...leaving(
-      documents,
-      before!['uid'],
-      had.filter((id) => !stays.includes(id)),
-    ),
-  );
+  const uid: string | null = before?.['uid'] ?? null;
+  if (!had.length || !uid) return;
+  const stays = new Set([...openedBySubscriptions(documents, uid), ...openedByPurchases(documents, uid)]);
+  const lost = had.filter((id) => !stays.has(id));
+  write(...leaving(documents, uid, lost));
 }

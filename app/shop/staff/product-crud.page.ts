@@ -104,6 +104,7 @@ export class ProductCrud {
           key: 'addToGroup',
           control: 'choice',
           several: true,
+          help: 'Whoever buys it joins them, once it is paid.',
           choices: () =>
             this.groups.loading() ? null : this.groups.groups().map(({ id, name }) => ({ value: id, label: (name ?? '').toLowerCase() })),
         },

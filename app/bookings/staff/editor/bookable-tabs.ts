@@ -105,7 +105,13 @@ export function bookableTabs(its: AroundTabs): EditorTab<BookableRecord>[] {
     },
     { label: 'Filters', control: 'sheet', rows: [{ label: 'Filters', key: 'bookableItemFilters', control: 'list', of: filterKind }] },
     { label: 'General', control: 'heading' },
-    { label: 'Add To Segment', key: 'onBookAddToGroup', control: 'choice', choices: its.segments, help: 'Whoever books joins it.' },
+    {
+      label: 'Add To Segment',
+      key: 'onBookAddToGroup',
+      control: 'choice',
+      choices: its.segments,
+      help: 'Whoever books joins it, once the booking is confirmed.',
+    },
     { label: 'Staff Calendar Color', key: 'staffCalendarColor', control: 'colour' },
     { label: 'Link OnBook', key: 'onBookRoute', control: 'link', placeholder: '/bookings', help: 'Where members go after booking.' },
     {

@@ -1,0 +1,78 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { bookablesPath } from '#domain/bookables';
+import type { Data } from '#domain/documents';
+import { balancesPath } from '#domain/rewards';
+import { newSegment, segmentsPath } from '#domain/segments';
+import { put, testBusiness } from '../../tests/business.ts';
+
+/** A studio that sells a course and a class, each with stamps and a group. */
+async function studio() {
+  const business = await testBusiness();
+  const { documents, clock } = business;
+  const { uid } = await business.member();
+  const gives = { rewardPrograms: ['visits'], rewardStamps: 2 };
+  await documents.write([
+    ...['course', 'guests'].map((id) => put(`${segmentsPath}/${id}`, newSegment({ name: id }))),
+    put('products/course', { ...gives, addToGroup: ['course'] }),
+    put(`${bookablesPath}/yoga`, { ...gives, onBookAddToGroup: 'guests', eventOptions: { bookableItems: [{ id: 'monday' }] } }),
+  ]);
+  const settled = async () => {
+    await documents.settled();
+    const groups = documents.query({ collection: `users/${uid}/groups`, where: [], order: [] }).map(({ id }) => id);
+    return [documents.read(balancesPath(uid))?.['visits'] ?? 0, ...groups];
+  };
+  const set = async (path: string, data: Data) => {
+    await documents.write([{ type: 'merge', path, data }]);
+    return settled();
+  };
+  const order = { uid, price: 50, paid: false, time: clock.now(), cart: [{ product: { id: 'course' }, quantity: 1 }] };
+  const startTime = new Date(clock.now().getTime() + 24 * 60 * 60 * 1000);
+  const booking = { uid, bookableId: 'yoga', bookableItemId: 'monday', bookableItem: { price: 20 }, sentAt: clock.now(), startTime };
+  return { ...business, clock, uid, set, settled, order, booking };
+}
+
+test('an order opens its groups and gives its stamps once it is paid, and takes them back with a full refund', async () => {
+  await using business = await studio();
+  const { set, order, uid } = business;
+  assert.deepEqual(await set('orders/a', order), [0]);
+  assert.deepEqual(await set('orders/a', { status: 'packed' }), [0]);
+  assert.deepEqual(await set('orders/a', { paid: true }), [2, 'course']);
+  assert.deepEqual(await set('orders/a', { paid: false }), [0], 'staff pressed the wrong one');
+  assert.deepEqual(await set('orders/a', { paid: true }), [2, 'course']);
+  assert.deepEqual(await set('orders/b', { ...order, paid: true }), [4, 'course']);
+  assert.deepEqual(await set('orders/free', { ...order, price: 0 }), [6, 'course']);
+  assert.deepEqual(await set('orders/a', { refundedAmount: 20 }), [6, 'course']);
+  assert.deepEqual(await set('orders/a', { refundedAmount: 50 }), [4, 'course'], 'another one gives it, too');
+  await business.documents.write([{ type: 'delete', path: 'orders/free' }]);
+  assert.deepEqual(await set('orders/b', { refundedAmount: 50 }), [2, 'course']);
+
+  await business.documents.write([{ type: 'delete', path: `users/${uid}/earned/orders-free` }]);
+  assert.deepEqual(await set('orders/c', { ...order, paid: true }), [4, 'course']);
+  assert.deepEqual(await set('orders/c', { refundedAmount: 50 }), [2, 'course'], 'who was in the group before stays there');
+  await business.documents.write([put(`users/${uid}/earned/orders-given`, { time: null, awards: [{ programId: 'visits', stamps: 2 }] })]);
+  await set('orders/given', order);
+  await set('orders/given', { status: 'packed' });
+  assert.deepEqual(await set('orders/given', { paid: true }), [2, 'course'], 'what was given before it was paid stays, and comes once');
+  const old = { ...order, time: new Date('2029-01-01'), paid: true };
+  assert.deepEqual(await set('orders/old', old), [2, 'course'], 'what comes back from the archive has earned long ago');
+});
+
+test('a booking opens its group once it is confirmed, and gives its stamps when it is paid or begins', async () => {
+  await using business = await studio();
+  const { clock, set, settled, booking } = business;
+  assert.deepEqual(await set('bookings/a', { ...booking, status: 'request', paid: true }), [0]);
+  assert.deepEqual(await set('bookings/a', { status: 'confirmed' }), [2, 'guests']);
+  assert.deepEqual(await set('bookings/a', { status: 'cancelled' }), [0]);
+  assert.deepEqual(await set('bookings/a', { status: 'confirmed' }), [2, 'guests'], 'staff take it up again');
+
+  assert.deepEqual(await set('bookings/b', { ...booking, status: 'confirmed' }), [2, 'guests']);
+  const later = new Date(booking.startTime.getTime() + 24 * 60 * 60 * 1000);
+  await set('bookings/b', { startTime: later });
+  clock.move({ hours: 25 });
+  assert.deepEqual(await settled(), [2, 'guests'], 'it has been moved');
+  clock.move({ hours: 24 });
+  while ((await settled())[0] === 2) await new Promise((done) => setTimeout(done, 5));
+  assert.deepEqual(await settled(), [4, 'guests']);
+  assert.deepEqual(await set('bookings/b', { paid: true }), [4, 'guests']);
+});

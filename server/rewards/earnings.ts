@@ -1,0 +1,165 @@
+import { copiesOf } from '#domain/copies';
+import type { Data, Write } from '#domain/documents';
+import { lastSegment } from '#domain/paths';
+import { posMode } from '#domain/pos';
+import { type RewardMessage, claimCost, earnedBy, rulesFor } from '#domain/rewards';
+import type { Business, Documents } from '../business.ts';
+import type { Sold } from '../sales/guard-copies.ts';
+import { joining, leaving } from '../segments/joining.ts';
+import { earnedPath, openedByPurchases, openedBySubscriptions } from '../segments/opened.ts';
+import { type EarningAct, actsOf, earningKinds, earnsFrom, isOpen } from './earning-records.ts';
+import { type Award, awarding, programsOf } from './stamps.ts';
+
+/** What a record has given by now. */
+interface Earned {
+  /** For which storing of it there were stamps; null for a record that earns once. */
+  time?: number | null;
+  awards?: Award[];
+  ranked?: boolean;
+  /** The same for its groups. What was given before they were noted has a `time` only. */
+  opened?: number | null;
+  /** Without those in which the person was anyway. */
+  groups?: string[];
+}
+
+const ids = (list: unknown): string[] => (Array.isArray(list) ? list.filter((id) => typeof id === 'string' && id) : []);
+
+/** A sale is stored within the hour in which it was made. One that comes back from the archive is older, and has earned. */
+const freshFor = 2 * 60 * 60 * 1000;
+
+const rulesOf = (documents: Documents, acts: readonly EarningAct[]) => {
+  const programs = programsOf(documents);
+  return acts.flatMap((act) => rulesFor(programs, 'earner', act).map((rule) => ({ act, rule })));
+};
+
+export const messagesOf = (documents: Documents, acts: readonly EarningAct[]): RewardMessage[] =>
+  rulesOf(documents, acts).flatMap(({ rule: { ui, uiMessage } }) => (ui && uiMessage ? [{ ui, uiMessage }] : []));
+
+export const awardsFor = (documents: Documents, acts: readonly EarningAct[]): Award[] =>
+  [
+    ...rulesOf(documents, acts).map(({ act, rule }) => ({
+      programId: rule.rewardProgramId,
+      stamps: earnedBy(rule, act.times, act.answers),
+    })),
+    ...acts.flatMap(({ gives = [] }) =>
+      gives.flatMap(({ programs, stamps }) => (stamps > 0 ? ids(programs).map((programId) => ({ programId, stamps })) : [])),
+    ),
+  ].filter(({ stamps }) => stamps >= 0 && stamps <= Number.MAX_SAFE_INTEGER);
+
+/** Gives what comes with a record, stamps and groups alike, once it is due, and takes it back when nothing comes of it. */
+export function followEarnings(business: Business) {
+  const { clock, documents, jobs } = business;
+
+  const noteOf = (uid: string, kindName: string, record: Data) => {
+    const id = `${kindName}-${record['id']}`;
+    const path = `${earnedPath(uid)}/${id}`;
+    return { id, path, note: (documents.read(path) ?? {}) as Earned };
+  };
+
+  /** Once each time that the record was stored. `limit` may end it. Gives what there is to say about it. */
+  async function give(uid: string, kindName: string, record: Data, ranked: boolean, limit?: () => void): Promise<RewardMessage[]> {
+    const kind = earningKinds[kindName]!;
+    if (!isOpen(kind, record)) return [];
+    const { id, path, note } = noteOf(uid, kindName, record);
+    const stored = record[kind.renewed ?? ''];
+    const time = stored instanceof Date ? stored.getTime() : null;
+    const from = earnsFrom(kind, record);
+    const earns = !!from && from <= clock.now();
+    const acts = earns ? actsOf(kind, record, documents) : [];
+    const hasEarned = note.time === time;
+    const hasOpened = hasEarned || note.opened === time;
+    // the backend may have been faster than the app that asks
+    if (hasOpened && (hasEarned || !earns)) return kind.waits || record['mode'] === posMode ? messagesOf(documents, acts) : [];
+    limit?.();
+
+    const writes: Write[] = [];
+    const data: Earned = {};
+    if (!hasOpened) {
+      const wanted = ids(kind.groups?.(record, documents));
+      const joined = joining(documents, uid, wanted);
+      const opened = new Set([
+        ...joined.map(({ path }) => lastSegment(path)),
+        ...openedByPurchases(documents, uid, id),
+        ...openedBySubscriptions(documents, uid),
+      ]);
+      writes.push(...joined);
+      Object.assign(data, { opened: time, groups: wanted.filter((group) => opened.has(group)) });
+    }
+    if (earns) {
+      const awards = awardsFor(documents, acts);
+      Object.assign(data, { time, awards, ranked });
+      writes.push(...awarding(business, uid, awards, ranked));
+    }
+    await documents.write([{ type: 'merge', path, data }, ...writes]);
+    return messagesOf(documents, acts);
+  }
+
+  const takeBack = async (uid: string, kindName: string, record: Data, all: boolean) => {
+    const { id, path, note } = noteOf(uid, kindName, record);
+    const { awards = [], ranked = false, groups = [], opened } = note;
+    const back: Award[] = awards.map(({ programId, stamps }) => ({ programId, stamps: -stamps }));
+    if (earningKinds[kindName]!.undone?.(record)) {
+      const programs = programsOf(documents);
+      for (const { programId, cost } of earningKinds[kindName]!.spent?.(record) ?? []) {
+        const program = programs.find((one) => one.id === programId);
+        if (program) back.push({ programId, stamps: claimCost(program, cost) });
+      }
+    }
+    const stays = new Set(all && groups.length ? [...openedByPurchases(documents, uid, id), ...openedBySubscriptions(documents, uid)] : []);
+    const lost = all ? groups.filter((group) => !stays.has(group)) : [];
+    const left: Earned = all ? {} : { opened, groups };
+    await documents.write([{ type: 'set', path, data: left }, ...leaving(documents, uid, lost), ...awarding(business, uid, back, ranked)]);
+  };
+
+  const begins = 'unpaid booking begins';
+  const find = (kindName: Sold, id: string) => {
+    const { business: path, archive } = copiesOf(kindName, { id });
+    return documents.read(path) ?? documents.read(archive!);
+  };
+  const follow = async (kindName: Sold, record: Data) => {
+    const from = earnsFrom(earningKinds[kindName]!, record);
+    const id = record['id'];
+    if (from && from > clock.now()) await jobs.schedule({ kind: begins, key: id, at: from, data: { kindName, id } });
+    await give(record['uid'], kindName, record, record['mode'] !== posMode);
+  };
+  jobs.handle(begins, async ({ kindName, id }) => {
+    const record = find(kindName, id);
+    if (record && documents.read(`users/${record['uid']}`)) await follow(kindName, record);
+  });
+
+  for (const kindName of ['orders', 'bookings'] as const) {
+    const kind = earningKinds[kindName]!;
+    const { business: path, archive } = copiesOf(kindName, { id: '{id}' });
+    for (const pattern of [path, archive!]) {
+      documents.react(`what undone ${pattern} have earned`, pattern, async ({ before, after, time }) => {
+        const uid: unknown = after?.['uid'];
+        if (!after || typeof uid !== 'string' || !documents.read(`users/${uid}`)) return;
+        if (!before) {
+          const madeAt = kind.waits!.madeAt(after);
+          const isNew = madeAt instanceof Date && time.getTime() - madeAt.getTime() < freshFor;
+          if (pattern === path && isNew && after['mode'] !== posMode) await follow(kindName, after);
+          return;
+        }
+        const isUndone = !kind.undone!(before) && kind.undone!(after);
+        const [was, now] = [before, after].map((record) => ({ open: isOpen(kind, record), from: earnsFrom(kind, record)?.getTime() }));
+        if (isUndone || (was!.open && !now!.open)) await takeBack(uid, kindName, after, true);
+        else if (was!.from === 0 && now!.from !== 0) await takeBack(uid, kindName, after, false);
+        if (was!.open !== now!.open || was!.from !== now!.from) await follow(kindName, after);
+      });
+    }
+  }
+
+  // also if the counter's connection breaks right after the sale
+  for (const kindName of ['orders', 'bookings', 'forms']) {
+    documents.react(
+      `what the counter's ${kindName} earn`,
+      earningKinds[kindName]!.path('{uid}', '{id}'),
+      async ({ params, before, after }) => {
+        const uid: unknown = params['uid'] ?? after?.['uid'];
+        if (!before && after?.['mode'] === posMode && typeof uid === 'string') await give(uid, kindName, after, false);
+      },
+    );
+  }
+
+  return give;
+}
