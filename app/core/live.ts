@@ -58,7 +58,10 @@ export function live<T>(query: () => Followable<T> | null, start?: T): Live<T | 
   );
 }
 
-/** Whether the page around the caller is the one that people see. The control kit keeps earlier pages beneath it. */
+/**
+ * Whether the page around the caller is the one that people see. The control kit keeps earlier pages beneath it, and takes them up
+ * again when somebody comes back. What an effect does while this is true, it ends in its `onCleanup`.
+ */
 export function onScreen(): Signal<boolean> {
   const shown = signal(true);
   const host = inject<ElementRef<HTMLElement>>(ElementRef, { optional: true })?.nativeElement;
@@ -66,7 +69,7 @@ export function onScreen(): Signal<boolean> {
     const leaving = new AbortController();
     inject(DestroyRef).onDestroy(() => leaving.abort());
     afterNextRender(() => {
-      const page = host.closest('.ion-page');
+      const page = host.closest('ion-router-outlet > *');
       page?.addEventListener('ionViewWillEnter', () => shown.set(true), { signal: leaving.signal });
       page?.addEventListener('ionViewDidLeave', () => shown.set(false), { signal: leaving.signal });
     });

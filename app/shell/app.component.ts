@@ -1,5 +1,5 @@
 import { Location } from '@angular/common';
-import { Component, DOCUMENT, Injector, effect, inject, signal, untracked } from '@angular/core';
+import { Component, type ComponentRef, DOCUMENT, Injector, effect, inject, signal, untracked } from '@angular/core';
 import { Router, NavigationEnd, NavigationCancel, NavigationError, Event } from '@angular/router';
 import { SwUpdate } from '@angular/service-worker';
 import { SplashScreen } from '@capacitor/splash-screen';
@@ -35,7 +35,7 @@ import { SideMenuComponent } from './side-menu.component';
         @if (menusShown()) {
           <app-side-menu side="start" />
         }
-        <ion-router-outlet id="content" [swipeGesture]="false" />
+        <ion-router-outlet id="content" [swipeGesture]="false" (stackDidChange)="leave($event.enteringView.ref)" />
         @if (menusShown()) {
           <app-side-menu side="end" />
         }
@@ -101,6 +101,7 @@ export class AppComponent {
   protected readonly isDesktop = !devicePlatforms().includes('mobile');
   /** Where they lie behind the page, they can wait until it is there. */
   protected readonly menusShown = signal(!this.theme.splitDisabled() && matchMedia('(min-width: 992px)').matches);
+  private shownPage: ComponentRef<unknown> | null = null;
   /** What index.html shows until there is a page. */
   private readonly startSign = inject(DOCUMENT).getElementById('start');
 
@@ -162,6 +163,16 @@ export class AppComponent {
       await this.updates.activateUpdate();
       location.reload();
     });
+  }
+
+  /**
+   * The control kit stops a page's effects before it tells the page that it was left. One more round lets them end what they do
+   * while the page is on screen: what it follows, its scripts, the time that somebody spends there.
+   */
+  protected leave(entered: ComponentRef<unknown>): void {
+    const left = this.shownPage;
+    this.shownPage = entered;
+    if (left && left !== entered && !left.hostView.destroyed) left.changeDetectorRef.detectChanges();
   }
 
   private async goBack(): Promise<void> {
