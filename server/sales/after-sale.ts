@@ -1,26 +1,89 @@
-import type { Data } from '#domain/documents';
-import type { Business } from '../business.ts';
+import { copiesOf } from '#domain/copies';
+import type { Data, Write } from '#domain/documents';
+import { amountIn } from '#domain/money';
+import { isUndone } from '#domain/refunds';
+import type { Business, Documents } from '../business.ts';
 import { checkoutSettings } from '../checkout/buyers.ts';
 
-/** When each kind of purchase was made, if it was one. */
-const purchases: Record<string, (record: Data) => unknown> = {
-  orders: ({ time }) => time,
-  bookings: ({ sentAt, bookableItem }) => (bookableItem?.price > 0 ? sentAt : null),
-  subscriptions: ({ created }) => created,
+interface Purchase {
+  madeAt: string;
+  /** Codes and points that paid for it don't matter. */
+  hadPrice(record: Data): boolean;
+  /** Whether nothing of it is left, neither what was sold nor what was paid. */
+  isGone?(record: Data): boolean;
+}
+
+const anyOf = (...amounts: unknown[]) => amounts.some((amount) => amountIn(amount) > 0);
+
+const purchases = {
+  orders: {
+    madeAt: 'time',
+    hadPrice: ({ price, discountApplied, cart }) =>
+      anyOf(price, discountApplied, ...(Array.isArray(cart) ? cart : []).flatMap((line) => [line?.price, line?.discount])),
+    isGone: isUndone,
+  },
+  bookings: {
+    madeAt: 'sentAt',
+    hadPrice: ({ bookableItem, discountApplied }) => anyOf(bookableItem?.price, discountApplied),
+    isGone: ({ status, paid, bookableItem, refundedAmount, claimsTaken, refundedPoints }) =>
+      status === 'cancelled' &&
+      (!paid || amountIn(refundedAmount) >= amountIn(bookableItem?.price)) &&
+      (!claimsTaken || amountIn(refundedPoints) > 0),
+  },
+  subscriptions: { madeAt: 'created', hadPrice: () => true },
+} satisfies Record<string, Purchase>;
+type Kind = keyof typeof purchases;
+
+/** When something was bought, null for what counts as no purchase. */
+const boughtAt = (kind: Kind, record: Data, now: Date): Date | null => {
+  const { madeAt, hadPrice, isGone }: Purchase = purchases[kind];
+  if (!hadPrice(record) || isGone?.(record)) return null;
+  const time: unknown = record[madeAt];
+  // what comes back from the archive is no new purchase
+  return time instanceof Date && time < now ? time : now;
 };
+
+/** For a sale's guard: whoever has bought something by now has no first purchase left, not even in the same batch. */
+export function notePurchase(documents: Pick<Documents, 'read'>, kind: Kind, record: Data, now: Date): Write[] {
+  const person = record['uid'] ? documents.read(`users/${record['uid']}`) : null;
+  const lastPurchase = boughtAt(kind, record, now);
+  if (!person || !lastPurchase || person['lastPurchase'] >= lastPurchase) return [];
+  return [{ type: 'update', path: `users/${person['id']}`, changes: [['lastPurchase', lastPurchase]] }];
+}
 
 /** What follows when something has been sold, whoever sold it. */
 export function followSales({ documents, outbox, settings }: Business) {
-  for (const [kind, timeOf] of Object.entries(purchases)) {
-    documents.react(`last purchase by ${kind}`, `${kind}/{id}`, async ({ before, after, time: now }) => {
-      const person = !before && after?.['uid'] ? documents.read(`users/${after['uid']}`) : null;
-      // what comes back from the archive is no new purchase
-      const time = after && timeOf(after);
-      if (!person || time === null) return;
-      const lastPurchase = time instanceof Date && time < now ? time : now;
-      if (person['lastPurchase'] >= lastPurchase) return;
-      await documents.write([{ type: 'update', path: `users/${person['id']}`, changes: [['lastPurchase', lastPurchase]] }]);
+  /** The last purchase of those that are left. */
+  async function lookAgain(uid: string, now: Date) {
+    const where = [{ field: 'uid', op: '==' as const, value: uid }];
+    let last: Date | null = null;
+    for (const kind of Object.keys(purchases) as Kind[]) {
+      const { business, archive } = copiesOf(kind, { id: '' });
+      for (const folder of [business, archive]) {
+        for (const path of folder ? await documents.seek({ collection: folder.slice(0, -1), where, order: [] }) : []) {
+          const record = documents.read(path);
+          const time = record && boughtAt(kind, record, now);
+          if (time && (!last || time > last)) last = time;
+        }
+      }
+    }
+    await documents.write([{ type: 'update', path: `users/${uid}`, changes: [['lastPurchase', last]] }]);
+  }
+
+  for (const kind of Object.keys(purchases) as Kind[]) {
+    const { isGone }: Purchase = purchases[kind];
+    const { business, archive } = copiesOf(kind, { id: '{id}' });
+    documents.react(`last purchase by ${kind}`, business, async ({ before, after, time }) => {
+      const writes = !before && after ? notePurchase(documents, kind, after, time) : [];
+      if (writes.length) await documents.write(writes);
     });
+    if (!isGone) continue;
+    for (const pattern of [business, archive!]) {
+      documents.react(`purchases without ${pattern} that are gone`, pattern, async ({ before, after, time }) => {
+        const person = after?.['uid'] ? documents.read(`users/${after['uid']}`) : null;
+        if (before && after && person && !isGone(before) && isGone(after)) await lookAgain(person['id'], time);
+      });
+    }
   }
 
   documents.react('orders that are shipped', 'orders/{id}', async ({ before, after }) => {

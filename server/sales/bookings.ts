@@ -28,6 +28,7 @@ import { buyer, checkoutSettings } from '../checkout/buyers.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { giveBack, noteUse, paymentOf, usePayment } from '../payments/payment-ledger.ts';
+import { notePurchase } from './after-sale.ts';
 import { claimsOf, takeClaims } from './claims.ts';
 import type { CodeJudge } from './codes.ts';
 import type { Paying } from './paying.ts';
@@ -113,6 +114,8 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
     ...{ invoiceNote: null, invoiceImage: null, staffAddedUrl: null, reminders: [], chargeId: byCard ? null : '' },
     tipIncluded: booking.paymentAmount === null ? null : 0,
   });
+  const sold = { uid, status, bookableItem: { price }, discountApplied: discount };
+  change.write(...notePurchase(documents, 'bookings', sold, change.time));
 }
 
 /** What becomes of the booking by the places and times that are left now. Nobody gets anything else than what they have seen. */

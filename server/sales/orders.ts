@@ -16,6 +16,7 @@ import { refuse } from '../documents/guards.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { noteUse, paymentOf, usePayment } from '../payments/payment-ledger.ts';
 import { claimsIn } from '../rewards/earning-records.ts';
+import { notePurchase } from './after-sale.ts';
 import { claimsOf, takeClaims } from './claims.ts';
 import type { CodeJudge } from './codes.ts';
 import { correctCopies } from './guard-copies.ts';
@@ -130,8 +131,9 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
       ...{ invoiceNote: null, invoiceImage: null, mode: null },
     });
     write(...cart.map(({ id }) => ({ type: 'delete' as const, path: `users/${uid}/cart/${id}` })));
-    // at once, since the next order may come with the same code for a first purchase
-    if (documents.read(`users/${uid}`)) write({ type: 'update', path: `users/${uid}`, changes: [['lastPurchase', change.time]] });
+    write(
+      ...notePurchase(documents, 'orders', { ...order, cart, price, discountApplied: totals.discount, time: change.time }, change.time),
+    );
   });
 }
 

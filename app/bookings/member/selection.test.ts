@@ -6,7 +6,7 @@ import { newDiscountCode } from '#domain/discounts';
 import { checkoutSettingsPath } from '#domain/checkout';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
 import { testBusiness } from '../../../tests/business.ts';
-import { setCopies } from '../../core/update-copies.ts';
+import { setCopies, updateCopies } from '../../core/update-copies.ts';
 import { type Backend, type Choices, type Selection, bookingsOf, difference, fresh, partsOf } from './selection.ts';
 
 const hour = 60 * 60 * 1000;
@@ -116,6 +116,42 @@ test('several classes keep their own share of a discount', async () => {
       [15, 5],
     ],
   );
+});
+
+test('the first class is free, and only that one', async () => {
+  await using context = await studio();
+  const { documents, store, yoga, book, anna, business } = context;
+  const code = newDiscountCode({ code: 'HELLO', percentage: 100, firstPurchase: true });
+  await documents.write([{ type: 'merge', path: checkoutSettingsPath, data: { discountCodes: [code] } }]);
+  const items = yoga.recurringOptions.bookableItems.map((item, place) => ({ ...item, price: [0, 20][place]! }));
+  items.push({ ...items[1]!, id: 'wed' });
+  const terms = { inappPayment: 'optional', allowUserCancel: true } as const;
+  const bookable: BookableRecord = { ...yoga, ...terms, recurringOptions: { eventMaxCapacity: null, bookableItems: items } };
+  await store(bookable);
+  const all = { bookable, items, time: null };
+  const choices = { ...alone, discountCode: code };
+  const prices = (bookings: readonly BookingRecord[]) => bookings.map(({ bookableItem }) => bookableItem.price);
+  const bookings = await book(all, choices);
+  assert.deepEqual(prices(bookings), [0, 0, 20]);
+  await assert.rejects(book({ ...all, items: [items[1]!] }, choices), /only for first purchases/);
+
+  const database = business.connect(anna).business;
+  const cancel = async (booking: BookingRecord) => {
+    await updateCopies(database, 'bookings', booking, { status: 'cancelled', cancelledBy: 'user' });
+    await documents.settled();
+  };
+  await cancel(bookings[1]!);
+  await assert.rejects(book({ ...all, items: [items[1]!] }, choices), /only for first purchases/, 'another one is left');
+  await cancel(bookings[2]!);
+  assert.deepEqual(prices(await book({ ...all, items: [items[2]!] }, choices)), [0]);
+
+  await documents.write([{ type: 'merge', path: `users/${anna.uid}`, data: { lastPurchase: null } }]);
+  const batch = database.batch();
+  for (const id of ['a', 'b']) {
+    const [booking] = bookingsOf(all, partsOf({ ...all, items: [items[1]!] }, choices), choices, { uid: anna.uid }, () => id);
+    setCopies(batch, 'bookings', booking!);
+  }
+  await assert.rejects(batch.commit(), /only for first purchases/, 'a script that names it twice');
 });
 
 test('what somebody has collected pays for all of several classes, or for none', async () => {

@@ -21,14 +21,20 @@ export interface Choices {
   claims: readonly Claim[] | null;
 }
 
-/** What becomes of each item, and what it costs. */
-export const partsOf = ({ bookable, items, time }: Selection, { number, discountCode, claims }: Choices) =>
-  items.map((item, place) => ({
-    item,
-    ...bookedTime(bookable, item, time),
-    status: bookingStatus(bookable, item, number),
-    ...bookingPrice(item, { number, discountCode, claimDiscount: claims?.[place]?.discount }),
-  }));
+/** What becomes of each item, and what it costs. A code for the first purchase pays for the first of them that has a price. */
+export function partsOf({ bookable, items, time }: Selection, { number, discountCode, claims }: Choices) {
+  const first = items.findIndex(({ price }) => price);
+  return items.map((item, place) => {
+    const code = discountCode?.firstPurchase && place !== first ? null : discountCode;
+    return {
+      item,
+      ...bookedTime(bookable, item, time),
+      status: bookingStatus(bookable, item, number),
+      activeDiscountCode: code,
+      ...bookingPrice(item, { number, discountCode: code, claimDiscount: claims?.[place]?.discount }),
+    };
+  });
+}
 
 export type Part = ReturnType<typeof partsOf>[number];
 
@@ -71,7 +77,7 @@ export function difference(seen: Selection, now: Selection, choices: Choices): s
 export function bookingsOf(
   { bookable }: Selection,
   parts: readonly Part[],
-  { number, discountCode, claims }: Choices,
+  { number, claims }: Choices,
   own: Partial<BookingRecord>,
   newId: () => string,
 ): BookingRecord[] {
@@ -82,7 +88,6 @@ export function bookingsOf(
     return newBooking({ ...bookable, ...terms }, item, {
       ...{ ...its, number, price, mode: 'user', redeemed: bookable.autoRedeem, itemSinglePrice: parts.length > 1 ? price : item.price },
       ...{
-        activeDiscountCode: discountCode,
         discountApplied: discount,
         rewardProgramActive: !!claim,
         claimableRewardProgram: claim?.programId ?? null,
