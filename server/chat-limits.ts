@@ -1,5 +1,5 @@
 import { encode } from '#domain/encoding';
-import { type Limit, Limits } from './accounts/limits.ts';
+import { type Limit, Limits } from './rate-limit.ts';
 import type { Clock } from './business.ts';
 import { refuse } from './documents/guards.ts';
 

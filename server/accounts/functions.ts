@@ -4,7 +4,7 @@ import type { PersonRecord } from '#domain/user-records';
 import { type Business, type Call, type Caller, CallError } from '../business.ts';
 import type { BusinessAccounts } from './accounts.ts';
 import { mayChangeAccount, notOfManager } from './guards.ts';
-import { addressRange, Limits } from './limits.ts';
+import { addressRange, Limits } from '../rate-limit.ts';
 import { tooMany } from './routes.ts';
 
 /** The answers tell whether somebody has an account. No quicker than guessing at the sign-in, which allows as many tries. */

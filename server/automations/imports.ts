@@ -7,7 +7,7 @@ import { isManager, isStaff } from '#domain/roles';
 import { newSegment, segmentsPath } from '#domain/segments';
 import { isMap } from '#domain/encoding';
 import { type EndpointImportRequest, dataEndpointPath, webhooksPath } from '#domain/webhooks';
-import { Limits, addressRange } from '../accounts/limits.ts';
+import { Limits, addressRange } from '../rate-limit.ts';
 import { tooMany } from '../accounts/routes.ts';
 import { type Business, type Call, CallError, type Caller } from '../business.ts';
 import { businessRows, secretFields } from '../documents/access.ts';

@@ -2,7 +2,7 @@ import websocket from '@fastify/websocket';
 import type { FastifyRequest } from 'fastify';
 import { largestMessage } from '#domain/socket-protocol';
 import { roleIds, isStaff } from '#domain/roles';
-import { addressRange, Limits } from '../accounts/limits.ts';
+import { addressRange, Limits } from '../rate-limit.ts';
 import { CallError, type Business, type Documents } from '../business.ts';
 import { inBatches } from '../in-batches.ts';
 import { rightsChangedPath } from '../relators/rights.ts';

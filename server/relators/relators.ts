@@ -16,7 +16,7 @@ import {
 } from '#domain/relators';
 import { compareValues } from '#domain/queries';
 import { textOf } from '#domain/encoding';
-import { Limits } from '../accounts/limits.ts';
+import { Limits } from '../rate-limit.ts';
 import { type Business, CallError, type Guarded } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import { inBatches } from '../in-batches.ts';

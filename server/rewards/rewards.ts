@@ -3,7 +3,7 @@ import { type Write, newId } from '#domain/documents';
 import { type RewardLogRecord, rewardLogsPath } from '#domain/rewards';
 import { fullName } from '#domain/user-records';
 import { afterAccountDeleted } from '../accounts/after-account-deleted.ts';
-import { Limits } from '../accounts/limits.ts';
+import { Limits } from '../rate-limit.ts';
 import { tooMany } from '../accounts/routes.ts';
 import { type Business, CallError } from '../business.ts';
 import { joining } from '../segments/joining.ts';

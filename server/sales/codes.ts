@@ -1,5 +1,5 @@
 import { type Buyer, type DiscountCode, type DiscountPlace, usedDiscountProblem } from '#domain/discounts';
-import { Limits } from '../accounts/limits.ts';
+import { Limits } from '../rate-limit.ts';
 import { tooMany } from '../accounts/routes.ts';
 import type { Business } from '../business.ts';
 import { checkoutSettings } from '../checkout/buyers.ts';

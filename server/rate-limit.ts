@@ -1,4 +1,4 @@
-import type { Clock } from '../business.ts';
+import type { Clock } from './business.ts';
 
 /** How often something may be tried within a time. */
 export interface Limit {

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { addressRange } from './limits.ts';
+import { addressRange } from './rate-limit.ts';
 
 test('all addresses of one connection count as one', () => {
   const cases = [
