@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import type { FastifyReply } from 'fastify';
 import { escape } from '#domain/markup';
 import type { Business } from '../business.ts';
+import { brand } from '../messages/email-layout.ts';
 import { shortestPassword } from './passwords.ts';
 
 interface Page {
@@ -12,13 +13,6 @@ interface Page {
   picture?: string | null;
   script?: string;
   status?: number;
-}
-
-/** The business's own colour, and what can be read on it. */
-export function brand({ documents }: Business) {
-  const theme = documents.read('theme/theme')?.['theme'] ?? {};
-  const colour = (value: unknown, otherwise: string) => (/^#[\da-f]{3,8}$/i.test(String(value)) ? String(value) : otherwise);
-  return { colour: colour(theme['appprimary'], '#23272b'), contrast: colour(theme['appprimarycontrast'], '#ffffff') };
 }
 
 /** After a second press the answer would be that the link has been used. */

@@ -1,6 +1,12 @@
 import { escape } from '#domain/markup';
-import { brand } from '../accounts/pages.ts';
 import type { Business } from '../business.ts';
+
+/** The business's own colour, and what can be read on it. */
+export function brand({ documents }: Business) {
+  const theme = documents.read('theme/theme')?.['theme'] ?? {};
+  const colour = (value: unknown, otherwise: string) => (/^#[\da-f]{3,8}$/i.test(String(value)) ? String(value) : otherwise);
+  return { colour: colour(theme['appprimary'], '#23272b'), contrast: colour(theme['appprimarycontrast'], '#ffffff') };
+}
 
 /** How mails look. Every paragraph is markup. */
 export const emailLayout = (...paragraphs: string[]) =>

@@ -1,5 +1,5 @@
 import type { Business, Message } from '../business.ts';
-import { wordingOf } from '../notifications/wording.ts';
+import { wordingOf } from './wording.ts';
 
 export const allowsPush = (documents: Pick<Business['documents'], 'query'>, uid: string) =>
   documents.query({ collection: `users/${uid}/pushTokens`, where: [], order: [], limit: 1 }).length > 0;

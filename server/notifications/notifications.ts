@@ -7,7 +7,7 @@ import { runOnTime } from '../jobs/on-time.ts';
 import { phoneOf } from '../messages/phone-of.ts';
 import { inBatches } from '../in-batches.ts';
 import { findAudiences } from './audiences.ts';
-import { wordingOf } from './wording.ts';
+import { wordingOf } from '../messages/wording.ts';
 
 const pattern = `${newsPath}/{id}`;
 /** So many messages go into the outbox together. */

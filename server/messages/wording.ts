@@ -2,7 +2,7 @@ import { escape } from '#domain/markup';
 import { type NotificationRecord, headingOf } from '#domain/notifications';
 import { isOutside } from '#domain/push-tokens';
 import type { Business, Message } from '../business.ts';
-import { emailLayout, linkButton } from '../messages/email-layout.ts';
+import { emailLayout, linkButton } from './email-layout.ts';
 
 type Unaddressed<M = Message> = M extends Message ? Omit<M, 'to'> : never;
 
