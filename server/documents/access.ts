@@ -1,5 +1,5 @@
 import { newCheckoutSettings } from '#domain/checkout';
-import { objectSharer, sharer } from '../relators/rights.ts';
+import { objectSharer, sharer } from './shared-records.ts';
 import { addressee, answers, everyone, hearsAnswer, hearsMessage, hearsSubject, inRoom, joins, leaves, member } from './rights.ts';
 import { manager, nobody, only, owner, posts, self, selfAsMember, selfUnlessStaffs, sender, staff, type Row } from './rights.ts';
 

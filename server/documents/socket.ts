@@ -5,7 +5,7 @@ import { roleIds, isStaff } from '#domain/roles';
 import { addressRange, Limits } from '../rate-limit.ts';
 import { CallError, type Business, type Documents } from '../business.ts';
 import { inBatches } from '../in-batches.ts';
-import { rightsChangedPath } from '../relators/rights.ts';
+import { rightsChangedPath } from './shared-records.ts';
 import { businessRows, makerRows, secretFields } from './access.ts';
 import { Connection, type Databases } from './connection.ts';
 import type { Store } from './documents.ts';

@@ -20,7 +20,7 @@ import { Limits } from '../rate-limit.ts';
 import { type Business, CallError, type Guarded } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import { inBatches } from '../in-batches.ts';
-import { rightsAt, rightsChangedPath, sharerOf } from './rights.ts';
+import { rightsAt, rightsChangedPath, sharerOf } from '../documents/shared-records.ts';
 
 const verbs = { c: 'add', r: 'see', u: 'change', d: 'remove' };
 const goneMessage = 'This has been deleted meanwhile.';

@@ -11,7 +11,7 @@ import {
 } from '#domain/relators';
 import { isStaff } from '#domain/roles';
 import type { Writer } from '../business.ts';
-import type { Right, Situation } from '../documents/rights.ts';
+import type { Right, Situation } from './rights.ts';
 
 /** Holds a new number whenever somebody's rights in a shared record have changed. */
 export const rightsChangedPath = 'relatorRights/changed';
