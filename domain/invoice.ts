@@ -48,7 +48,7 @@ export function orderInvoice(order: OrderRecord, { taxRate }: Taxes): Invoice {
     rows: [
       ...(order.cart ?? []).map(({ product, quantity, price, discount }) => ({
         label: `${product.title} (${quantity})`,
-        // at the counter, what comes off each line stands in one row below
+        // at the till, what comes off each line stands in one row below
         amount: order['mode'] === posMode ? sum([price, discount]) : price,
       })),
       ...charged([

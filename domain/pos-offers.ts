@@ -10,7 +10,7 @@ const countOf = (line: ProductLine | BookingLine) => (isProductLine(line) ? line
 /** The line with the code that applies to this customer by itself, unless something makes it cheaper already. */
 export function withAutomaticCode<L extends ProductLine | BookingLine>(line: L, codes: readonly DiscountCode[], buyer: Buyer): L {
   if (line.discount) return line;
-  // At the counter, a code for everybody is one that staff pick
+  // At the till, a code for everybody is one that staff pick
   const personal = codes.filter(({ onlyGroup, onlyUid }) => onlyGroup !== 'all' || onlyUid === buyer.uid);
   const code = automaticDiscount(personal, thingOf(line), buyer);
   return code ? withCode(line, code, true) : line;

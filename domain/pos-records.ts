@@ -8,7 +8,7 @@ import type { ShippingAddressRecord, ShippingMethodRecord } from './shipping.ts'
 import { firstStatus } from './status-steps.ts';
 
 /** A guest has names at most. */
-interface CounterCustomer {
+interface PosCustomer {
   uid: string | null;
   email: string | null;
   firstName: string | null;
@@ -17,7 +17,7 @@ interface CounterCustomer {
   photo: string | null;
 }
 
-export interface CounterPayment {
+export interface PosPayment {
   /** "stripe" for a card, else one of the ways to pay in store. */
   method: string | null;
   paid: boolean;
@@ -25,15 +25,15 @@ export interface CounterPayment {
 }
 
 /** What is paid for at once, and stored together. */
-interface CounterSale {
+interface PosSale {
   /** The order's, if there is one. */
   id: string;
   cart: readonly ProductLine[];
   bookingCart: readonly BookingLine[];
   shippingMethod: ShippingMethodRecord | null;
   shippingAddress: ShippingAddressRecord | null;
-  customer: CounterCustomer;
-  payment: CounterPayment;
+  customer: PosCustomer;
+  payment: PosPayment;
   /** The one within the total. */
   inappFee: number;
   /** For the invoice. */
@@ -46,7 +46,7 @@ interface CounterSale {
 }
 
 /** Each line has its share of the fee, so that the invoices add up to what the card paid. */
-export function recordsOf(sale: CounterSale): { order: OrderRecord | null; bookings: BookingRecord[] } {
+export function recordsOf(sale: PosSale): { order: OrderRecord | null; bookings: BookingRecord[] } {
   const { cart, bookingCart, payment, inappFee } = sale;
   const shares = payment.method === 'stripe' ? feeShares(inappFee, cart.length + bookingCart.length) : null;
   return {
@@ -55,7 +55,7 @@ export function recordsOf(sale: CounterSale): { order: OrderRecord | null; booki
   };
 }
 
-function orderOf({ payment, settings, ...sale }: CounterSale, inappFeesApplied: number | null): OrderRecord {
+function orderOf({ payment, settings, ...sale }: PosSale, inappFeesApplied: number | null): OrderRecord {
   const sums = orderSums(sale);
   return newOrder({
     ...{ ...sale.customer, id: sale.id, mode: posMode, location: sale.location, time: new Date(), notes: sale.note },
@@ -70,7 +70,7 @@ function orderOf({ payment, settings, ...sale }: CounterSale, inappFeesApplied: 
   });
 }
 
-function bookingOf({ payment, settings, ...sale }: CounterSale, line: BookingLine, inappFeesApplied: number | null): BookingRecord {
+function bookingOf({ payment, settings, ...sale }: PosSale, line: BookingLine, inappFeesApplied: number | null): BookingRecord {
   const { bookable, bookableItem, price, discount, discountActive, rewardActive } = line;
   // without one, no list of staff would show it
   const place = sale.locations.find(({ id }) => id === (bookable.availableAt || sale.location));

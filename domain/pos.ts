@@ -13,7 +13,7 @@ import type { ShippingMethodRecord } from './shipping.ts';
 import type { SubscribablePlan, SubscribableRecord } from './subscriptions.ts';
 import { copy } from './encoding.ts';
 
-/** The `mode` of what staff sell at the counter. */
+/** The `mode` of what staff sell at the till. */
 export const posMode = 'pos';
 
 /** What makes a line cheaper: a code or a claim, never both. */

@@ -171,7 +171,7 @@ export interface Rewarded {
   assetType: string;
   assetId: string | null;
   subAssetId?: string | null;
-  /** Rules about any part of it count, as for all that is sold at the counter. */
+  /** Rules about any part of it count, as for all that is sold at the till. */
   anyPart?: boolean;
 }
 

@@ -35,12 +35,12 @@ const film = ({ page }: Person) => page.locator('video').filter({ visible: true 
 journey('staff find the lesson about a page, watch it, and tick it off', async ({ business, person }) => {
   const sam = await person('staff', { at: '#/lessons/manager?folder=fundamentals' });
   await sam.see('Ask with a form');
-  assert.equal(await sam.page.getByText('Sell at the counter').count(), 0);
+  assert.equal(await sam.page.getByText('Sell at the point of sale').count(), 0);
   await sam.tap('Search');
   await sam.tap('fundamentals');
-  await sam.see('Sell at the counter');
+  await sam.see('Sell at the point of sale');
   await sam.fill('Search', 'BOOK');
-  await sam.seeNoMore('Sell at the counter');
+  await sam.seeNoMore('Sell at the point of sale');
   await sam.see('Put a class on the calendar');
 
   await sam.open('#/form-manager/add');

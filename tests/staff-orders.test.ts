@@ -85,7 +85,7 @@ journey('staff take an order through its steps: sent, in part given back, and pu
   await sam.see('None');
 });
 
-journey('staff take money at the counter, and archive what they tick', async (start) => {
+journey('staff take money at the till, and archive what they tick', async (start) => {
   const { documents } = start.business;
   const { orders, archived } = await shop(start);
   await orders('ben');

@@ -39,7 +39,7 @@ journey('a member asks, staff answer at once, and both see the same chat until i
   await anna.open('#/profile');
   await anna.isAt('#/profile');
   await sam.fill('Message', 'Until nine');
-  // Somebody comes to the counter meanwhile
+  // Somebody comes to the till meanwhile
   await sam.tap('Back');
   await sam.isAt('#/supportStaffIndex');
   await sam.tap('anna bell');

@@ -106,7 +106,7 @@ export class UserTabComponent<T extends Listed> {
   readonly capitalize = input(false, { transform: booleanAttribute });
   /** Where the button beside the heading leads. */
   readonly add = input<string | null>();
-  /** What that button sells to this member, at the counter. */
+  /** What that button sells to this member, at the till. */
   readonly sells = input<'booking' | 'store' | 'subscription' | 'form' | null>();
 
   protected readonly addRoute = computed(() => this.add() ?? (this.sells() ? `/pos?mode=${this.sells()}&uid=${this.member().uid}` : null));

@@ -9,14 +9,14 @@ import { AuthService } from '../core/auth.service';
 import type { ApiError } from '../core/cloud-api';
 import { PaymentService } from '../core/payment.service';
 import { DATABASE } from '../platform/hosts';
-import { Counter } from './sale';
+import { PosTransaction } from './sale';
 import type { Say } from './stop';
 
 /** What "Submit" does about the customer before anything is sold: their account, segments, note, task and card. Each is done once. */
 @Injectable()
 export class CustomerStepsService {
   private readonly auth = inject(AuthService);
-  private readonly counter = inject(Counter);
+  private readonly pos = inject(PosTransaction);
   private readonly database = inject(DATABASE);
   private readonly payments = inject(PaymentService);
 
@@ -27,8 +27,8 @@ export class CustomerStepsService {
   private isCardSaved = false;
 
   async addUser(): Promise<void> {
-    const { counter } = this;
-    const email = counter.emailNameSearch()!.trim();
+    const { pos } = this;
+    const email = pos.emailNameSearch()!.trim();
     const { uid } = await firstValueFrom(this.payments.addUserPasswordUnset({ email, emailVerified: false }, posMode)).catch(
       ({ status, message, error }: ApiError) => {
         // who has this address already is told by an answer that is no JSON
@@ -39,22 +39,22 @@ export class CustomerStepsService {
     const user = await this.database.doc<UserRecord>(`users/${uid}`).get();
     if (!user) throw new Error('This account has no record.');
     const typed = {
-      firstName: storedName(counter.firstNameSearch() ?? ''),
-      lastName: storedName(counter.lastNameSearch() ?? ''),
-      phone: counter.telephoneSearch(),
+      firstName: storedName(pos.firstNameSearch() ?? ''),
+      lastName: storedName(pos.lastNameSearch() ?? ''),
+      phone: pos.telephoneSearch(),
       activeLocation: this.auth.getCurrentActiveLocationLid(),
     };
     // what nobody typed stays as it is in an account that was there before
     const changes = Object.fromEntries(Object.entries(typed).filter(([, value]) => value));
     await this.database.doc(`users/${uid}`).update(changes);
-    counter.selectedUser.set({ ...user, ...changes, uid });
-    counter.addDesignation.set(false);
+    pos.selectedUser.set({ ...user, ...changes, uid });
+    pos.addDesignation.set(false);
   }
 
   /** Segments, the note and the task. Nobody waits or pays again because of them: what fails is told when all else is done. */
   async writeDown(say: Say): Promise<string[]> {
-    const { counter, ids } = this;
-    const { uid, photo, ...person } = counter.customer();
+    const { pos, ids } = this;
+    const { uid, photo, ...person } = pos.customer();
     if (!uid) return [];
     const failed: string[] = [];
     const attempt = async (what: string, doing: string, write: () => Promise<void>) => {
@@ -65,32 +65,32 @@ export class CustomerStepsService {
       });
     };
 
-    if (counter.addUserGrouping()) {
+    if (pos.addUserGrouping()) {
       await attempt('Segments', 'Managing groups', async () => {
         const batch = this.database.batch();
-        for (const segment of counter.returnGroups('activate')) batch.set(`users/${uid}/groups/${segment.id}`, { ...segment });
-        for (const { id } of counter.returnGroups('deactivate')) batch.delete(`users/${uid}/groups/${id}`);
+        for (const segment of pos.returnGroups('activate')) batch.set(`users/${uid}/groups/${segment.id}`, { ...segment });
+        for (const { id } of pos.returnGroups('deactivate')) batch.delete(`users/${uid}/groups/${id}`);
         await batch.commit();
-        counter.clearGroups();
+        pos.clearGroups();
       });
     }
-    const content = counter.userNotes();
-    if (content && counter.noteMode() === 'record' && counter.addNote()) {
+    const content = pos.userNotes();
+    if (content && pos.noteMode() === 'record' && pos.addNote()) {
       await attempt('Note', 'Adding record', async () => {
         const id = (ids.note ||= this.database.newId());
         await this.database.doc(`users/${uid}/staffNotes/${id}`).set({ ...newStaffNote(), id, content, source: 'pos transaction' });
         ids.note = '';
-        counter.clearNote();
+        pos.clearNote();
       });
     }
-    const [name, due] = [counter.userTaskText(), counter.userTaskDueDate()];
-    if (name && due && counter.addTask()) {
+    const [name, due] = [pos.userTaskText(), pos.userTaskDueDate()];
+    if (name && due && pos.addTask()) {
       await attempt('Task', 'Adding task', async () => {
         const id = (ids.task ||= this.database.newId());
         const task = { ...newStaffTask(), id, name, dueTime: new Date(due), userName: fullName(person), userImage: photo };
         await this.database.doc(`users/${uid}/staffTasks/${id}`).set(task);
         ids.task = '';
-        counter.clearTask();
+        pos.clearTask();
       });
     }
     return failed;
@@ -98,22 +98,22 @@ export class CustomerStepsService {
 
   /** Saves the card that was typed in. It pays, unless staff want it only saved, or have chosen another way to pay. */
   async addCard(): Promise<void> {
-    const { counter } = this;
-    const uid = counter.returnUserProperty('uid');
+    const { pos } = this;
+    const uid = pos.returnUserProperty('uid');
     if (!uid) throw new Error('There is nobody whose card this could be.');
     if (!this.isCardSaved) {
       await this.saveCard(uid);
       this.isCardSaved = true;
     }
-    const [newest] = await counter.reloadCards();
+    const [newest] = await pos.reloadCards();
     this.isCardSaved = false;
-    const isWanted = !counter.onChargeCard() && !counter.paymentMethod();
-    counter.clearCardAdd();
-    if (newest && isWanted) counter.paymentSource.set(newest);
+    const isWanted = !pos.onChargeCard() && !pos.paymentMethod();
+    pos.clearCardAdd();
+    if (newest && isWanted) pos.paymentSource.set(newest);
   }
 
   private async saveCard(uid: string): Promise<void> {
-    const entry = this.counter.cardEntry()!;
+    const entry = this.pos.cardEntry()!;
     const { error: typed } = await entry.submit();
     if (typed) throw new Error(typed.message);
     // the same one after a lost answer saves no second card

@@ -9,7 +9,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
  * choose. Without `opens` it only says so.
  */
 @Component({
-  selector: 'app-counter-part',
+  selector: 'app-pos-part',
   imports: [IonButton, IonIcon, IonItem, IonLabel],
   template: `
     <div class="line">

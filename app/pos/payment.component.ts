@@ -9,7 +9,7 @@ import { PaymentService } from '../core/payment.service';
 import { ListRowComponent } from '../kit/list-row.component';
 import { Payments } from '../platform/payments/payments';
 import { isNative } from '../platform/phone/device';
-import { Counter } from './sale';
+import { PosTransaction } from './sale';
 import { PartComponent } from './part.component';
 import { cardName } from './texts';
 
@@ -18,29 +18,29 @@ import { cardName } from './texts';
  * this component does, so the page hides it and never takes it away.
  */
 @Component({
-  selector: 'app-counter-payment',
+  selector: 'app-pos-payment',
   imports: [IonButton, IonList, IonSpinner, ListRowComponent, PartComponent, TitleCasePipe],
   template: `
-    <app-counter-part
+    <app-pos-part
       heading="Manage Payment"
       icon="card"
       [line]="chosen() | titlecase"
       [missing]="isMissing()"
-      [done]="counter.isPaymentChosen()"
+      [done]="pos.isPaymentChosen()"
       [(open)]="showPaymentOptions"
-      (remove)="counter.clearPaymentDetails()"
+      (remove)="pos.clearPaymentDetails()"
     >
-      @if (!counter.isPaymentChosen()) {
-        @if (!counter.showAddCard()) {
+      @if (!pos.isPaymentChosen()) {
+        @if (!pos.showAddCard()) {
           <ion-list>
             @for (method of methods(); track method) {
               <app-list-row opens icon="cash" [detail]="false" [heading]="paidWith(method)" (press)="choose(method)" />
             }
-            @for (card of counter.selectedCustomerPaymentMethods(); track card.id) {
+            @for (card of pos.selectedCustomerPaymentMethods(); track card.id) {
               <app-list-row opens icon="card" [detail]="false" [heading]="'Charge ' + quoted(cardName(card))" (press)="charge(card)" />
             }
           </ion-list>
-          @if (counter.selectedCustomerPaymentMethodsLoading()) {
+          @if (pos.selectedCustomerPaymentMethodsLoading()) {
             <ion-spinner aria-label="Loading" />
           }
           @if (isNothingOffered()) {
@@ -48,19 +48,19 @@ import { cardName } from './texts';
           }
         }
         @if (offersEntry()) {
-          <ion-button class="in-line" fill="outline" (click)="counter.showAddCard.set(!counter.showAddCard())">
-            {{ counter.showAddCard() ? 'Close' : 'Add Card' }}
+          <ion-button class="in-line" fill="outline" (click)="pos.showAddCard.set(!pos.showAddCard())">
+            {{ pos.showAddCard() ? 'Close' : 'Add Card' }}
           </ion-button>
         }
       }
-    </app-counter-part>
-    <div class="entry" [hidden]="!showPaymentOptions() || !counter.showAddCard() || counter.addCardDesignation()">
+    </app-pos-part>
+    <div class="entry" [hidden]="!showPaymentOptions() || !pos.showAddCard() || pos.addCardDesignation()">
       @if (mounting()) {
         <ion-spinner aria-label="Loading" />
       }
       <div #fields></div>
       <p class="problem" role="alert">{{ formError() }}</p>
-      @if (counter.formComplete()) {
+      @if (pos.formComplete()) {
         <ion-button expand="block" (click)="addCardMarker()">Add Card</ion-button>
       }
     </div>
@@ -92,8 +92,8 @@ import { cardName } from './texts';
     }
   `,
 })
-export class CounterPaymentComponent {
-  protected readonly counter = inject(Counter);
+export class PosPaymentComponent {
+  protected readonly pos = inject(PosTransaction);
   private readonly payments = inject(PaymentService);
   private readonly provider = inject(Payments);
   private readonly fields = viewChild.required<ElementRef<HTMLElement>>('fields');
@@ -104,26 +104,26 @@ export class CounterPaymentComponent {
 
   /** Subscriptions are paid by card, again and again. */
   protected readonly methods = computed(() =>
-    this.counter.subscribableCart().length ? [] : (this.counter.checkoutSettings()?.instorePaymentMethods ?? []),
+    this.pos.subscribableCart().length ? [] : (this.pos.checkoutSettings()?.instorePaymentMethods ?? []),
   );
   /** On phones the provider has no fields of its own, and a guest has no card to save. */
   protected readonly offersEntry = computed(
-    () => !isNative() && this.payments.stripeKeyAvailable() && (!!this.counter.selectedUser() || this.counter.addDesignation()),
+    () => !isNative() && this.payments.stripeKeyAvailable() && (!!this.pos.selectedUser() || this.pos.addDesignation()),
   );
-  protected readonly isMissing = computed(() => !this.counter.isPaymentChosen() && this.counter.hasToBePaid());
+  protected readonly isMissing = computed(() => !this.pos.isPaymentChosen() && this.pos.hasToBePaid());
   protected readonly isNothingOffered = computed(() => {
-    const cards = this.counter.selectedCustomerPaymentMethods().length + Number(this.counter.selectedCustomerPaymentMethodsLoading());
+    const cards = this.pos.selectedCustomerPaymentMethods().length + Number(this.pos.selectedCustomerPaymentMethodsLoading());
     return !this.methods().length && !cards && !this.offersEntry();
   });
   protected readonly chosen = computed(() => {
-    const card = this.counter.paymentSource();
-    const added = this.counter.addCardDesignation() ? 'new card' : null;
-    return [this.counter.paymentMethod(), card && cardName(card), added].filter(Boolean).join(', ');
+    const card = this.pos.paymentSource();
+    const added = this.pos.addCardDesignation() ? 'new card' : null;
+    return [this.pos.paymentMethod(), card && cardName(card), added].filter(Boolean).join(', ');
   });
 
   constructor() {
     effect(() => {
-      if (this.counter.showAddCard() && !this.counter.cardEntry()) void untracked(() => this.mount());
+      if (this.pos.showAddCard() && !this.pos.cardEntry()) void untracked(() => this.mount());
     });
   }
 
@@ -132,17 +132,17 @@ export class CounterPaymentComponent {
   protected readonly cardName = cardName;
 
   protected choose(method: string) {
-    this.counter.togglePaymentMethod(method);
+    this.pos.togglePaymentMethod(method);
     this.showPaymentOptions.set(false);
   }
 
   protected charge(card: StripePaymentMethod) {
-    this.counter.togglePaymentSource(card);
+    this.pos.togglePaymentSource(card);
     this.showPaymentOptions.set(false);
   }
 
   protected addCardMarker() {
-    this.counter.addCardDesignation.set(true);
+    this.pos.addCardDesignation.set(true);
     this.showPaymentOptions.set(false);
   }
 
@@ -156,20 +156,20 @@ export class CounterPaymentComponent {
         publishableKey: this.payments.publishableKey()!,
         change: ({ error, complete }) => {
           this.formError.set(error);
-          this.counter.formComplete.set(complete);
+          this.pos.formComplete.set(complete);
         },
       });
       const remove = () => {
         entry.remove();
         host.remove();
       };
-      this.counter.cardEntry.set({ submit: () => entry.submit(), confirm: (secret) => entry.confirm(secret), remove });
+      this.pos.cardEntry.set({ submit: () => entry.submit(), confirm: (secret) => entry.confirm(secret), remove });
       // the customer has been replaced while it was loading
-      if (!this.counter.showAddCard()) this.counter.clearCardAdd();
+      if (!this.pos.showAddCard()) this.pos.clearCardAdd();
     } catch (error) {
       host.remove();
       this.formError.set((error as Error).message);
-      this.counter.showAddCard.set(false);
+      this.pos.showAddCard.set(false);
     } finally {
       this.mounting.set(false);
     }

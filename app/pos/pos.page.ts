@@ -21,13 +21,13 @@ import type { Tab } from '../kit/tab-strip.component';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { CatalogueComponent } from './catalogue/catalogue.component';
-import { Catalogue, type CounterMode } from './catalogue/catalogue';
-import { Counter } from './sale';
+import { Catalogue, type CatalogueMode } from './catalogue/catalogue';
+import { PosTransaction } from './sale';
 import { CustomerComponent } from './customer/customer.component';
 import { CustomerStepsService } from './customer-steps.service';
 import { Folds } from './fold.component';
 import { help } from './help';
-import { CounterReviewComponent } from './review.component';
+import { PosReviewComponent } from './review.component';
 import { SaleService } from './sale.service';
 import { SubmissionService } from './submission.service';
 
@@ -44,7 +44,7 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
   selector: 'app-pos',
   imports: [
     CatalogueComponent,
-    CounterReviewComponent,
+    PosReviewComponent,
     CustomerComponent,
     IonBadge,
     IonButton,
@@ -57,7 +57,7 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
     ListRowComponent,
     StaffPageComponent,
   ],
-  providers: [Catalogue, Counter, CustomerStepsService, Folds, SaleService, SubmissionService, UserSearchPosService],
+  providers: [Catalogue, PosTransaction, CustomerStepsService, Folds, SaleService, SubmissionService, UserSearchPosService],
   template: `
     <app-staff-page
       heading="Point Of Sale"
@@ -88,11 +88,11 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
         </ion-list>
       }
       @for (kind of catalogue.kinds; track kind.mode) {
-        <app-counter-catalogue [hidden]="kind !== this.kind()" [kind]="kind" [shown]="kind === this.kind()" />
+        <app-pos-catalogue [hidden]="kind !== this.kind()" [kind]="kind" [shown]="kind === this.kind()" />
       }
-      <app-counter-customer [hidden]="mode() !== 'user'" />
+      <app-pos-customer [hidden]="mode() !== 'user'" />
       @if (mode() === 'checkout') {
-        <app-counter-review (completed)="mode.set(null)" />
+        <app-pos-review (completed)="mode.set(null)" />
       }
       @if (step() === '1' && mode()) {
         <ion-footer class="ion-no-border">
@@ -126,7 +126,7 @@ export class PosPage {
   private readonly router = inject(Router);
   private readonly overlays = inject(Overlays);
   protected readonly catalogue = inject(Catalogue);
-  protected readonly counter = inject(Counter);
+  protected readonly pos = inject(PosTransaction);
   protected readonly help = help;
   protected readonly steps = steps;
 
@@ -154,7 +154,7 @@ export class PosPage {
     });
   }
 
-  /** What another page has staff sell, and to whom. It counts once: who comes back to the counter finds it as they left it. */
+  /** What another page has staff sell, and to whom. It counts once: who comes back to the till finds it as they left it. */
   private async enter(asked: ParamMap) {
     const [mode, uid, bookableId, time] = ['mode', 'uid', 'bookableId', 'time'].map((name) => asked.get(name));
     if (mode) this.mode.set(mode);
@@ -167,13 +167,13 @@ export class PosPage {
     ]);
     // In this order, what is the customer's own reaches the booking, too
     if (bookable) await this.enterBookable(bookable, asked.get('bookableItemId'), time ? dayjs(time) : null);
-    if (user) this.counter.selectUser(user);
+    if (user) this.pos.selectUser(user);
   }
 
   private async enterBookable(bookable: BookableRecord, itemId: string | null, time: Dayjs | null) {
     const items = itemsOf(bookable).filter(({ id }) => id === itemId);
     const start = time?.isValid() ? time.toDate() : null;
-    if (items.length && (start || bookable.type !== 'ongoing')) return this.counter.addToBookableCart(bookable, items, start);
+    if (items.length && (start || bookable.type !== 'ongoing')) return this.pos.addToBookableCart(bookable, items, start);
     this.catalogue.selectedBookableItems.set(items);
     this.catalogue.bookables.opened.set(bookable);
     if (items.length) await this.feedback.presentToast('Please select a time for each item', 3000);
@@ -189,12 +189,12 @@ export class PosPage {
     await this.overlays.openPopover(FilterPopover, { kind: this.kind(), catalogue: this.catalogue }, { event });
   }
 
-  protected linesOf(mode: CounterMode): number {
+  protected linesOf(mode: CatalogueMode): number {
     const lists = {
-      store: this.counter.cart,
-      booking: this.counter.bookingCart,
-      subscription: this.counter.subscribableCart,
-      form: this.counter.formCart,
+      store: this.pos.cart,
+      booking: this.pos.bookingCart,
+      subscription: this.pos.subscribableCart,
+      form: this.pos.formCart,
     };
     return lists[mode]().length;
   }

@@ -12,7 +12,7 @@ import { sum } from '#domain/money';
 import { capitalise } from '#domain/users';
 import { EmptyComponent } from '../kit/empty.component';
 import { ListRowComponent } from '../kit/list-row.component';
-import { Counter } from './sale';
+import { PosTransaction } from './sale';
 import { SaleService } from './sale.service';
 import { plural } from './stop';
 import { SubmissionService } from './submission.service';
@@ -30,7 +30,7 @@ interface Row {
 
 /** Everything that "Submit" is going to do. */
 @Component({
-  selector: 'app-counter-review',
+  selector: 'app-pos-review',
   imports: [DecimalPipe, EmptyComponent, IonButton, IonIcon, IonItem, IonList, IonNote, IonToggle, ListRowComponent, NgTemplateOutlet],
   template: `
     <h2 class="section">Review Transaction</h2>
@@ -51,16 +51,16 @@ interface Row {
     }
     @if (!isEmpty() || hasAccount()) {
       <ion-list>
-        @if (!counter.addDesignation()) {
-          <app-list-row icon="person" [heading]="counter.hasCustomer() ? counter.customerName() : 'No customer'" />
+        @if (!pos.addDesignation()) {
+          <app-list-row icon="person" [heading]="pos.hasCustomer() ? pos.customerName() : 'No customer'" />
         }
         @for (task of tasks(); track task.heading) {
           <app-list-row [icon]="task.icon" [heading]="task.heading" [line]="task.line" />
         }
-        @if (counter.unconfirmed().length) {
+        @if (pos.unconfirmed().length) {
           <app-list-row
             icon="alert-circle"
-            [heading]="'Not added yet: ' + counter.unconfirmed().join(', ')"
+            [heading]="'Not added yet: ' + pos.unconfirmed().join(', ')"
             line="Step 2 has a button for it."
           />
         }
@@ -71,40 +71,40 @@ interface Row {
             </ion-toggle>
           </ion-item>
         }
-        @if (counter.formComplete()) {
+        @if (pos.formComplete()) {
           <ion-item>
-            <ion-toggle [checked]="counter.onChargeCard()" (ionChange)="counter.onChargeCard.set($event.detail.checked)">
+            <ion-toggle [checked]="pos.onChargeCard()" (ionChange)="pos.onChargeCard.set($event.detail.checked)">
               Don't Charge Card
             </ion-toggle>
           </ion-item>
         }
       </ion-list>
     }
-    @if (counter.hasLines()) {
+    @if (pos.hasLines()) {
       <div class="list">
         @for (row of paidRows(); track row.id) {
           <ng-container *ngTemplateOutlet="line; context: { $implicit: row }" />
         }
-        @if (counter.hasPaidLines() && counter.paysByCard()) {
+        @if (pos.hasPaidLines() && pos.paysByCard()) {
           <app-list-row heading="Fees">
-            <ion-note slot="end">\${{ counter.calculateTotal().inappFee | number: '1.0-2' }}</ion-note>
+            <ion-note slot="end">\${{ pos.calculateTotal().inappFee | number: '1.0-2' }}</ion-note>
             <ion-button
               actions
               fill="clear"
               color="medium"
-              [attr.aria-label]="counter.applyInappPaymentFees() ? 'Remove Fees' : 'Apply Fees'"
-              (click)="counter.applyInappPaymentFees.set(!counter.applyInappPaymentFees())"
+              [attr.aria-label]="pos.applyInappPaymentFees() ? 'Remove Fees' : 'Apply Fees'"
+              (click)="pos.applyInappPaymentFees.set(!pos.applyInappPaymentFees())"
             >
-              <ion-icon slot="icon-only" [name]="counter.applyInappPaymentFees() ? 'trash' : 'checkmark'" aria-hidden="true" />
+              <ion-icon slot="icon-only" [name]="pos.applyInappPaymentFees() ? 'trash' : 'checkmark'" aria-hidden="true" />
             </ion-button>
           </app-list-row>
         }
         @for (row of otherRows(); track row.id) {
           <ng-container *ngTemplateOutlet="line; context: { $implicit: row }" />
         }
-        @if (counter.hasPaidLines()) {
-          <app-list-row class="total capitalize" heading="Total" [line]="counter.hasToBePaid() ? (counter.paidWith() ?? 'Not paid') : null">
-            <ion-note slot="end">\${{ counter.calculateTotal().price }}</ion-note>
+        @if (pos.hasPaidLines()) {
+          <app-list-row class="total capitalize" heading="Total" [line]="pos.hasToBePaid() ? (pos.paidWith() ?? 'Not paid') : null">
+            <ion-note slot="end">\${{ pos.calculateTotal().price }}</ion-note>
           </app-list-row>
         }
       </div>
@@ -148,8 +148,8 @@ interface Row {
     }
   `,
 })
-export class CounterReviewComponent {
-  protected readonly counter = inject(Counter);
+export class PosReviewComponent {
+  protected readonly pos = inject(PosTransaction);
   protected readonly sale = inject(SaleService);
   protected readonly submission = inject(SubmissionService);
   private readonly locale = inject(LOCALE_ID);
@@ -157,24 +157,24 @@ export class CounterReviewComponent {
   /** Nothing is left of the transaction. */
   readonly completed = output();
 
-  protected readonly isEmpty = computed(() => !this.counter.hasLines() && !this.tasks().length);
+  protected readonly isEmpty = computed(() => !this.pos.hasLines() && !this.tasks().length);
 
-  protected readonly hasAccount = computed(() => !!this.counter.selectedUser() || this.counter.addDesignation());
+  protected readonly hasAccount = computed(() => !!this.pos.selectedUser() || this.pos.addDesignation());
 
   /** What happens beside the sale. */
   protected readonly tasks = computed(() => {
-    const { counter } = this;
+    const { pos } = this;
     const tasks: { icon: string; heading: string; line?: string }[] = [];
-    if (counter.addDesignation()) {
-      const person = [counter.firstNameSearch(), counter.lastNameSearch(), counter.telephoneSearch()].filter(Boolean).join(' ');
-      const heading = `Will create user with email: "${counter.emailNameSearch()?.trim()}". ${capitalise(person)}`;
-      tasks.push({ icon: 'person-add', heading, line: counter.addsCard() ? 'Will also add a card to the account.' : undefined });
+    if (pos.addDesignation()) {
+      const person = [pos.firstNameSearch(), pos.lastNameSearch(), pos.telephoneSearch()].filter(Boolean).join(' ');
+      const heading = `Will create user with email: "${pos.emailNameSearch()?.trim()}". ${capitalise(person)}`;
+      tasks.push({ icon: 'person-add', heading, line: pos.addsCard() ? 'Will also add a card to the account.' : undefined });
     }
-    if (counter.addTask()) tasks.push({ icon: 'checkbox', heading: 'Will add crm "task"' });
-    const note = counter.noteMode() === 'record' ? 'Will add "record"' : 'Will add the note to the invoice';
-    if (counter.addNote()) tasks.push({ icon: 'document-text', heading: note });
-    if (counter.addUserGrouping()) {
-      const [joined, left] = [counter.returnGroups('activate'), counter.returnGroups('deactivate')];
+    if (pos.addTask()) tasks.push({ icon: 'checkbox', heading: 'Will add crm "task"' });
+    const note = pos.noteMode() === 'record' ? 'Will add "record"' : 'Will add the note to the invoice';
+    if (pos.addNote()) tasks.push({ icon: 'document-text', heading: note });
+    if (pos.addUserGrouping()) {
+      const [joined, left] = [pos.returnGroups('activate'), pos.returnGroups('deactivate')];
       if (joined.length) tasks.push({ icon: 'people', heading: `Will add user to "${joined.length}" group${plural(joined)}.` });
       if (left.length) tasks.push({ icon: 'people', heading: `Will remove user from "${left.length}" group${plural(left)}.` });
     }
@@ -182,43 +182,43 @@ export class CounterReviewComponent {
   });
 
   protected readonly paidRows = computed((): Row[] => {
-    const { counter } = this;
-    const shipping = counter.selectedShippingMethod();
-    const products = counter.cart().map((line, place) => {
+    const { pos } = this;
+    const shipping = pos.selectedShippingMethod();
+    const products = pos.cart().map((line, place) => {
       const { product, quantity } = line;
       const options = optionsText(product);
       const heading = `${product.title} (${quantity})${options && ` (${options})`}`;
-      return { ...rowOf(line, quantity, 'Discount: '), heading, remove: () => counter.removeFromCart(place) };
+      return { ...rowOf(line, quantity, 'Discount: '), heading, remove: () => pos.removeFromCart(place) };
     });
-    const bookings = counter.bookingCart().map((line, place) => {
+    const bookings = pos.bookingCart().map((line, place) => {
       const when = line.startTime && formatDate(line.startTime, 'MMM d, y, h:mm a', this.locale);
-      const waits = counter.toggleWaitlist() && '(Waitlist)';
+      const waits = pos.toggleWaitlist() && '(Waitlist)';
       const { line: reduced, ...row } = rowOf(line, 1, '');
       const heading = `${line.bookable.name} (${line.bookableItem.name})`;
       return {
         ...row,
         heading,
         line: [when, waits, reduced].filter(Boolean).join(' '),
-        remove: () => counter.removeFromBookingCart(place),
+        remove: () => pos.removeFromBookingCart(place),
       };
     });
     const sent = shipping && {
       ...{ id: 'shipping', heading: shipping.name, price: `$${shipping.price ?? 0}` },
-      remove: () => counter.selectedShippingMethod.set(null),
+      remove: () => pos.selectedShippingMethod.set(null),
     };
     return [...products, ...(sent && products.length ? [sent] : []), ...bookings];
   });
 
   protected readonly otherRows = computed((): Row[] => [
-    ...this.counter.subscribableCart().map(({ id, subscribable, plan }, place) => ({
+    ...this.pos.subscribableCart().map(({ id, subscribable, plan }, place) => ({
       id,
       heading: `${subscribable.title}${plan ? ` (${plan.name})` : ''}`,
       price: `$${plan?.price ?? subscribable.amount ?? 0}/${plan?.interval ?? subscribable.interval}`,
-      remove: () => this.counter.removeFromSubscribableCart(place),
+      remove: () => this.pos.removeFromSubscribableCart(place),
     })),
-    ...this.counter.formCart().map(({ id, form }, place) => ({
+    ...this.pos.formCart().map(({ id, form }, place) => ({
       ...{ id, heading: form.name ?? 'Form' },
-      remove: () => this.counter.removeFromFormCart(place),
+      remove: () => this.pos.removeFromFormCart(place),
     })),
   ]);
 

@@ -1,6 +1,6 @@
 import { DestroyRef, Injectable, inject, signal } from '@angular/core';
 import { type BookingLine, type ProductLine, totalOf } from '#domain/pos';
-import { type CounterPayment, recordsOf } from '#domain/pos-records';
+import { type PosPayment, recordsOf } from '#domain/pos-records';
 import type { DocumentError } from '#domain/documents';
 import { toCents } from '#domain/money';
 import { textOf } from '#domain/encoding';
@@ -11,7 +11,7 @@ import { LocationService } from '../core/location.service';
 import { PaymentService } from '../core/payment.service';
 import { DATABASE } from '../platform/hosts';
 import { RewardProgramsService } from '../rewards/reward-programs.service';
-import { Counter } from './sale';
+import { PosTransaction } from './sale';
 import { type Say, plural, stopping } from './stop';
 
 interface PaidLines {
@@ -39,7 +39,7 @@ const givenBack = 410;
 @Injectable()
 export class SaleService {
   private readonly auth = inject(AuthService);
-  private readonly counter = inject(Counter);
+  private readonly pos = inject(PosTransaction);
   private readonly database = inject(DATABASE);
   private readonly locations = inject(LocationService);
   private readonly payments = inject(PaymentService);
@@ -75,17 +75,17 @@ export class SaleService {
     const byCard = !!card && total.price > 0;
     if (!this.begun()) this.begin(lines, text, byCard);
     if (byCard) say('Processing payment');
-    const payment = byCard ? await this.charge(lines, text, card, total.price) : this.counter.returnPayment(null);
+    const payment = byCard ? await this.charge(lines, text, card, total.price) : this.pos.returnPayment(null);
     say(lines.cart.length ? 'Submitting order' : `Adding booking${plural(lines.bookingCart)}`);
     await this.store(lines, basket, payment);
   }
 
   private basketOf({ cart, bookingCart }: PaidLines) {
-    const { counter } = this;
-    const { location: _, stripeCustomerId: __, ...customer } = counter.customer();
-    const card = counter.paymentSource()?.id ?? null;
-    const [shippingMethod, shippingAddress] = [counter.selectedShippingMethod(), counter.selectedShippingAddress()];
-    const fees = card && counter.applyInappPaymentFees() ? counter.checkoutSettings() : null;
+    const { pos } = this;
+    const { location: _, stripeCustomerId: __, ...customer } = pos.customer();
+    const card = pos.paymentSource()?.id ?? null;
+    const [shippingMethod, shippingAddress] = [pos.selectedShippingMethod(), pos.selectedShippingAddress()];
+    const fees = card && pos.applyInappPaymentFees() ? pos.checkoutSettings() : null;
     const total = totalOf({ cart, bookingCart, shippingMethod }, fees ?? null);
     return { cart, bookingCart, shippingMethod, shippingAddress, customer, card, total };
   }
@@ -99,24 +99,24 @@ export class SaleService {
   }
 
   /** What has been charged for this sale before is answered again. If it has gone back meanwhile, this is a new one. */
-  private async charge(lines: PaidLines, basket: string, card: string, price: number): Promise<CounterPayment> {
-    const uid = this.counter.returnUserProperty('uid')!;
+  private async charge(lines: PaidLines, basket: string, card: string, price: number): Promise<PosPayment> {
+    const uid = this.pos.returnUserProperty('uid')!;
     const ask = ({ id: saleId }: Begun) => this.payments.posPaymentConfirmation(uid, toCents(price), card, { saleId });
     const { id } = await ask(this.begun()!)
       .catch((error: ApiError) => (error.status === givenBack ? ask(this.begin(lines, basket, true)) : Promise.reject(error)))
       .catch(stopping('Error processing payment on card.'));
     this.begun.update((begun) => begun && { ...begun, charged: price });
-    return this.counter.returnPayment(id);
+    return this.pos.returnPayment(id);
   }
 
-  private async store({ cart, bookingCart }: PaidLines, basket: ReturnType<typeof this.basketOf>, payment: CounterPayment): Promise<void> {
-    const { counter } = this;
+  private async store({ cart, bookingCart }: PaidLines, basket: ReturnType<typeof this.basketOf>, payment: PosPayment): Promise<void> {
+    const { pos } = this;
     const begun = this.begun()!;
     const { order, bookings } = recordsOf({
       ...{ ...basket, id: begun.id, cart, bookingCart, payment, inappFee: basket.total.inappFee },
-      ...{ note: counter.noteMode() === 'invoice' ? counter.userNotes() || null : null, waitlist: counter.toggleWaitlist() },
+      ...{ note: pos.noteMode() === 'invoice' ? pos.userNotes() || null : null, waitlist: pos.toggleWaitlist() },
       ...{ location: this.auth.getCurrentActiveLocationLid() ?? '', locations: this.locations.locations() },
-      settings: counter.checkoutSettings() ?? null,
+      settings: pos.checkoutSettings() ?? null,
     });
     const batch = this.database.batch();
     if (order) setCopies(batch, 'orders', order);
@@ -144,9 +144,9 @@ export class SaleService {
 
   private sold({ lines }: Begun): void {
     const isLeft = ({ id }: { id: string }) => !lines.includes(id);
-    if (this.counter.noteMode() === 'invoice') this.counter.clearNote();
-    this.counter.cart.update((cart) => cart.filter(isLeft));
-    this.counter.bookingCart.update((cart) => cart.filter(isLeft));
+    if (this.pos.noteMode() === 'invoice') this.pos.clearNote();
+    this.pos.cart.update((cart) => cart.filter(isLeft));
+    this.pos.bookingCart.update((cart) => cart.filter(isLeft));
     this.forget();
   }
 

@@ -15,7 +15,7 @@ import {
   withCode,
   withoutCustomer,
 } from '#domain/pos';
-import type { CounterPayment } from '#domain/pos-records';
+import type { PosPayment } from '#domain/pos-records';
 import type { DiscountCode } from '#domain/discounts';
 import type { FormRecord } from '#domain/forms/form';
 import type { SoldProduct } from '#domain/orders';
@@ -40,11 +40,11 @@ import { cardName } from './texts';
 type SegmentMark = 'activate' | 'deactivate';
 
 /**
- * One transaction at the counter, which all panels of the page share. The page provides it. Nothing here is stored before
+ * One transaction at the till, which all panels of the page share. The page provides it. Nothing here is stored before
  * "Submit", which is `SubmissionService`.
  */
 @Injectable()
-export class Counter {
+export class PosTransaction {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly locations = inject(LocationService);
@@ -315,7 +315,7 @@ export class Counter {
   }
 
   /** What the records say about it. */
-  returnPayment(stripePaymentIntentId: string | null): CounterPayment {
+  returnPayment(stripePaymentIntentId: string | null): PosPayment {
     if (stripePaymentIntentId) return { method: 'stripe', paid: true, stripePaymentIntentId };
     const method = this.paymentMethod();
     return { method, paid: !!method, stripePaymentIntentId: null };

@@ -14,16 +14,16 @@ import { withUploads } from '../forms/answer-uploads';
 import { DATABASE, FILES } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { RewardProgramsService } from '../rewards/reward-programs.service';
-import { Counter } from './sale';
+import { PosTransaction } from './sale';
 import { CustomerStepsService } from './customer-steps.service';
 import { SaleService } from './sale.service';
 import { type Say, Stop, plural, stopping } from './stop';
 
-/** Stores what the counter's transaction holds. What has succeeded isn't done again, however often staff press "Submit". */
+/** Stores what the till's transaction holds. What has succeeded isn't done again, however often staff press "Submit". */
 @Injectable()
 export class SubmissionService {
   private readonly auth = inject(AuthService);
-  private readonly counter = inject(Counter);
+  private readonly pos = inject(PosTransaction);
   private readonly customer = inject(CustomerStepsService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
@@ -55,24 +55,24 @@ export class SubmissionService {
       await this.feedback.presentAlert(header, subHeader, stopped.message);
       return false;
     }
-    const uid = this.counter.returnUserProperty('uid');
-    this.counter.clearUser();
-    this.counter.toggleWaitlist.set(false);
+    const uid = this.pos.returnUserProperty('uid');
+    this.pos.clearUser();
+    this.pos.toggleWaitlist.set(false);
     if (this.toUserOnSubmit() && uid) await this.router.navigateByUrl(`/controls/users/${uid}`);
     else await this.feedback.presentAlert('Transaction Complete', null, '');
     return true;
   }
 
   private async run(say: Say): Promise<void> {
-    const { counter, customer } = this;
+    const { pos, customer } = this;
     // what applies to somebody new by itself changes no price that staff have read
-    const lines = { cart: counter.cart(), bookingCart: counter.bookingCart() };
-    if (counter.addDesignation() && counter.emailNameSearch()?.trim()) {
+    const lines = { cart: pos.cart(), bookingCart: pos.bookingCart() };
+    if (pos.addDesignation() && pos.emailNameSearch()?.trim()) {
       say('Adding user');
       await customer.addUser().catch(stopping('Failed to add user.'));
     }
     const failed = await customer.writeDown(say);
-    if (counter.addsCard()) {
+    if (pos.addsCard()) {
       say('Adding card');
       await customer.addCard().catch(stopping('Could not add card.'));
     }
@@ -84,10 +84,10 @@ export class SubmissionService {
   }
 
   private async subscribe(say: Say): Promise<void> {
-    const lines = this.counter.subscribableCart();
+    const lines = this.pos.subscribableCart();
     if (!lines.length) return;
-    const card = this.counter.paymentSource();
-    if (!card || !this.counter.returnUserProperty('uid')) {
+    const card = this.pos.paymentSource();
+    if (!card || !this.pos.returnUserProperty('uid')) {
       throw new Stop('Must select a customer and payment card on account to subscrible with POS.');
     }
     say(`Adding subscription${plural(lines)}`);
@@ -95,17 +95,17 @@ export class SubmissionService {
       await this.once(`subscriptions/${line.id}`, () => this.submitSubscribe(line, card.id)).catch(
         stopping('', { header: 'Transaction Failed' }),
       );
-      this.counter.subscribableCart.update((left) => left.filter(({ id }) => id !== line.id));
+      this.pos.subscribableCart.update((left) => left.filter(({ id }) => id !== line.id));
     }
   }
 
   private async submitSubscribe({ id, subscribable, plan }: SubscriptionLine, cardId: string): Promise<void> {
-    const { uid, stripeCustomerId: customerId, ...person } = this.counter.customer();
+    const { uid, stripeCustomerId: customerId, ...person } = this.pos.customer();
     const planId = plan?.stripePlanId ?? subscribable.stripePlanId;
     const { id: subscriptionId } = await this.payments.subscribe(uid!, cardId, planId, id);
     const batch = this.database.batch();
     const record = newSubscription({ uid: uid!, ...person }, subscribable, {
-      ...{ id, subscriptionId, customerId, planId, shippingAddress: this.counter.selectedShippingAddress() },
+      ...{ id, subscriptionId, customerId, planId, shippingAddress: this.pos.selectedShippingAddress() },
       location: subscribable.availableAt || this.auth.getCurrentActiveLocationLid(),
     });
     setCopies(batch, 'subscriptions', record);
@@ -114,13 +114,13 @@ export class SubmissionService {
 
   /** One that can't be stored holds up no other. Tells what went wrong. */
   private async submitForms(say: Say): Promise<string[]> {
-    const lines = this.counter.formCart();
+    const lines = this.pos.formCart();
     const failed: string[] = [];
     if (lines.length) say(`Submitting form${plural(lines)}`);
     for (const line of lines) {
       try {
         await this.submitForm(line);
-        this.counter.formCart.update((left) => left.filter(({ id }) => id !== line.id));
+        this.pos.formCart.update((left) => left.filter(({ id }) => id !== line.id));
       } catch (error) {
         console.error(error);
         failed.push(`${line.form.name ?? 'Form'}: ${(error as Error).message}`);
@@ -130,7 +130,7 @@ export class SubmissionService {
   }
 
   private async submitForm({ id, form }: FormLine): Promise<void> {
-    const { uid, email, photo, ...person } = this.counter.customer();
+    const { uid, email, photo, ...person } = this.pos.customer();
     const { business, member } = copiesOf('formSubmissions', { id, uid });
     await this.once(form.noReview && member ? member : business, async () => {
       const batch = this.database.batch();

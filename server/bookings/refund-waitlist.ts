@@ -12,7 +12,7 @@ import { awarding } from '../rewards/stamps.ts';
 
 const kind = 'waited in vain';
 
-/** In cents. What was paid at the counter goes back there. */
+/** In cents. What was paid at the till goes back there. */
 export const paidByCard = (booking: Data) => (({ byCard, left }) => (byCard ? left : 0))(paymentIn('bookings', booking));
 
 /** When nobody can get a place any more who has paid for one by card, or with what they have collected. Some are let in unconfirmed. */

@@ -22,7 +22,7 @@ export const lessons = {
   people: { title: 'Know your members', tags: ['users', 'crm', 'segments'], folder: first },
   messages: { title: 'Answer and send news', tags: ['support', 'notifications'], folder: first },
   forms: { title: 'Ask with a form', tags: ['forms'], folder: first },
-  counter: { title: 'Sell at the counter', tags: ['pos'], folder: more },
+  counter: { title: 'Sell at the point of sale', tags: ['pos'], folder: more },
   checkout: { title: 'Shipping, discounts and paying', tags: ['checkout', 'shipping', 'discount'], folder: more },
   automations: { title: 'Let the app do the routine', tags: ['autoprocess', 'webhooks', 'integrations'], folder: more },
   tools: { title: 'Counters, note books and timers', tags: ['counters', 'notes', 'sequences'], folder: more },

@@ -18,7 +18,7 @@ function unlessFinal(error: unknown) {
 const looseEnds = 2 * 60 * 60 * 1000;
 
 /**
- * Whoever was added by staff becomes a customer of the card provider by themselves. Somebody at the counter doesn't wait for an import.
+ * Whoever was added by staff becomes a customer of the card provider by themselves. Somebody at the till doesn't wait for an import.
  * Nobody stays a customer there who has deleted their account.
  */
 export function followPeople(business: Business, { provider, ensureCustomer }: Cards) {

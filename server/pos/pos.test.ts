@@ -11,7 +11,7 @@ import { type Person } from '../../tests/business.ts';
 import { firstLocation } from '../seed/documents.ts';
 
 /** A studio with one mug left, in which much is earned. */
-async function counter() {
+async function businessWithTill() {
   const business = await studio();
   const { documents } = business;
   const [anna, ben, sam] = [await business.member(), await business.member(), await business.member('staff')];
@@ -58,8 +58,8 @@ async function counter() {
   return Object.assign(business, { anna, ben, sam, line, order, sell, balance });
 }
 
-test('what is sold at the counter earns by rules, once, and opens its groups', async () => {
-  await using business = await counter();
+test('what is sold at the till earns by rules, once, and opens its groups', async () => {
+  await using business = await businessWithTill();
   const { documents, anna, sam, order, sell, line, balance, booking } = business;
   const cart = [line(), line({ id: 'other', quantity: 2, discountActive: { type: 'fixed', fixedDiscount: 1 } })];
   const sold = await sell('orders', order(anna, { cart }));
@@ -74,8 +74,8 @@ test('what is sold at the counter earns by rules, once, and opens its groups', a
   await assert.rejects(own.set({ id: 'own', formId: 'survey', mode: posMode }), /Only staff/);
 });
 
-test('the counter is never refused, and who is paying in the app still gets what is kept for them', async () => {
-  await using business = await counter();
+test('the till is never refused, and who is paying in the app still gets what is kept for them', async () => {
+  await using business = await businessWithTill();
   const { documents, anna, ben, line, order, sell, booking, check, balance } = business;
   await documents.write([
     { type: 'set', path: `users/${anna.uid}/cart/line`, data: line() },

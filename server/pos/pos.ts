@@ -2,11 +2,11 @@ import { posMode } from '#domain/pos';
 import type { Business } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 
-/** What is sold at the counter earns by rules of its own, so only staff sell there. */
+/** What is sold at the till earns by rules of its own, so only staff sell there. */
 export function addPos({ documents }: Business) {
   for (const pattern of ['orders/{id}', 'users/{uid}/forms/{id}']) {
     documents.guard(pattern, ({ before, after, trusted }) => {
-      if (!trusted && after?.['mode'] === posMode && before?.['mode'] !== posMode) refuse('Only staff sell at the counter.');
+      if (!trusted && after?.['mode'] === posMode && before?.['mode'] !== posMode) refuse('Only staff sell at the point of sale.');
     });
   }
 }

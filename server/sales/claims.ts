@@ -27,7 +27,7 @@ export function takeClaims(
   claims: readonly Pick<Promised, 'programId' | 'cost' | 'promised'>[],
 ) {
   if (!claims.length || change.after?.['claimsTaken'] === true) return;
-  // nobody turns a customer at the counter away
+  // nobody turns a customer at the till away
   for (const { programId, cost, promised } of claims) clearStamps(documents, change, uid, programId, cost, promised || change.trusted);
   correctCopies(documents, change, kind, uid, { claimsTaken: true });
 }

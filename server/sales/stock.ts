@@ -12,7 +12,7 @@ export type SoldLine = Pick<CartLineRecord, 'product' | 'quantity'>;
 const stored = (documents: Reader, { product }: SoldLine) => find(documents, productsPath, product?.id) as ProductRecord | null;
 
 const optionsOf = ({ product }: SoldLine): string[] =>
-  // what is sold at the counter names the others, too
+  // what is sold at the till names the others, too
   chosenOptions(product).flatMap(({ id, active }) => (active === false ? [] : (id ?? [])));
 
 /** Takes a line from what a location has for somebody, or tells that it can't be sold. What others are paying for has gone. */

@@ -280,7 +280,7 @@ export class UserDetailPage {
     await this.feedback.saved(batch.commit());
   }
 
-  protected toCounter() {
+  protected toPos() {
     return this.router.navigate(['/pos'], { queryParams: { mode: 'user', uid: this.member.uid } });
   }
 

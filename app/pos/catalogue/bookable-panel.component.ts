@@ -8,7 +8,7 @@ import type { BookableItem } from '#domain/bookables';
 import { dayjs } from '#domain/dates';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { Overlays } from '../../platform/overlays/overlays.service';
-import { Counter } from '../sale';
+import { PosTransaction } from '../sale';
 import { Folds } from '../fold.component';
 import { Catalogue } from './catalogue';
 import { CodesComponent } from './codes.component';
@@ -22,7 +22,7 @@ const step = 5;
   selector: 'app-bookable-panel',
   imports: [CodesComponent, IonBadge, IonButton, IonIcon, IonItem, IonToggle, ListRowComponent, PanelComponent],
   template: `
-    <app-counter-panel [adds]="bookable()?.type !== 'ongoing'" [disabled]="!chosen().length" (add)="add()">
+    <app-pos-panel [adds]="bookable()?.type !== 'ongoing'" [disabled]="!chosen().length" (add)="add()">
       @if (items().length) {
         <div class="list" role="group" [attr.aria-label]="bookable()?.name">
           @for (item of items(); track item.id) {
@@ -62,15 +62,15 @@ const step = 5;
           }
         </div>
       }
-      <app-counter-codes />
+      <app-pos-codes />
       @if (displayToggleWaitlist()) {
         <ion-item last>
-          <ion-toggle [checked]="counter.toggleWaitlist()" (ionChange)="counter.toggleWaitlist.set($event.detail.checked)">
+          <ion-toggle [checked]="pos.toggleWaitlist()" (ionChange)="pos.toggleWaitlist.set($event.detail.checked)">
             Add to Waitlist?
           </ion-toggle>
         </ion-item>
       }
-    </app-counter-panel>
+    </app-pos-panel>
   `,
   styles: `
     ion-badge,
@@ -90,7 +90,7 @@ export class BookablePanelComponent {
   private readonly catalogue = inject(Catalogue);
   private readonly folds = inject(Folds);
   private readonly overlays = inject(Overlays);
-  protected readonly counter = inject(Counter);
+  protected readonly pos = inject(PosTransaction);
   protected readonly step = step;
 
   protected readonly bookable = this.catalogue.bookables.opened;
@@ -114,7 +114,7 @@ export class BookablePanelComponent {
 
   /** Also for what has no limit: staff may want people to ask first. It counts for all bookings, so it is never on unseen. */
   protected readonly displayToggleWaitlist = computed(() => {
-    if (this.counter.toggleWaitlist()) return true;
+    if (this.pos.toggleWaitlist()) return true;
     return this.bookable()?.type !== 'ongoing' && this.chosen().some(({ number, capacity }) => (number ?? 0) >= (capacity ?? 0));
   });
 
@@ -144,7 +144,7 @@ export class BookablePanelComponent {
   }
 
   protected add(time?: Date) {
-    this.counter.addToBookableCart(this.bookable()!, this.chosen(), time);
+    this.pos.addToBookableCart(this.bookable()!, this.chosen(), time);
     this.folds.fold('Discounts', true);
     this.chosen.set([]);
     this.bookable.set(null);

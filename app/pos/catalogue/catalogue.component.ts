@@ -5,12 +5,12 @@ import type { Data } from '#domain/documents';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { BookablePanelComponent } from './bookable-panel.component';
-import { Catalogue, type CounterKind, type CounterMode } from './catalogue';
+import { Catalogue, type CatalogueKind, type CatalogueMode } from './catalogue';
 import { FormPanelComponent } from './form-panel.component';
 import { ProductPanelComponent } from './product-panel.component';
 import { SubscribablePanelComponent } from './subscribable-panel.component';
 
-const panels: Record<CounterMode, Type<unknown>> = {
+const panels: Record<CatalogueMode, Type<unknown>> = {
   store: ProductPanelComponent,
   booking: BookablePanelComponent,
   subscription: SubscribablePanelComponent,
@@ -19,7 +19,7 @@ const panels: Record<CounterMode, Type<unknown>> = {
 
 /** Everything of one kind that staff can sell. What is pressed opens, alone, with all that has to be known of it. */
 @Component({
-  selector: 'app-counter-catalogue',
+  selector: 'app-pos-catalogue',
   imports: [EmptyComponent, IonIcon, ListRowComponent, NgComponentOutlet, TitleCasePipe],
   template: `
     @if (kind().opened(); as record) {
@@ -82,7 +82,7 @@ const panels: Record<CounterMode, Type<unknown>> = {
 export class CatalogueComponent {
   private readonly catalogue = inject(Catalogue);
 
-  readonly kind = input.required<CounterKind>();
+  readonly kind = input.required<CatalogueKind>();
   /** What was opened and filled in stays while staff look elsewhere. */
   readonly shown = input.required<boolean>();
 

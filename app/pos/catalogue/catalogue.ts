@@ -9,14 +9,14 @@ import type { SubscribableRecord } from '#domain/subscriptions';
 import { type Live, live } from '../../core/live';
 import { DATABASE } from '../../platform/hosts';
 
-/** A product with its options, as the counter shows them. */
+/** A product with its options, as the till shows them. */
 type OfferedProduct = Omit<ProductRecord, 'options' | 'price'> & { options: ProductOptionRecord[]; price: number };
 
-export type CounterMode = 'store' | 'booking' | 'subscription' | 'form';
+export type CatalogueMode = 'store' | 'booking' | 'subscription' | 'form';
 
-/** What sets the things of one kind apart at the counter. */
+/** What sets the things of one kind apart at the till. */
 interface Description<T extends Data> {
-  mode: CounterMode;
+  mode: CatalogueMode;
   label: string;
   /** Its outline has the same name with "-outline". */
   icon: string;
@@ -28,7 +28,7 @@ interface Description<T extends Data> {
   price?(record: T): string | null;
 }
 
-export interface CounterKind<T extends Data = Data> extends Description<T> {
+export interface CatalogueKind<T extends Data = Data> extends Description<T> {
   collections: Live<Data[]>;
   /** The collection that the list is narrowed to. */
   collection: WritableSignal<string | null>;
@@ -77,13 +77,13 @@ export class Catalogue {
     records: derived(this.allForms, (forms) => forms.filter(({ object, subordinate }) => !object && !subordinate)),
   });
 
-  readonly kinds: readonly CounterKind[] = [this.products, this.bookables, this.subscribables, this.forms] as unknown as CounterKind[];
+  readonly kinds: readonly CatalogueKind[] = [this.products, this.bookables, this.subscribables, this.forms] as unknown as CatalogueKind[];
 
   private follow<T>({ items }: CollectionFeature): Live<T[]> {
     return live(() => this.database.collection<T>(items.path).orderBy('index'), []);
   }
 
-  private kind<T extends Data>(description: Description<T>): CounterKind<T> {
+  private kind<T extends Data>(description: Description<T>): CatalogueKind<T> {
     const { feature, records, everywhere } = description;
     const collection = signal<string | null>(null);
     const opened = signal<T | null>(null);

@@ -6,7 +6,7 @@ import { PressedDirective } from '../../kit/pressed.directive';
 
 /** One of several things that can be chosen. */
 @Component({
-  selector: 'app-counter-chip',
+  selector: 'app-pos-chip',
   imports: [IonChip, IonIcon, IonLabel, PressedDirective],
   template: `
     <ion-chip [appPressed]="on()">

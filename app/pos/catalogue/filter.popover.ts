@@ -4,11 +4,11 @@ import { LocationService } from '../../core/location.service';
 import { ChoiceListComponent } from '../../kit/choice-list.component';
 import type { Choice } from '../../kit/field-rows';
 import { Overlays } from '../../platform/overlays/overlays.service';
-import type { Catalogue, CounterKind } from './catalogue';
+import type { Catalogue, CatalogueKind } from './catalogue';
 
 /** Narrows the list of a kind to a collection, or all lists to a location. */
 @Component({
-  selector: 'app-counter-filter',
+  selector: 'app-pos-filter',
   imports: [ChoiceListComponent],
   template: `
     <h2>Filter</h2>
@@ -39,7 +39,7 @@ export class FilterPopover {
   private readonly locations = inject(LocationService).locations;
   private readonly titleCase = new TitleCasePipe();
 
-  readonly kind = input.required<CounterKind>();
+  readonly kind = input.required<CatalogueKind>();
   readonly catalogue = input.required<Catalogue>();
 
   protected readonly parts = computed(() => {

@@ -3,7 +3,7 @@ import { begun } from '#domain/forms/answers';
 import { type FormSubmissionRecord, newSubmission } from '#domain/forms/form';
 import { FormItemComponent } from '../../forms/answering/form-item.component';
 import { FormService } from '../../forms/form.service';
-import { Counter } from '../sale';
+import { PosTransaction } from '../sale';
 import { Catalogue } from './catalogue';
 import { PanelComponent } from './panel.component';
 
@@ -12,17 +12,17 @@ import { PanelComponent } from './panel.component';
   selector: 'app-form-panel',
   imports: [FormItemComponent, PanelComponent],
   template: `
-    <app-counter-panel (add)="add()"
+    <app-pos-panel (add)="add()"
       ><div class="list">
         @for (field of fields(); track field.id) {
           <!-- Whose the answers are is settled at the end, so pictures and files wait with them -->
           <app-form-item mode="item_label_left" [item]="field" [formSubmission]="submission" [uid]="null" />
         }</div
-    ></app-counter-panel>
+    ></app-pos-panel>
   `,
 })
 export class FormPanelComponent {
-  private readonly counter = inject(Counter);
+  private readonly pos = inject(PosTransaction);
   private readonly forms = inject(FormService);
   private readonly opened = inject(Catalogue).forms.opened;
 
@@ -33,11 +33,11 @@ export class FormPanelComponent {
   });
 
   constructor() {
-    void this.forms.checkForDynamicSelectors(this.submission, this.counter.selectedUser()?.uid);
+    void this.forms.checkForDynamicSelectors(this.submission, this.pos.selectedUser()?.uid);
   }
 
   protected add() {
-    this.counter.addToFormCart(this.submission().form!);
+    this.pos.addToFormCart(this.submission().form!);
     this.opened.set(null);
   }
 }

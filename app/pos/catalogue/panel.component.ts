@@ -4,11 +4,11 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 
 /** What has to be known of a thing before it is added. Its folds stand beside each other where there is room. */
 @Component({
-  selector: 'app-counter-panel',
+  selector: 'app-pos-panel',
   imports: [IonButton, IonIcon],
   template: `
     <ng-content />
-    <div class="folds"><ng-content select="app-fold, app-counter-codes" /></div>
+    <div class="folds"><ng-content select="app-fold, app-pos-codes" /></div>
     <ng-content select="[last]" />
     @if (adds()) {
       <ion-button expand="block" [disabled]="disabled()" (click)="add.emit()">

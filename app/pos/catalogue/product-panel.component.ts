@@ -2,7 +2,7 @@ import { Component, inject, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { ProductOptionRecord } from '#domain/products';
-import { Counter } from '../sale';
+import { PosTransaction } from '../sale';
 import { FoldComponent, Folds } from '../fold.component';
 import { Catalogue } from './catalogue';
 import { ChipComponent } from './chip.component';
@@ -14,7 +14,7 @@ import { PanelComponent } from './panel.component';
   selector: 'app-product-panel',
   imports: [ChipComponent, CodesComponent, FoldComponent, IonButton, IonIcon, PanelComponent],
   template: `
-    <app-counter-panel (add)="add()">
+    <app-pos-panel (add)="add()">
       <app-fold name="Quantity">
         <div class="quantity">
           <ion-button fill="outline" aria-label="Less" [disabled]="addQuantity() < 2" (click)="addQuantity.set(addQuantity() - 1)">
@@ -39,14 +39,14 @@ import { PanelComponent } from './panel.component';
       @if (product()?.options?.length) {
         <app-fold name="Options">
           @for (option of product()!.options; track option.id) {
-            <app-counter-chip [on]="option.active" (click)="toggle(option)">
+            <app-pos-chip [on]="option.active" (click)="toggle(option)">
               {{ option.name }}{{ option.price ? ' $' + option.price : '' }}
-            </app-counter-chip>
+            </app-pos-chip>
           }
         </app-fold>
       }
-      <app-counter-codes />
-    </app-counter-panel>
+      <app-pos-codes />
+    </app-pos-panel>
   `,
   styles: `
     .quantity {
@@ -74,7 +74,7 @@ import { PanelComponent } from './panel.component';
   `,
 })
 export class ProductPanelComponent {
-  private readonly counter = inject(Counter);
+  private readonly pos = inject(PosTransaction);
   private readonly folds = inject(Folds);
   protected readonly product = inject(Catalogue).products.opened;
 
@@ -86,7 +86,7 @@ export class ProductPanelComponent {
   }
 
   protected add() {
-    this.counter.addToCart(this.product()!, this.addQuantity());
+    this.pos.addToCart(this.product()!, this.addQuantity());
     this.folds.fold('Discounts', true);
     this.product.set(null);
   }

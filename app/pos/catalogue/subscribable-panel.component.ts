@@ -2,7 +2,7 @@ import { Component, computed, inject } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { SubscribablePlan } from '#domain/subscriptions';
-import { Counter } from '../sale';
+import { PosTransaction } from '../sale';
 import { Catalogue } from './catalogue';
 import { PanelComponent } from './panel.component';
 
@@ -11,7 +11,7 @@ import { PanelComponent } from './panel.component';
   selector: 'app-subscribable-panel',
   imports: [IonButton, IonIcon, PanelComponent],
   template: `
-    <app-counter-panel [adds]="!plans().length" (add)="add(null)">
+    <app-pos-panel [adds]="!plans().length" (add)="add(null)">
       <div class="plans">
         @for (plan of plans(); track $index) {
           <ion-button expand="block" fill="outline" (click)="add(plan)">
@@ -19,7 +19,7 @@ import { PanelComponent } from './panel.component';
           </ion-button>
         }
       </div>
-    </app-counter-panel>
+    </app-pos-panel>
   `,
   styles: `
     .plans {
@@ -28,12 +28,12 @@ import { PanelComponent } from './panel.component';
   `,
 })
 export class SubscribablePanelComponent {
-  private readonly counter = inject(Counter);
+  private readonly pos = inject(PosTransaction);
   private readonly opened = inject(Catalogue).subscribables.opened;
   protected readonly plans = computed(() => this.opened()?.plans ?? []);
 
   protected add(plan: SubscribablePlan | null) {
-    this.counter.addToSubscribableCart(this.opened()!, plan);
+    this.pos.addToSubscribableCart(this.opened()!, plan);
     this.opened.set(null);
   }
 }

@@ -9,7 +9,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
 
 /** When an appointment begins. Closes with the time. */
 @Component({
-  selector: 'app-counter-times',
+  selector: 'app-pos-times',
   imports: [FreeTimesComponent, IonContent, ModalHeaderComponent],
   template: `
     <app-modal-header heading="Select" />

@@ -1,7 +1,7 @@
 import { Component, inject } from '@angular/core';
-import { Counter } from '../sale';
+import { PosTransaction } from '../sale';
 import { PartComponent } from '../part.component';
-import { CounterPaymentComponent } from '../payment.component';
+import { PosPaymentComponent } from '../payment.component';
 import { CustomerNotesComponent } from './notes.component';
 import { customerOffers } from './offers';
 import { CustomerRewardsComponent } from './rewards.component';
@@ -11,9 +11,9 @@ import { CustomerShippingComponent } from './shipping.component';
 
 /** Whom the sale is for, and all that staff settle about them. */
 @Component({
-  selector: 'app-counter-customer',
+  selector: 'app-pos-customer',
   imports: [
-    CounterPaymentComponent,
+    PosPaymentComponent,
     CustomerNotesComponent,
     CustomerRewardsComponent,
     CustomerSearchComponent,
@@ -22,23 +22,16 @@ import { CustomerShippingComponent } from './shipping.component';
     PartComponent,
   ],
   template: `
-    @if (counter.hasCustomer()) {
+    @if (pos.hasCustomer()) {
       <div class="list">
-        <app-counter-part
-          heading="User"
-          icon="person"
-          done
-          [opens]="false"
-          [line]="counter.customerName()"
-          (remove)="counter.clearUser()"
-        />
+        <app-pos-part heading="User" icon="person" done [opens]="false" [line]="pos.customerName()" (remove)="pos.clearUser()" />
         <app-customer-rewards />
-        <app-counter-payment />
+        <app-pos-payment />
         <app-customer-shipping />
-        @if (!counter.guestDesignation()) {
+        @if (!pos.guestDesignation()) {
           <app-customer-segments />
         }
-        @if (!counter.guestDesignation() || counter.hasPaidLines()) {
+        @if (!pos.guestDesignation() || pos.hasPaidLines()) {
           <app-customer-notes />
         }
       </div>
@@ -48,7 +41,7 @@ import { CustomerShippingComponent } from './shipping.component';
   `,
 })
 export class CustomerComponent {
-  protected readonly counter = inject(Counter);
+  protected readonly pos = inject(PosTransaction);
 
   constructor() {
     customerOffers();

@@ -5,7 +5,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { ChoiceFieldComponent } from '../../kit/choice-field.component';
 import { DateFieldComponent } from '../../kit/date-field.component';
-import { Counter } from '../sale';
+import { PosTransaction } from '../sale';
 import { PartComponent } from '../part.component';
 
 /** What staff want to remember about the customer or the sale, and what is still to be done. */
@@ -14,68 +14,51 @@ import { PartComponent } from '../part.component';
   imports: [ChoiceFieldComponent, DateFieldComponent, IonButton, IonIcon, IonItem, IonTextarea, PartComponent],
   template: `
     <div class="list">
-      <app-counter-part
-        heading="Add Note"
-        icon="create"
-        [done]="counter.addNote()"
-        [(open)]="showNotes"
-        (remove)="counter.addNote.set(false)"
-      >
+      <app-pos-part heading="Add Note" icon="create" [done]="pos.addNote()" [(open)]="showNotes" (remove)="pos.addNote.set(false)">
         <ion-item>
           <ion-textarea
             autoGrow
             labelPlacement="stacked"
             label="Note"
             placeholder="..."
-            [value]="counter.userNotes()"
-            (ionInput)="counter.userNotes.set($event.detail.value || null)"
+            [value]="pos.userNotes()"
+            (ionInput)="pos.userNotes.set($event.detail.value || null)"
           />
         </ion-item>
         <app-choice-field
           label="As"
           placeholder=".."
           [choices]="modes()"
-          [value]="counter.noteMode()"
-          (valueChange)="counter.userNotesMode.set($any($event))"
+          [value]="pos.noteMode()"
+          (valueChange)="pos.userNotesMode.set($any($event))"
         />
-        <ion-button expand="block" fill="outline" [disabled]="!counter.userNotes()" (click)="confirmNote()">
+        <ion-button expand="block" fill="outline" [disabled]="!pos.userNotes()" (click)="confirmNote()">
           <ion-icon slot="start" name="add" aria-hidden="true" />Add
         </ion-button>
-      </app-counter-part>
-      @if (!counter.guestDesignation()) {
-        <app-counter-part
-          heading="Add Task"
-          icon="checkbox"
-          [done]="counter.addTask()"
-          [(open)]="showUserTask"
-          (remove)="counter.addTask.set(false)"
-        >
+      </app-pos-part>
+      @if (!pos.guestDesignation()) {
+        <app-pos-part heading="Add Task" icon="checkbox" [done]="pos.addTask()" [(open)]="showUserTask" (remove)="pos.addTask.set(false)">
           <ion-item>
             <ion-textarea
               autoGrow
               labelPlacement="stacked"
               label="Task"
               placeholder="..."
-              [value]="counter.userTaskText()"
-              (ionInput)="counter.userTaskText.set($event.detail.value || null)"
+              [value]="pos.userTaskText()"
+              (ionInput)="pos.userTaskText.set($event.detail.value || null)"
             />
           </ion-item>
           <app-date-field
             [asText]="true"
             kind="date"
             label="Due"
-            [value]="counter.userTaskDueDate()"
-            (valueChange)="counter.userTaskDueDate.set($any($event))"
+            [value]="pos.userTaskDueDate()"
+            (valueChange)="pos.userTaskDueDate.set($any($event))"
           />
-          <ion-button
-            expand="block"
-            fill="outline"
-            [disabled]="!counter.userTaskText() || !counter.userTaskDueDate()"
-            (click)="confirmTask()"
-          >
+          <ion-button expand="block" fill="outline" [disabled]="!pos.userTaskText() || !pos.userTaskDueDate()" (click)="confirmTask()">
             <ion-icon slot="start" name="add" aria-hidden="true" />Add
           </ion-button>
-        </app-counter-part>
+        </app-pos-part>
       }
     </div>
   `,
@@ -89,22 +72,22 @@ import { PartComponent } from '../part.component';
   `,
 })
 export class CustomerNotesComponent {
-  protected readonly counter = inject(Counter);
+  protected readonly pos = inject(PosTransaction);
   protected readonly showNotes = signal(false);
   protected readonly showUserTask = signal(false);
 
   protected readonly modes = computed(() => [
-    ...(this.counter.guestDesignation() ? [] : [{ value: 'record', label: 'record (crm)' }]),
-    ...(this.counter.hasPaidLines() ? [{ value: 'invoice', label: 'invoice (note)' }] : []),
+    ...(this.pos.guestDesignation() ? [] : [{ value: 'record', label: 'record (crm)' }]),
+    ...(this.pos.hasPaidLines() ? [{ value: 'invoice', label: 'invoice (note)' }] : []),
   ]);
 
   protected confirmNote() {
-    this.counter.addNote.set(true);
+    this.pos.addNote.set(true);
     this.showNotes.set(false);
   }
 
   protected confirmTask() {
-    this.counter.addTask.set(true);
+    this.pos.addTask.set(true);
     this.showUserTask.set(false);
   }
 }

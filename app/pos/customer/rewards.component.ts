@@ -5,7 +5,7 @@ import { type BookingLine, type ProductLine, withClaim, withoutClaim } from '#do
 import { claimText } from '#domain/pos-offers';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { RewardProgramsService } from '../../rewards/reward-programs.service';
-import { Counter } from '../sale';
+import { PosTransaction } from '../sale';
 import { PartComponent } from '../part.component';
 
 type Line = ProductLine | BookingLine;
@@ -18,7 +18,7 @@ type Line = ProductLine | BookingLine;
   template: `
     <div class="list">
       @if (claimed().length) {
-        <app-counter-part heading="Reward Claims" icon="trophy" done [removable]="false" [(open)]="showRewardClaiming">
+        <app-pos-part heading="Reward Claims" icon="trophy" done [removable]="false" [(open)]="showRewardClaiming">
           <div class="list">
             @for (line of claimed(); track line.id) {
               <app-list-row class="capitalize" [heading]="text(line, 'Using')">
@@ -28,10 +28,10 @@ type Line = ProductLine | BookingLine;
               </app-list-row>
             }
           </div>
-        </app-counter-part>
+        </app-pos-part>
       }
       @if (eligible().length) {
-        <app-counter-part heading="Claim Reward" icon="star" [missing]="unsettled()" [(open)]="showRewardClaim">
+        <app-pos-part heading="Claim Reward" icon="star" [missing]="unsettled()" [(open)]="showRewardClaim">
           <div class="list">
             @for (line of eligible(); track line.id) {
               <app-list-row opens class="capitalize" [detail]="false" [heading]="text(line, 'Use')" (press)="change(line, withClaim)">
@@ -41,7 +41,7 @@ type Line = ProductLine | BookingLine;
               </app-list-row>
             }
           </div>
-        </app-counter-part>
+        </app-pos-part>
       }
     </div>
   `,
@@ -52,7 +52,7 @@ type Line = ProductLine | BookingLine;
   `,
 })
 export class CustomerRewardsComponent {
-  private readonly counter = inject(Counter);
+  private readonly pos = inject(PosTransaction);
   private readonly programs = inject(RewardProgramsService).programs;
   protected readonly withClaim = withClaim;
   protected readonly withoutClaim = withoutClaim;
@@ -60,15 +60,15 @@ export class CustomerRewardsComponent {
   protected readonly showRewardClaiming = signal(false);
   protected readonly showRewardClaim = signal(false);
 
-  private readonly lines = computed<Line[]>(() => [...this.counter.cart(), ...this.counter.bookingCart()]);
+  private readonly lines = computed<Line[]>(() => [...this.pos.cart(), ...this.pos.bookingCart()]);
   protected readonly claimed = computed(() => this.lines().filter(({ rewardActive }) => rewardActive));
   protected readonly eligible = computed(() => this.lines().filter(({ rewardEligible, discount }) => rewardEligible && !discount));
-  protected readonly unsettled = computed(() => !this.counter.isPaymentChosen() || this.counter.calculateTotal().price !== 0);
+  protected readonly unsettled = computed(() => !this.pos.isPaymentChosen() || this.pos.calculateTotal().price !== 0);
 
   protected readonly text = (line: Line, verb: 'Use' | 'Using') => claimText(line, this.programs(), verb);
   protected readonly withoutOffer = <L extends Line>(line: L): L => ({ ...line, rewardEligible: null, rewardEligibleClaimer: null });
 
   protected change({ id }: Line, change: <L extends Line>(line: L) => L) {
-    this.counter.changeLines((line) => (line.id === id ? change(line) : line));
+    this.pos.changeLines((line) => (line.id === id ? change(line) : line));
   }
 }

@@ -7,7 +7,7 @@ import { EmailEndingsComponent } from '../../accounts/email-endings.component';
 import { UserSearchPosService } from '../../accounts/user-search-pos.service';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
-import { Counter } from '../sale';
+import { PosTransaction } from '../sale';
 
 /** Whom the sale is for: a member, a guest, or somebody who gets an account with it. */
 @Component({
@@ -41,14 +41,14 @@ import { Counter } from '../sale';
             icon="person-circle"
             [heading]="listedName(user)"
             [image]="user.photo"
-            (press)="counter.selectUser(user)"
+            (press)="pos.selectUser(user)"
           />
         }
         @if (!search.email()) {
-          <app-list-row opens icon="person" heading="Guest Checkout" (press)="counter.guestDesignation.set(true)" />
+          <app-list-row opens icon="person" heading="Guest Checkout" (press)="pos.guestDesignation.set(true)" />
         }
         @if (search.none() && isEmail(search.email().trim())) {
-          <app-list-row opens icon="add-circle" heading="Add User" [line]="search.email()" (press)="counter.addDesignation.set(true)" />
+          <app-list-row opens icon="add-circle" heading="Add User" [line]="search.email()" (press)="pos.addDesignation.set(true)" />
         }
       </ion-list>
       @if (search.none() && !search.email()) {
@@ -70,7 +70,7 @@ import { Counter } from '../sale';
   `,
 })
 export class CustomerSearchComponent {
-  protected readonly counter = inject(Counter);
+  protected readonly pos = inject(PosTransaction);
   protected readonly search = inject(UserSearchPosService);
   protected readonly isEmail = isEmail;
   protected readonly listedName = listedName;

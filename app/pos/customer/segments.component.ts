@@ -3,7 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { SegmentRecord } from '#domain/segments';
 import { ListRowComponent } from '../../kit/list-row.component';
-import { Counter } from '../sale';
+import { PosTransaction } from '../sale';
 import { PartComponent } from '../part.component';
 
 /** Which segments the customer joins or leaves with the sale. */
@@ -11,22 +11,16 @@ import { PartComponent } from '../part.component';
   selector: 'app-customer-segments',
   imports: [IonButton, IonIcon, ListRowComponent, PartComponent],
   template: `
-    <app-counter-part
+    <app-pos-part
       heading="Manage Segments"
       icon="people"
-      [done]="counter.addUserGrouping()"
+      [done]="pos.addUserGrouping()"
       [(open)]="showUserGroups"
-      (remove)="counter.addUserGrouping.set(false)"
+      (remove)="pos.addUserGrouping.set(false)"
     >
       <div class="list">
-        @for (segment of counter.userGroups(); track segment.id) {
-          <app-list-row
-            opens
-            class="capitalize"
-            [detail]="false"
-            [heading]="segment.name || 'unnamed'"
-            (press)="counter.toggleGroup(segment)"
-          >
+        @for (segment of pos.userGroups(); track segment.id) {
+          <app-list-row opens class="capitalize" [detail]="false" [heading]="segment.name || 'unnamed'" (press)="pos.toggleGroup(segment)">
             @if (signOf(segment); as sign) {
               <ion-icon slot="end" [name]="sign.icon" [color]="sign.color" [attr.aria-label]="sign.label" />
             }
@@ -35,10 +29,10 @@ import { PartComponent } from '../part.component';
           <p class="muted">No groups setup</p>
         }
       </div>
-      @if (counter.userGroups().length && !counter.addUserGrouping()) {
+      @if (pos.userGroups().length && !pos.addUserGrouping()) {
         <ion-button expand="block" fill="outline" (click)="save()"><ion-icon slot="start" name="save" aria-hidden="true" />Save</ion-button>
       }
-    </app-counter-part>
+    </app-pos-part>
   `,
   styles: `
     :host {
@@ -51,18 +45,18 @@ import { PartComponent } from '../part.component';
   `,
 })
 export class CustomerSegmentsComponent {
-  protected readonly counter = inject(Counter);
+  protected readonly pos = inject(PosTransaction);
   protected readonly showUserGroups = signal(false);
 
   protected readonly signOf = (segment: SegmentRecord) => {
-    const mark = this.counter.markOf(segment);
+    const mark = this.pos.markOf(segment);
     if (mark === 'activate') return { icon: 'checkmark-circle', color: 'success', label: 'joins' };
     if (mark === 'deactivate') return { icon: 'close-circle', color: 'danger', label: 'leaves' };
-    return this.counter.isMember(segment) ? { icon: 'person', color: 'medium', label: 'member' } : null;
+    return this.pos.isMember(segment) ? { icon: 'person', color: 'medium', label: 'member' } : null;
   };
 
   protected save() {
-    this.counter.addUserGrouping.set(true);
+    this.pos.addUserGrouping.set(true);
     this.showUserGroups.set(false);
   }
 }

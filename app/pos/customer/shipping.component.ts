@@ -6,7 +6,7 @@ import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
-import { Counter } from '../sale';
+import { PosTransaction } from '../sale';
 import { PartComponent } from '../part.component';
 
 /** How an order reaches the customer, and where. */
@@ -14,7 +14,7 @@ import { PartComponent } from '../part.component';
   selector: 'app-customer-shipping',
   imports: [ListRowComponent, PartComponent],
   template: `
-    <app-counter-part
+    <app-pos-part
       heading="Manage Addresses"
       icon="location"
       [line]="chosen()"
@@ -37,13 +37,13 @@ import { PartComponent } from '../part.component';
           }
         }
         @if (!address()) {
-          @for (one of counter.selectedUserShippingAddresses(); track one.id) {
+          @for (one of pos.selectedUserShippingAddresses(); track one.id) {
             <app-list-row opens [detail]="false" [heading]="textOf(one)" (press)="choose(address, one)" />
           }
           <app-list-row opens icon="add" heading="Add" [detail]="false" (press)="manageShippingAddresses()" />
         }
       </div>
-    </app-counter-part>
+    </app-pos-part>
   `,
   styles: `
     :host {
@@ -55,11 +55,11 @@ export class CustomerShippingComponent {
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
-  protected readonly counter = inject(Counter);
+  protected readonly pos = inject(PosTransaction);
 
   protected readonly showUserShipping = signal(false);
-  protected readonly method = this.counter.selectedShippingMethod;
-  protected readonly address = this.counter.selectedShippingAddress;
+  protected readonly method = this.pos.selectedShippingMethod;
+  protected readonly address = this.pos.selectedShippingAddress;
 
   private readonly shippingMethods = live(() => this.database.collection<ShippingMethodRecord>(shippingMethodsPath), []);
   protected readonly methods = computed(() => this.shippingMethods().toSorted(byIndex));
@@ -72,7 +72,7 @@ export class CustomerShippingComponent {
 
   /** What people collect needs no address. */
   protected readonly missing = computed(() => {
-    if (!this.counter.cart().length || !this.counter.checkoutSettings()?.requireShippingSelection) return false;
+    if (!this.pos.cart().length || !this.pos.checkoutSettings()?.requireShippingSelection) return false;
     return !this.method() || (this.method()!.requiresAddress !== false && !this.address());
   });
 
@@ -88,11 +88,11 @@ export class CustomerShippingComponent {
 
   /** Guests have no list of addresses. Their order has it all the same. */
   protected async manageShippingAddresses() {
-    const uid = this.counter.returnUserProperty('uid');
+    const uid = this.pos.returnUserProperty('uid');
     const { data, role } = await this.overlays.openNamed<ShippingAddressRecord>('address', { mode: 'add', operator: 'pos' });
     if (role !== 'pos' || !data) return;
     const address = { ...data, id: this.database.newId() };
     if (uid && !(await this.feedback.saved(this.database.doc(`users/${uid}/shippingAddresses/${address.id}`).set(address)))) return;
-    if (uid === this.counter.returnUserProperty('uid')) this.choose(this.address, address);
+    if (uid === this.pos.returnUserProperty('uid')) this.choose(this.address, address);
   }
 }
