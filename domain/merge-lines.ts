@@ -14,7 +14,7 @@ interface Change {
 type JoinLists = (read: string[], mine: string[], stored: string[]) => string[];
 
 /** Joins what two people made of one text. `joinLists` decides about the lines where their changes meet. */
-export function joinedLines(read: string, mine: string, stored: string, joinLists: JoinLists): string {
+export function mergedLines(read: string, mine: string, stored: string, joinLists: JoinLists): string {
   const lines = read.split('\n');
   const [own, theirs] = [changes(lines, mine, true), changes(lines, stored, false)];
   if (!own || !theirs) return mine;

@@ -1,5 +1,5 @@
 import type { Data } from './documents.ts';
-import { joinedLines } from './merge-lines.ts';
+import { mergedLines } from './merge-lines.ts';
 import { hasElementId, withElementIds } from './element-ids.ts';
 import { compareValues } from './queries.ts';
 import { isMap, put, textOf } from './encoding.ts';
@@ -41,7 +41,7 @@ function join(read: unknown, mine: unknown, stored: unknown, at: At): unknown {
   if (!same(mine, read)) {
     const isText = typeof read === 'string' && typeof mine === 'string' && typeof stored === 'string';
     // One line is a word or a name, of which the later one stands
-    return isText && /\n/.test(read + mine + stored) ? joinedLines(read, mine, stored, joinLines) : mine;
+    return isText && /\n/.test(read + mine + stored) ? mergedLines(read, mine, stored, joinLines) : mine;
   }
   return mine !== undefined && stored !== undefined && same(mine, stored) ? mine : stored;
 }

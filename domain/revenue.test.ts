@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { paymentMethodTable, takenForBooking, takenForOrder } from './revenue.ts';
+import { paymentMethodTable, revenueOfBooking, revenueOfOrder } from './revenue.ts';
 
 const figures = (rows: readonly { name: string; number: number; gross: number; net: number; gst: number }[]) =>
   Object.fromEntries(rows.map(({ name, number, gross, net, gst }) => [name, [number, gross, net, gst]]));
@@ -22,7 +22,7 @@ test('bookings count with what was kept of their price, by the way of paying', (
     booking({ paid: false, paymentAmount: null, paymentMethod: null }),
     booking({ paymentAmount: 70, paymentIntentId: 'pi_local_test_1' }),
   ];
-  const table = (real: boolean) => figures(paymentMethodTable(bookings, ['cash'], (one) => takenForBooking(one as never, 10, real)));
+  const table = (real: boolean) => figures(paymentMethodTable(bookings, ['cash'], (one) => revenueOfBooking(one as never, 10, real)));
   assert.deepEqual(table(true), {
     total: [10, 175.3, 165.3, 9.09],
     stripe: [5, 170, 160, 9.09],
@@ -34,6 +34,6 @@ test('bookings count with what was kept of their price, by the way of paying', (
 
 test('an order keeps the tax of what was not given back', () => {
   const order = { paymentType: 'cash', price: 44, taxIncluded: 4, refundedAmount: 11 };
-  const rows = paymentMethodTable([order, { paymentType: 'cash', price: 0 }], ['cash'], (one) => takenForOrder(one as never, true));
+  const rows = paymentMethodTable([order, { paymentType: 'cash', price: 0 }], ['cash'], (one) => revenueOfOrder(one as never, true));
   assert.deepEqual(figures(rows)['cash'], [2, 44, 33, 3]);
 });

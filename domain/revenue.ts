@@ -50,7 +50,7 @@ export function paymentMethodTable<T>(
 }
 
 /** Classes that were paid together hold no amount of their own, but each has its price. */
-export function takenForBooking(
+export function revenueOfBooking(
   booking: BookingRecord & { refundedAmount?: number },
   taxRate: number | null,
   cardsAreReal: boolean,
@@ -62,7 +62,7 @@ export function takenForBooking(
   return { method, gross, refunded, tax: bookable?.['gst'] === 'inclusive' ? taxIn(gross - refunded, taxRate) : 0 };
 }
 
-export function takenForOrder(order: OrderRecord, cardsAreReal: boolean): Revenue {
+export function revenueOfOrder(order: OrderRecord, cardsAreReal: boolean): Revenue {
   const { paymentType: method, paymentIntentId, price, refundedAmount, taxIncluded } = order;
   if (cardsAreReal && isTestPayment(paymentIntentId)) return { method, gross: 0, refunded: 0, tax: 0 };
   const [gross, refunded] = [price || 0, refundedAmount || 0];

@@ -4,9 +4,9 @@
  */
 
 /** Stands where the provider's publishable key will stand. */
-export const localCardKey = 'local_test_cards';
+export const testKey = 'local_test_cards';
 
-export const isLocalCardKey = (key: string | null | undefined) => !!key?.startsWith('local_test_');
+export const isTestKey = (key: string | null | undefined) => !!key?.startsWith('local_test_');
 
 export interface TestCard {
   number: string;

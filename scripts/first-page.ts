@@ -23,11 +23,11 @@ export async function writeFirstPage(folder: string): Promise<void> {
   const main = names.find((name) => /^main-/.test(name))!;
   const there = withAll(main);
   const files: string[] = [];
-  const placeOf = (name: string) => (files.includes(name) ? files.indexOf(name) : files.push(name) - 1);
+  const numberOf = (name: string) => (files.includes(name) ? files.indexOf(name) : files.push(name) - 1);
   const pages: Record<string, number[]> = {};
   const members = new Set<string>(pageRoutes.filter(({ guard }) => guard !== 'StaffGuard').map(({ page }) => page));
   for (const [, page, name] of texts.get(main)!.matchAll(/(\w+Module):\(\)=>import\(["'`]\.\/([^"'`]+)["'`]\)/g)) {
-    if (members.has(page!)) pages[page!] = [...withAll(name!)].filter((file) => !there.has(file)).map(placeOf);
+    if (members.has(page!)) pages[page!] = [...withAll(name!)].filter((file) => !there.has(file)).map(numberOf);
   }
   if (!Object.keys(pages).length) throw new Error('The pages are not found in the built app any more.');
   await writeFile(

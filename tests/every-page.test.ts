@@ -79,11 +79,11 @@ async function walk({ business, person }: Start, party: Partial<Record<Who, numb
   const { uid } = business.accounts.find('member1@example.com') ?? (await business.member());
   const selected = Object.entries(await furnish(business, uid));
   const everybody = business.documents.query({ collection: 'users', where: [], order: [] });
-  const handedOver = everybody.flatMap(({ id }) => selected.map(([name, record]) => [`${name} for ${id}`, encode(record)] as const));
+  const passed = everybody.flatMap(({ id }) => selected.map(([name, record]) => [`${name} for ${id}`, encode(record)] as const));
 
   const faults: Record<string, string[]> = {};
   const visit = async (who: Who, window: Person, addresses: string[]) => {
-    await window.page.evaluate((all) => all.forEach(([name, record]) => sessionStorage.setItem(name, record)), handedOver);
+    await window.page.evaluate((all) => all.forEach(([name, record]) => sessionStorage.setItem(name, record)), passed);
     for (let at = addresses.shift(); at; at = addresses.shift()) {
       const found = await faultsAt(window, at);
       if (found.length) faults[`${at}, as ${who}`] = found;

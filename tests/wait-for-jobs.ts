@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Business, Message } from '../server/business.ts';
 
 /** Waits until everything has been done that is due by now, and what comes next waits for the clock. */
-export async function settle({ db, clock, documents }: Pick<Business, 'db' | 'clock' | 'documents'>) {
+export async function runDueJobs({ db, clock, documents }: Pick<Business, 'db' | 'clock' | 'documents'>) {
   const due = db.prepare('SELECT 1 FROM jobs WHERE at <= ?');
   while (due.get(clock.now().getTime())) await pause(5);
   // A job that has made its successor still has to be crossed off.
@@ -14,7 +14,7 @@ export async function settle({ db, clock, documents }: Pick<Business, 'db' | 'cl
 export async function allDone(business: Pick<Business, 'db' | 'clock' | 'documents'>) {
   for (let round = 0; round < 3; round++) {
     await business.documents.settled();
-    await settle(business);
+    await runDueJobs(business);
   }
 }
 

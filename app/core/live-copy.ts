@@ -9,9 +9,9 @@ export function liveCopy<T extends Owned>(kind: Copied, selected: Signal<T | nul
   const database = inject(DATABASE);
   const followed = live(() => selected() && followCopies<T>(database, kind, selected()!));
   return computed(() => {
-    const [handedOver, stored] = [selected(), followed()];
-    if (!handedOver || stored === undefined) return handedOver;
+    const [passed, stored] = [selected(), followed()];
+    if (!passed || stored === undefined) return passed;
     // where nobody has a copy any more, it has been archived, and its member has deleted theirs
-    return stored ?? { ...handedOver, archived: true };
+    return stored ?? { ...passed, archived: true };
   });
 }

@@ -1,6 +1,6 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
-import { isLocalCardKey } from '#domain/test-cards';
+import { isTestKey } from '#domain/test-cards';
 import type { Data } from '#domain/documents';
 import type { StripeCustomer } from '#domain/payments';
 import { environment } from '../environment';
@@ -35,7 +35,7 @@ export class PaymentService extends CloudOperations {
   /** Switches every card feature on. */
   readonly stripeKeyAvailable = computed(() => this.publishableKey() !== null);
   /** While no money moves, because staff haven't connected an account yet. */
-  readonly testMode = computed(() => isLocalCardKey(this.publishableKey()));
+  readonly testMode = computed(() => isTestKey(this.publishableKey()));
 
   constructor() {
     super();

@@ -30,7 +30,7 @@ import { saveFile } from '../platform/files/save-file';
 import { ExportStepComponent } from './export-step.component';
 
 /** How many rows are worked on before the page may answer again. */
-const portion = 1000;
+const batchSize = 1000;
 
 const pageName = { name: 'Exporter', icon: 'download' };
 
@@ -68,12 +68,12 @@ const orderTypes = [
 export class CsvDataExporterPage {
   private readonly overlays = inject(Overlays);
   private readonly query = inject(ActivatedRoute).snapshot.queryParamMap;
-  private readonly handedOver = takeRows();
-  private readonly preset = presetFor(this.query.get('dataType'), this.handedOver);
+  private readonly passedRows = takeRows();
+  private readonly preset = presetFor(this.query.get('dataType'), this.passedRows);
 
   protected readonly user = !!this.query.get('user');
   protected readonly pageName = pageName;
-  protected readonly array = signal<readonly Data[]>(this.preset?.rows ?? this.handedOver);
+  protected readonly array = signal<readonly Data[]>(this.preset?.rows ?? this.passedRows);
   protected readonly allKeys = signal<readonly { key: string; example: string }[]>([]);
   protected readonly selectedKeys = signal<readonly string[]>(this.preset?.columns.map(([, key]) => key) ?? []);
   protected readonly colheadings = signal<readonly string[]>(this.preset?.columns.map(([heading]) => heading) ?? []);
@@ -243,13 +243,13 @@ export class CsvDataExporterPage {
   /** Goes through the cells of all rows in the table while they are wanted, and lets the page answer meanwhile. */
   private async eachRow(work: (cells: unknown[]) => void, isWanted = () => true) {
     const [rows, keys] = [this.csvData(), this.rowdatakey()];
-    for (let from = 0; from < rows.length; from += portion) {
+    for (let from = 0; from < rows.length; from += batchSize) {
       if (from) {
         this.progress.set(from / rows.length);
         await new Promise((resolve) => setTimeout(resolve));
         if (!isWanted()) return;
       }
-      for (const row of rows.slice(from, from + portion)) work(keys.map((key) => valueOf(row, key)));
+      for (const row of rows.slice(from, from + batchSize)) work(keys.map((key) => valueOf(row, key)));
     }
     this.progress.set(null);
   }

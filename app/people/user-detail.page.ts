@@ -62,9 +62,9 @@ export class UserDetail {
 
   /** Whoever was tapped in a list is there at once. */
   protected readonly user = computed(() => {
-    const handedOver = this.details.userForStaffDetail();
+    const passed = this.details.userForStaffDetail();
     const arrived = this.member.record();
-    return arrived === undefined && handedOver?.uid === this.member.uid ? handedOver : arrived;
+    return arrived === undefined && passed?.uid === this.member.uid ? passed : arrived;
   });
 
   private readonly forms = live(() => this.database.collection<FormRecord>(features.forms.items.path), []);

@@ -6,7 +6,7 @@ import { IonList } from '@ionic/angular/ion-list';
 import type { PaymentMethodRow } from '#domain/revenue';
 import type { Tab } from '../kit/tab-strip.component';
 
-export const takingsViews: readonly Tab[] = [
+export const revenueViews: readonly Tab[] = [
   { value: 'list', label: 'List' },
   { value: 'table', label: 'Table' },
 ];

@@ -3,7 +3,7 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { BookingRecord } from '#domain/bookings';
-import { paymentMethodTable, takenForBooking } from '#domain/revenue';
+import { paymentMethodTable, revenueOfBooking } from '#domain/revenue';
 import { fullName } from '#domain/user-records';
 import { restoreCopies } from '../core/update-copies';
 import { forEverybody } from '../core/for-everybody';
@@ -15,7 +15,7 @@ import { ListRowComponent } from '../kit/list-row.component';
 import { OrderService } from '../orders/order.service';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
-import { PaymentMethodsComponent, takingsViews } from './payment-methods.component';
+import { PaymentMethodsComponent, revenueViews } from './payment-methods.component';
 import { ReportPageComponent } from './report-page.component';
 import { report } from './report';
 
@@ -91,7 +91,7 @@ export class ReportBookingsPage {
   private readonly forEverybody = forEverybody();
 
   protected readonly help = help;
-  protected readonly views = takingsViews;
+  protected readonly views = revenueViews;
   protected readonly displayBookings = signal<string | undefined>('list');
   protected readonly report = report(
     { bookings: { collection: 'bookingsArchive', date: 'startTime' } },
@@ -104,7 +104,7 @@ export class ReportBookingsPage {
 
   protected readonly taken = (booking: Archived) => {
     const location = this.locations.returnLocationObjectFromId(booking.location) ?? this.locations.locations()[0];
-    return takenForBooking(booking, location?.taxRate ?? null, !this.payments.testMode());
+    return revenueOfBooking(booking, location?.taxRate ?? null, !this.payments.testMode());
   };
   protected titleOf = (booking: Archived) =>
     [fullName(booking), '-', booking.bookable?.name, booking.bookableItem?.name].filter(Boolean).join(' ').toLowerCase();

@@ -1,11 +1,11 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import type { OrderRecord } from '#domain/orders';
-import { paymentMethodTable, takenForOrder } from '#domain/revenue';
+import { paymentMethodTable, revenueOfOrder } from '#domain/revenue';
 import { listedName } from '#domain/user-records';
 import { PaymentService } from '../core/payment.service';
 import { ListRowComponent } from '../kit/list-row.component';
 import { OrderService } from '../orders/order.service';
-import { PaymentMethodsComponent, takingsViews } from './payment-methods.component';
+import { PaymentMethodsComponent, revenueViews } from './payment-methods.component';
 import { ReportPageComponent } from './report-page.component';
 import { report } from './report';
 
@@ -38,7 +38,7 @@ export class ReportPurchasesPage {
   private readonly payments = inject(PaymentService);
   private readonly settings = inject(OrderService).checkoutSettings;
 
-  protected readonly views = takingsViews;
+  protected readonly views = revenueViews;
   protected readonly displayOrders = signal<string | undefined>('list');
   protected readonly listedName = listedName;
   protected readonly report = report({ orders: { collection: 'ordersArchive', date: 'time', follow: true } });
@@ -46,6 +46,6 @@ export class ReportPurchasesPage {
   protected readonly paymentMethodTable = computed(() => {
     if (this.report.loading()) return [];
     const real = !this.payments.testMode();
-    return paymentMethodTable(this.orders(), this.settings()?.instorePaymentMethods ?? [], (order) => takenForOrder(order, real));
+    return paymentMethodTable(this.orders(), this.settings()?.instorePaymentMethods ?? [], (order) => revenueOfOrder(order, real));
   });
 }

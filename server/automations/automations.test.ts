@@ -22,7 +22,7 @@ import { memberMessage, supportPath, supportRequestsPath } from '#domain/support
 import { type HookAsset, newWebhook, webhooksPath } from '#domain/webhooks';
 import { archiveCopies, restoreCopies, updateCopies } from '../../app/core/update-copies.ts';
 import { type Person, TestClock, testBusiness } from '../../tests/business.ts';
-import { sent, settle } from '../../tests/wait-for-jobs.ts';
+import { sent, runDueJobs } from '../../tests/wait-for-jobs.ts';
 import { hour, later, studio } from '../../tests/studio.ts';
 import type { Business } from '../business.ts';
 import { isInside, postWebhook } from '../messages/webhook-request.ts';
@@ -38,7 +38,7 @@ const rule = (id: string, own: Partial<AutoprocessorRecord>) => set(`${autoproce
 /** The steps that somebody has before them, with their times. */
 const steps = async (business: Pick<Business, 'documents' | 'db' | 'clock'>, { uid }: Pick<Person, 'uid'>) => {
   await business.documents.settled();
-  await settle(business);
+  await runDueJobs(business);
   return business.documents
     .query({ collection: remindersPath(uid), where: [{ field: 'archived', op: '==', value: false }], order: [] })
     .sort((one, other) => one['time'] - other['time'])
@@ -221,7 +221,7 @@ test('other systems hear of a booking that is made, moved and cancelled, also wh
   ]);
   const settled = async () => {
     await documents.settled();
-    await settle(business);
+    await runDueJobs(business);
   };
   other.isAway = true;
   const own = business.connect(anna).business;
@@ -262,7 +262,7 @@ test('other systems hear of members, orders, forms and questions', async (contex
   await documents.write([...assets.map((asset) => hook(asset, other.url)), set(`${locationsPath}/sydney`, place)]);
   const heard = async () => {
     await documents.settled();
-    await settle(business);
+    await runDueJobs(business);
     return other.calls.splice(0).map(({ password: _, ...call }) => call);
   };
   const { uid, email } = await business.member();
@@ -329,7 +329,7 @@ test('a hundred new members are welcomed once each, though the backend is killed
   clock.move({ minutes: 30 });
   await using business = await testBusiness({ dataDir }, clock);
   await business.documents.settled();
-  for (let round = 0; round < 3; round++) await settle(business);
+  for (let round = 0; round < 3; round++) await runDueJobs(business);
   const welcomed = sent(business).flatMap((message) => (message.kind === 'push' && message.title === 'Welcome' ? message.to : []));
   assert.deepEqual([welcomed.length, new Set(welcomed).size], [100, 100]);
 });

@@ -7,7 +7,7 @@ import { addImports } from './imports.ts';
 import { addRule, removeRule, writesFor } from './rules.ts';
 
 /** So many steps of a deleted rule go at once. */
-const portion = 100;
+const batchSize = 100;
 
 /** What staff have set up to happen by itself: for a member, and in other systems. */
 export function addAutomations(business: Business) {
@@ -27,7 +27,7 @@ export function addAutomations(business: Business) {
     const where = [{ field: 'automation', op: '==' as const, value: params['id'] }];
     const paths = await documents.seek({ collection: 'reminders', group: true, where, order: [] });
     while (paths.length) {
-      const waiting = paths.splice(0, portion).filter((path) => documents.read(path)?.['archived'] === false);
+      const waiting = paths.splice(0, batchSize).filter((path) => documents.read(path)?.['archived'] === false);
       await documents.write(waiting.map((path) => ({ type: 'delete', path })));
     }
   });

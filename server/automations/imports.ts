@@ -56,7 +56,7 @@ const types: Record<Exclude<EndpointImportRequest['dataType'], 'raw'>, { path: s
 /** Other systems bring in their data: with a token of staff, or with the password of an endpoint that staff have made. */
 export function addImports({ accounts, clock, documents, functions }: Business) {
   const tries = new Limits(clock);
-  const gate = new AccessCheck(businessRows, secretFields, documents);
+  const access = new AccessCheck(businessRows, secretFields, documents);
 
   function admit({ caller, body, address }: Call) {
     if (caller && isStaff(caller.roles)) return;
@@ -72,7 +72,7 @@ export function addImports({ accounts, clock, documents, functions }: Business) 
   }
 
   /** The address with the member in it whom the sender means. */
-  function placeOf({ path, userEmail, dataType }: Partial<EndpointImportRequest>): string {
+  function pathFor({ path, userEmail, dataType }: Partial<EndpointImportRequest>): string {
     const place = String(path || (dataType && dataType !== 'raw' && types[dataType]?.path) || '').replace(/^\/+|\/+$/g, '');
     if (!place.includes('{uid}')) return place;
     const uid = accounts.find(String(userEmail ?? ''))?.uid;
@@ -84,7 +84,7 @@ export function addImports({ accounts, clock, documents, functions }: Business) 
     const type = dataType === 'raw' ? null : Object.hasOwn(types, dataType) ? types[dataType] : undefined;
     if (type === undefined) throw new CallError(400, 'There is no such type of data.');
     if (!['add', 'update', 'delete', 'set'].includes(importType)) throw new CallError(400, 'This can be added, updated, deleted or set.');
-    const place = placeOf({ ...where, dataType });
+    const place = pathFor({ ...where, dataType });
     if (!place) throw new CallError(400, 'The data path is missing.');
     const isNew = place.split('/').length % 2 === 1 && (importType === 'add' || importType === 'set');
     const path = checkDocumentPath(isNew ? `${place}/${newId()}` : place);
@@ -127,7 +127,7 @@ export function addImports({ accounts, clock, documents, functions }: Business) 
       const write = writeFor(call.body as Partial<EndpointImportRequest>);
       const { collection, id } = splitPath(write.path);
       if (write.type === 'delete' && collection === 'users') await deleteMember(id);
-      else await documents.write([write], undefined, sender, (change) => gate.check(sender, change));
+      else await documents.write([write], undefined, sender, (change) => access.check(sender, change));
       return { path: write.path };
     },
   });

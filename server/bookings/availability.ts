@@ -64,7 +64,7 @@ export function keepAvailability({ clock, documents, functions, jobs }: Business
     })),
   );
 
-  async function placesOf(bookable: BookableRecord, only?: string): Promise<Map<string, Partial<BookableItem>>> {
+  async function attendanceOf(bookable: BookableRecord, only?: string): Promise<Map<string, Partial<BookableItem>>> {
     const found = new Map<string, Partial<BookableItem>>();
     await inBatches(itemsOf(bookable), ({ id, number: old }) => {
       if (only && id !== only) return;
@@ -97,7 +97,7 @@ export function keepAvailability({ clock, documents, functions, jobs }: Business
         changed.delete(id);
         const bookable = find(documents, bookablesPath, id) as BookableRecord | null;
         if (!bookable?.type) return;
-        const figures = await (bookable.type === 'ongoing' ? timesOf(bookable) : placesOf(bookable, item));
+        const figures = await (bookable.type === 'ongoing' ? timesOf(bookable) : attendanceOf(bookable, item));
         // Whoever has changed it meanwhile would lose that.
         if (changed.has(id)) continue;
         if (!figures.size) return;

@@ -37,7 +37,7 @@ export class Commits {
       this.sql.keep.run();
     } catch (error) {
       // A full disk ends the transaction for everybody in it. What came next would otherwise be stored by itself, and reported as failed.
-      if (!this.db.isTransaction) this.settle(error);
+      if (!this.db.isTransaction) this.answerAll(error);
       else {
         this.sql.undo.run();
         this.sql.keep.run();
@@ -62,7 +62,7 @@ export class Commits {
       failure = error;
       if (this.db.isTransaction) this.db.exec('ROLLBACK');
     }
-    this.settle(failure);
+    this.answerAll(failure);
   }
 
   private begin() {
@@ -75,7 +75,7 @@ export class Commits {
   }
 
   /** Tells everybody whose work was in the transaction what has become of it. */
-  private settle(error?: unknown) {
+  private answerAll(error?: unknown) {
     const open = this.open;
     this.open = null;
     if (error) console.error('Writing to the database failed:', error);

@@ -36,7 +36,7 @@ function limitsOf(caller: Caller | null) {
   return { size: largestMessage, writes: 1000, fields: 20_000 };
 }
 
-export type Databases = Record<DatabaseName, { store: Store; live: Live; gate: AccessCheck }>;
+export type Databases = Record<DatabaseName, { store: Store; live: Live; access: AccessCheck }>;
 
 interface Followed {
   db: DatabaseName;
@@ -52,10 +52,10 @@ export class Connection {
   private unsent = 0;
   private readonly socket: WebSocket;
   private readonly from: string;
-  private readonly inbox: ReceiveQueue;
-  private readonly outgoing: SendQueue;
+  private readonly receiveQueue: ReceiveQueue;
+  private readonly sendQueue: SendQueue;
   private readonly databases: Databases;
-  private readonly received: ProcessedWrites;
+  private readonly processedWrites: ProcessedWrites;
   private readonly accounts: Business['accounts'];
   private readonly followed = new Map<number, Followed>();
   /** What is still being looked for. */
@@ -72,7 +72,7 @@ export class Connection {
   private limits = limitsOf(null);
   private readonly onSignIn: () => void;
   /** What is to happen once whoever is signed in has left. */
-  private readonly runsOnDisconnect = new Map<string, () => void>();
+  private readonly onDisconnect = new Map<string, () => void>();
   private drain: NodeJS.Timeout | null = null;
 
   /** `from` stands for whoever hasn't signed in. */
@@ -80,7 +80,7 @@ export class Connection {
     socket: WebSocket,
     from: string,
     databases: Databases,
-    received: ProcessedWrites,
+    processedWrites: ProcessedWrites,
     accounts: Business['accounts'],
     onSignIn: () => void,
   ) {
@@ -88,13 +88,13 @@ export class Connection {
     this.socket = socket;
     this.from = from;
     this.databases = databases;
-    this.received = received;
+    this.processedWrites = processedWrites;
     this.accounts = accounts;
-    this.outgoing = new SendQueue(socket);
-    this.inbox = new ReceiveQueue(
+    this.sendQueue = new SendQueue(socket);
+    this.receiveQueue = new ReceiveQueue(
       socket,
       () => this.caller?.uid ?? from,
-      () => this.outgoing.waiting > mostWaiting || this.asked.size > mostAsked,
+      () => this.sendQueue.waiting > mostWaiting || this.asked.size > mostAsked,
       (text) => this.receive(text),
     );
     this.limit(null);
@@ -107,7 +107,7 @@ export class Connection {
   recheck() {
     const caller = this.holder();
     if (encode(caller) === encode(this.caller)) return;
-    if (caller?.uid !== this.caller?.uid) this.sayFarewell();
+    if (caller?.uid !== this.caller?.uid) this.runDisconnectHandlers();
     this.limit(caller);
     this.onSignIn();
     for (const [n, followed] of this.followed) this.show(n, followed);
@@ -139,29 +139,29 @@ export class Connection {
 
   /** When the business closes, nothing that is still on its way may be heard. */
   close() {
-    this.inbox.close();
+    this.receiveQueue.close();
     this.socket.terminate();
   }
 
   private end() {
     // What nobody has confirmed is sent again by a client that comes back.
-    this.inbox.close();
+    this.receiveQueue.close();
     if (this.drain) clearInterval(this.drain);
     for (const { current } of this.followed.values()) current?.stop();
     this.followed.clear();
     for (const { stop } of this.asked) stop();
-    this.sayFarewell();
+    this.runDisconnectHandlers();
   }
 
-  private sayFarewell() {
-    const runs = [...this.runsOnDisconnect.values()];
-    this.runsOnDisconnect.clear();
+  private runDisconnectHandlers() {
+    const runs = [...this.onDisconnect.values()];
+    this.onDisconnect.clear();
     for (const run of runs) run();
   }
 
   private readonly onceGone: Writer['onceGone'] = (key, run) => {
-    if (run) this.runsOnDisconnect.set(key, run);
-    else this.runsOnDisconnect.delete(key);
+    if (run) this.onDisconnect.set(key, run);
+    else this.onDisconnect.delete(key);
   };
 
   private receive(text: string) {
@@ -187,7 +187,7 @@ export class Connection {
     switch (request.type) {
       case 'hello':
         if (typeof request.client === 'string' && request.client.length <= 40) this.client ??= request.client;
-        this.outgoing.unpacks = request.unpacks === true;
+        this.sendQueue.unpacks = request.unpacks === true;
         this.holder = this.accounts.holder(typeof request.token === 'string' ? request.token : null);
         return this.recheck();
       case 'get':
@@ -213,16 +213,16 @@ export class Connection {
   }
 
   private get({ n, db, what }: Request & { type: 'get' }) {
-    const { store, gate } = this.database(db);
-    const view = gate.view(this.caller, checkFollowable(what), this.from);
+    const { store, access } = this.database(db);
+    const view = access.view(this.caller, checkFollowable(what), this.from);
     const allowed = (record: Stored | null) => (record && (view.allows?.(record) ?? true) ? [record] : []);
     const found = typeof view.what === 'string' ? allowed(store.find(view.what)) : store.glance(view.what, view.allows);
-    if (found) return this.outgoing.send(`{"n":${n},"records":${recordList(found, view)},"version":${found[0]?.version ?? 0}}`);
+    if (found) return this.sendQueue.send(`{"n":${n},"records":${recordList(found, view)},"version":${found[0]?.version ?? 0}}`);
     const asked = store.ask(view, `{"n":${n},"version":0,"records":`);
     this.asked.add(asked);
     void asked.answer
       .then(
-        ({ message }) => this.outgoing.send(message),
+        ({ message }) => this.sendQueue.send(message),
         (error) => this.refuse(n, error),
       )
       .finally(() => this.asked.delete(asked));
@@ -240,11 +240,11 @@ export class Connection {
 
   /** Sends the answer of this moment, unless the client has it already. */
   private show(n: number, followed: Followed) {
-    const { gate, live, store } = this.databases[followed.db];
+    const { access, live, store } = this.databases[followed.db];
     // Rights that have just changed are dealt with before and not in the middle of this.
     store.commit();
     try {
-      const view = gate.view(this.caller, followed.what, this.from);
+      const view = access.view(this.caller, followed.what, this.from);
       const key = streamKey(view);
       if (followed.current?.key === key) return;
       followed.current?.stop();
@@ -252,7 +252,7 @@ export class Connection {
       const { stream, answer, stop } = live.follow(view, this.follower);
       followed.current = { key, stream, stop };
       this.send({ n, stream: stream.number });
-      if (answer) this.outgoing.send(answer);
+      if (answer) this.sendQueue.send(answer);
     } catch (error) {
       followed.current?.stop();
       followed.current = null;
@@ -263,10 +263,10 @@ export class Connection {
   private readonly follower: Follower = {
     tell: (message, stream) => {
       if (this.behind.has(stream)) return;
-      if (this.outgoing.waiting > mostWaiting) {
+      if (this.sendQueue.waiting > mostWaiting) {
         this.behind.add(stream);
         this.waitForDrain();
-      } else this.outgoing.send(message);
+      } else this.sendQueue.send(message);
     },
     fail: (error, stream) => {
       for (const [n, followed] of this.followed) {
@@ -281,9 +281,9 @@ export class Connection {
   /** Goes on with one answer after the other, as quickly as the client reads them. */
   private waitForDrain() {
     this.drain ??= setInterval(() => {
-      if (this.outgoing.waiting > mostWaiting / 4) return;
+      if (this.sendQueue.waiting > mostWaiting / 4) return;
       for (const stream of this.behind) {
-        if (this.outgoing.waiting > mostWaiting) return;
+        if (this.sendQueue.waiting > mostWaiting) return;
         this.behind.delete(stream);
         for (const [n, followed] of this.followed) {
           if (followed.current?.stream !== stream) continue;
@@ -299,29 +299,29 @@ export class Connection {
   }
 
   private write({ n, db, writes, read }: Request & { type: 'write' }) {
-    const { store, gate } = this.database(db);
+    const { store, access } = this.database(db);
     const { client, caller } = this;
     let made = false;
     const make = async () => {
       // What another connection of this client has begun may not be on disk yet.
-      if (client !== null && (made = this.received.has(client, n))) return store.write([]);
+      if (client !== null && (made = this.processedWrites.has(client, n))) return store.write([]);
       const wanted = checkWrites(writes, this.limits);
-      gate.expect(caller, wanted);
+      access.expect(caller, wanted);
       for (const [path, version] of checkReads(read)) {
         // Whether it has changed is told to those who may read it.
-        gate.view(caller, checkDocumentPath(path));
+        access.view(caller, checkDocumentPath(path));
         if ((store.find(path)?.version ?? 0) !== version) throw new DocumentError('conflict', 'Somebody else changed this meanwhile.');
       }
       const note = () => {
         made = true;
         // Guests may write nothing, which is to leave nothing behind either.
-        if (client !== null && wanted.length > 0) this.received.note(client, n, [...this.refused]);
+        if (client !== null && wanted.length > 0) this.processedWrites.note(client, n, [...this.refused]);
       };
       return store.write(
-        wanted.map((write) => gate.unmask(write)),
+        wanted.map((write) => access.unmask(write)),
         note,
         caller ? { ...caller, onceGone: this.onceGone } : guest,
-        (change) => gate.check(caller, change),
+        (change) => access.check(caller, change),
       );
     };
     const making = make();
@@ -347,7 +347,7 @@ export class Connection {
   }
 
   private send(answer: Answer) {
-    this.outgoing.send(encode(answer));
+    this.sendQueue.send(encode(answer));
   }
 
   private refuse(n: number, error: unknown) {

@@ -33,17 +33,17 @@ export function openDocuments(
     commits.commit();
     db.exec('PRAGMA wal_checkpoint(PASSIVE)');
   };
-  const searcher = file === null ? null : new QueryWorker(file, finishLog);
-  const documents = new Store(db, commits, clock, storage, searcher, 'business');
-  const maker = new Store(db, commits, clock, storage, searcher, 'maker');
+  const queryWorker = file === null ? null : new QueryWorker(file, finishLog);
+  const documents = new Store(db, commits, clock, storage, queryWorker, 'business');
+  const maker = new Store(db, commits, clock, storage, queryWorker, 'maker');
   const stores = [documents, maker];
   return {
     documents,
     maker,
     /** Reactions run from now on. */
     start() {
-      if (searcher) {
-        searcher.start();
+      if (queryWorker) {
+        queryWorker.start();
         db.exec('PRAGMA wal_autocheckpoint = 0');
       }
       documents.expect(requiredIndexes);
@@ -54,7 +54,7 @@ export function openDocuments(
       for (const store of stores) store.reactions.stop();
       commits.commit();
       commits.closed = true;
-      await searcher?.close();
+      await queryWorker?.close();
     },
   };
 }
@@ -63,7 +63,7 @@ export class Store implements Documents {
   readonly reactions: Reactions;
   private readonly name: DatabaseName;
   /** None where everything is in memory. */
-  private readonly searcher: QueryWorker | null;
+  private readonly queryWorker: QueryWorker | null;
   private readonly guards: Guards;
   private readonly indexes: Indexes;
   private readonly reader: Reader;
@@ -73,12 +73,12 @@ export class Store implements Documents {
   private changes: Changed[] = [];
   private readonly followers: ((changes: Changed[]) => void)[] = [];
 
-  constructor(db: DatabaseSync, commits: Commits, clock: Clock, storage: Storage, searcher: QueryWorker | null, name: DatabaseName) {
+  constructor(db: DatabaseSync, commits: Commits, clock: Clock, storage: Storage, queryWorker: QueryWorker | null, name: DatabaseName) {
     const table = tables[name];
     this.name = name;
     this.commits = commits;
     this.storage = storage;
-    this.searcher = searcher;
+    this.queryWorker = queryWorker;
     this.reactions = new Reactions(db, commits, clock, `${table}_reactions`);
     this.guards = new Guards(clock);
     db.exec(`
@@ -91,7 +91,7 @@ export class Store implements Documents {
     storage.count(table, (row) => `octet_length(${row}.data)`);
     this.reader = new Reader(db, table);
     this.indexes = new Indexes(db, table, commits, this.reader, ({ place, fields, from }) =>
-      searcher ? searcher.list({ db: name, place, fields, from }).answer : toItsEnd(this.reader.entries(place, fields, from)),
+      queryWorker ? queryWorker.list({ db: name, place, fields, from }).answer : toItsEnd(this.reader.entries(place, fields, from)),
     );
     this.sql = {
       add: db.prepare(`INSERT INTO ${table} (collection, name, id, version, data, payer) VALUES (?, ?, ?, ?, ?, ?) RETURNING row`),
@@ -121,9 +121,9 @@ export class Store implements Documents {
   }
 
   async seek(spec: QuerySpec): Promise<string[]> {
-    if (!this.searcher) return this.paths(spec);
+    if (!this.queryWorker) return this.paths(spec);
     this.commit();
-    const { paths, looked, count } = await this.searcher.search({ db: this.name, caller: null, who: 'backend', what: spec, head: null })
+    const { paths, looked, count } = await this.queryWorker.search({ db: this.name, caller: null, who: 'backend', what: spec, head: null })
       .answer;
     this.indexes.learn(spec, looked, count);
     return [...linesOf(paths)].map((line) => decode(line) as string);
@@ -139,7 +139,7 @@ export class Store implements Documents {
 
   /** Null when the search takes longer than a moment: then it has to be asked for. */
   glance(spec: QuerySpec, allows?: (entry: Entry) => boolean): Stored[] | null {
-    if (!this.searcher) return this.search(spec, allows);
+    if (!this.queryWorker) return this.search(spec, allows);
     const search = this.reader.search(spec, this.indexes.fitting(spec), allows);
     const { done, value } = search.next();
     if (done) return this.learn(spec, value);
@@ -161,10 +161,10 @@ export class Store implements Documents {
 
   /** What the view finds, looked for in another thread. */
   ask({ caller, who, asked, what }: View, head: string): Asked {
-    if (!this.searcher) throw new Error('Everything in memory is found at once.');
+    if (!this.queryWorker) throw new Error('Everything in memory is found at once.');
     // The other thread sees what is on disk.
     this.commit();
-    const { answer, stop } = this.searcher.search({ db: this.name, caller, who, what: asked as QuerySpec, head });
+    const { answer, stop } = this.queryWorker.search({ db: this.name, caller, who, what: asked as QuerySpec, head });
     const learn = (found: Finding) => {
       this.indexes.learn(what as QuerySpec, found.looked, found.count);
       return found;

@@ -41,8 +41,8 @@ export class Guards {
       return made;
     };
 
-    const placeOf = ({ path }: Changed) => Math.min(...this.guards.fitting(path).map(({ value }) => value.place), this.count);
-    const waiting = changes.map((change) => ({ change, caller, step: 0, place: placeOf(change) })).sort((a, b) => a.place - b.place);
+    const orderOf = ({ path }: Changed) => Math.min(...this.guards.fitting(path).map(({ value }) => value.place), this.count);
+    const waiting = changes.map((change) => ({ change, caller, step: 0, place: orderOf(change) })).sort((a, b) => a.place - b.place);
     for (const { change, caller, step } of waiting) {
       const { path, before } = change;
       if (step > mostSteps) throw new Error(`The guard of "${path}" and others answer each other without an end.`);

@@ -133,8 +133,8 @@ function* answer(question: Search | Listing): Generator<void, Finding | Entries>
 }
 
 function* search({ db, caller, what, head }: Search, reader: Reader): Generator<void, Finding> {
-  const gate = db === 'business' ? new AccessCheck(businessRows, secretFields, reader) : new AccessCheck(makerRows, {}, reader);
-  const view: Pick<View, 'what' | 'allows' | 'show'> = head === null ? { what } : gate.view(caller, what);
+  const access = db === 'business' ? new AccessCheck(businessRows, secretFields, reader) : new AccessCheck(makerRows, {}, reader);
+  const view: Pick<View, 'what' | 'allows' | 'show'> = head === null ? { what } : access.view(caller, what);
   const spec = view.what as QuerySpec;
   const { records, looked } = yield* reader.search(spec, reader.indexFor(spec), view.allows);
   const edge = records.length === spec.limit ? records.at(spec.fromEnd ? 0 : -1) : undefined;

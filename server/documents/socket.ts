@@ -26,7 +26,7 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
     business: open(documents, businessRows, secretFields),
     maker: open(maker, makerRows, {}),
   };
-  const received = new ProcessedWrites(db);
+  const processedWrites = new ProcessedWrites(db);
   const connections = new Set<Connection>();
 
   // Browsers would compress every message, however small. Large answers are packed on their own.
@@ -36,7 +36,7 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
     if (!tries.take(addressRange(ip), newConnections)) throw new CallError(429, 'These are too many connections. Please wait a minute.');
   };
   http.get('/documents', { websocket: true, onRequest }, (socket, { ip }) => {
-    const connection = new Connection(socket, addressRange(ip), databases, received, accounts, () => {
+    const connection = new Connection(socket, addressRange(ip), databases, processedWrites, accounts, () => {
       // The oldest may be what a phone has left behind.
       const { caller } = connection;
       if (!caller || isStaff(caller.roles)) return;
@@ -73,7 +73,7 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
 
 function open(documents: Documents, rows: Row[], secrets: Record<string, string>) {
   const store = documents as unknown as Store;
-  return { store, live: new Live(store), gate: new AccessCheck(rows, secrets, store) };
+  return { store, live: new Live(store), access: new AccessCheck(rows, secrets, store) };
 }
 
 function changesRights({ path, after }: Changed): boolean {

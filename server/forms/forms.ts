@@ -6,7 +6,7 @@ import { locationOf } from '../locations/location-of.ts';
 
 /** Members fill forms in. How far a submission has come is for staff to say, and each stands in the queue of a location. */
 export function addForms({ clock, documents }: Business) {
-  const settle = ({ after, trusted, correct }: Guarded, owner: Data = {}) => {
+  const correctSubmission = ({ after, trusted, correct }: Guarded, owner: Data = {}) => {
     if (!after) return;
     const now = clock.now();
     const time: unknown = after['submissionTime'];
@@ -18,6 +18,6 @@ export function addForms({ clock, documents }: Business) {
     correct({ ...settled, status: firstStatus(steps), ...(!trusted && { archived: false }) });
   };
 
-  documents.guard('formSubmissions/{id}', (write) => settle(write));
-  documents.guard('users/{uid}/forms/{id}', (write) => settle(write, { uid: write.params['uid'] }));
+  documents.guard('formSubmissions/{id}', (write) => correctSubmission(write));
+  documents.guard('users/{uid}/forms/{id}', (write) => correctSubmission(write, { uid: write.params['uid'] }));
 }

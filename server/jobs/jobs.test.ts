@@ -9,7 +9,7 @@ import { TestClock, testBusiness } from '../../tests/business.ts';
 
 const inMinutes = (clock: TestClock, minutes: number) => new Date(clock.now().getTime() + minutes * 60_000);
 /** Jobs begin once everything that is under way has come to an end. */
-const settle = () => pause(20);
+const runDueJobs = () => pause(20);
 
 test('a job runs at its time and once, the same key moves it, and it can be called off', async () => {
   await using business = await testBusiness();
@@ -25,15 +25,15 @@ test('a job runs at its time and once, the same key moves it, and it can be call
   await remind('moved', 5, 'too early');
   await remind('moved', 30, 'moved');
   await jobs.cancel('remind', 'called off');
-  await settle();
+  await runDueJobs();
   clock.move({ minutes: 9 });
-  await settle();
+  await runDueJobs();
   assert.deepEqual(ran, []);
   clock.move({ minutes: 20 });
-  await settle();
+  await runDueJobs();
   assert.deepEqual(ran, ['a 2030', 'b 2030']);
   clock.move({ days: 2 });
-  await settle();
+  await runDueJobs();
   assert.deepEqual(ran, ['a 2030', 'b 2030', 'moved 2030']);
 });
 
@@ -71,7 +71,7 @@ test('a failing job is tried again after growing pauses, without holding up the 
   });
   await jobs.schedule({ kind: 'call', key: 'fails', at: clock.now(), data: {} });
   await jobs.schedule({ kind: 'call', key: 'works', at: clock.now(), data: { works: true } });
-  await settle();
+  await runDueJobs();
   assert.deepEqual(
     db
       .prepare("SELECT key, error FROM jobs WHERE kind = 'call'")
@@ -81,7 +81,7 @@ test('a failing job is tried again after growing pauses, without holding up the 
   );
   for (let minute = 0; minute < 20; minute++) {
     clock.move({ minutes: 1 });
-    await settle();
+    await runDueJobs();
   }
   assert.deepEqual(tries, [0, 1, 3, 7]);
   assert.equal(db.prepare("SELECT * FROM jobs WHERE kind = 'call'").all().length, 0);
@@ -95,13 +95,13 @@ test('a job is done once also while the disk is full', async (context) => {
   jobs.handle('call', () => void runs++);
   db.exec("CREATE TRIGGER full BEFORE DELETE ON jobs BEGIN SELECT RAISE(ABORT, 'disk is full'); END");
   await jobs.schedule({ kind: 'call', key: '', at: clock.now() });
-  await settle();
+  await runDueJobs();
   clock.move({ minutes: 1 });
-  await settle();
+  await runDueJobs();
   assert.deepEqual([runs, complaints.mock.callCount()], [1, 2]);
   db.exec('DROP TRIGGER full');
   clock.move({ minutes: 1 });
-  await settle();
+  await runDueJobs();
   assert.deepEqual([runs, db.prepare("SELECT * FROM jobs WHERE kind = 'call'").all().length], [1, 0]);
 });
 
@@ -118,9 +118,9 @@ test('what came due while the business was closed runs once at the next start, w
   let runs = 0;
   for (const expected of [1, 1]) {
     await using business = await testBusiness({ dataDir }, clock);
-    await settle();
+    await runDueJobs();
     business.jobs.handle('remind', () => void runs++);
-    await settle();
+    await runDueJobs();
     assert.equal(runs, expected);
   }
 });
@@ -141,17 +141,17 @@ test('a job made inside a reaction is made once and does its own work, however o
     await add(1);
     // What the job writes now looks like what the first try wrote further down.
     if (tries > 1) await jobs.schedule({ kind: 'receipt', key: `try ${tries}`, at: clock.now() });
-    await settle();
+    await runDueJobs();
     await add(1);
     if (tries < 4) throw new Error('No');
   });
-  await settle();
+  await runDueJobs();
   await documents.write([{ type: 'set', path: 'orders/a', data: {} }]);
   for (let i = 0; i < 4; i++) {
     await documents.settled();
     clock.move({ minutes: 1 });
   }
-  await settle();
+  await runDueJobs();
   assert.deepEqual([tries, jobsDone, documents.read('counts/sales')?.['n']], [4, 1, 102]);
 });
 

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import { promisify } from 'node:util';
 import { makerChat } from '#domain/maker';
-import { sent, settle } from '../../tests/wait-for-jobs.ts';
+import { sent, runDueJobs } from '../../tests/wait-for-jobs.ts';
 import { type Person, testBusiness } from '../../tests/business.ts';
 import type { Business } from '../business.ts';
 import { answerFile } from './chat.ts';
@@ -67,7 +67,7 @@ test('what staff write to the maker goes out by mail, and only who runs the app 
     // As after a lost connection
     await message.set({ ...question, content: 'Something else' });
     await assert.rejects(business.connect(anna).maker.collection(chat).add(question));
-    await settle(business);
+    await runDueJobs(business);
     await business.maker.settled();
     const mails = () => sent(business).filter(({ to }) => to === 'help@example.com');
     assert.deepEqual(

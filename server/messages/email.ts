@@ -1,6 +1,6 @@
 import { createTransport, type Transporter } from 'nodemailer';
 import type { Business, Message } from '../business.ts';
-import { joined } from './joined.ts';
+import { joinTexts } from './join-texts.ts';
 import { apiKey } from '../api-key.ts';
 
 type Parts = Pick<Business, 'settings' | 'http' | 'documents'>;
@@ -23,7 +23,7 @@ export function createEmail({ settings, http, documents }: Parts) {
     const key = apiKey(sender['apiKey']);
     const staffs = sender['senderEmail'] && { name: sender['senderName'] ?? '', address: sender['senderEmail'].trim() };
     const owner = { name: settings.appName, address: settings.ownerEmail };
-    const subject = joined(sender['subjectPrefix'], email.subject);
+    const subject = joinTexts(sender['subjectPrefix'], email.subject);
     if (key) {
       await sendByService(key, staffs || owner, { ...email, subject });
       return true;

@@ -1,5 +1,5 @@
 import type { Business, Message } from '../business.ts';
-import { joined } from './joined.ts';
+import { joinTexts } from './join-texts.ts';
 import { apiKey } from '../api-key.ts';
 
 /** Gives false when nobody has set up a way out. */
@@ -12,7 +12,11 @@ export function createSms({ documents }: Pick<Business, 'documents'>) {
     const answer = await fetch(`https://api.twilio.com/2010-04-01/Accounts/${encodeURIComponent(accountSid)}/Messages.json`, {
       method: 'POST',
       headers: { authorization: `Basic ${Buffer.from(`${accountSid}:${authToken}`).toString('base64')}` },
-      body: new URLSearchParams({ To: to, From: fromNumber, Body: joined(config['messagePrefix'], text, config['messageAppendedLink']) }),
+      body: new URLSearchParams({
+        To: to,
+        From: fromNumber,
+        Body: joinTexts(config['messagePrefix'], text, config['messageAppendedLink']),
+      }),
       signal: AbortSignal.timeout(30_000),
     });
     if (answer.ok) return true;

@@ -7,7 +7,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Data, Write } from '#domain/documents';
 import { type NotificationRecord, newNotification, timed } from '#domain/notifications';
 import { TestClock, testBusiness } from '../../tests/business.ts';
-import { sent, settle } from '../../tests/wait-for-jobs.ts';
+import { sent, runDueJobs } from '../../tests/wait-for-jobs.ts';
 import { mailServer } from '../../tests/outside-services.ts';
 
 const put = (path: string, data: object): Write => ({ type: 'set', path, data: { ...data } });
@@ -57,7 +57,7 @@ test('each audience reaches its people, each of them once, and nobody else', asy
   for (const [id, [own, reached]] of cases.entries()) {
     const before = sent(business).length;
     await documents.write([put(`news/${id}`, write(own))]);
-    await settle(business);
+    await runDueJobs(business);
     const found = sent(business).slice(before);
     assert.deepEqual(found.map(({ to }) => to).sort(), reached.toSorted(), JSON.stringify(own));
   }
@@ -89,13 +89,13 @@ test('a planned message comes once, at its time, whatever happens to its record 
       { type: 'delete', path: 'news/deleted' },
     ]);
     clock.move({ minutes: 59 });
-    await settle(business);
+    await runDueJobs(business);
     assert.deepEqual(texts(business), []);
   }
   await using business = await testBusiness({ dataDir }, clock);
   const { documents } = business;
   clock.move({ minutes: 1 });
-  await settle(business);
+  await runDueJobs(business);
   const data = { route: '/location' };
   const push = { kind: 'push', title: 'Open day', text: 'On Monday', image: 'https://example.com/a.png', data, to: 'anna' };
   assert.deepEqual(sent(business), [push]);
@@ -108,13 +108,13 @@ test('a planned message comes once, at its time, whatever happens to its record 
     await documents.write([{ type: 'delete', path: 'news/a' }]);
     await documents.write([put('news/a', brought)]);
     clock.move({ days: 1 });
-    await settle(business);
+    await runDueJobs(business);
   }
   assert.equal(sent(business).length, 1);
 
   const own = { type: 'location', topic: 'harbour', push: false, email: true, sms: true, route: 'shop' } as const;
   await documents.write([put('news/b', write(own))]);
-  await settle(business);
+  await runDueJobs(business);
   const [mail, sms] = sent(business).slice(1);
   assert.deepEqual(sms, { kind: 'sms', text: `Open day\nOn Sunday\n${business.url}/#/shop`, to: '+49170' });
   assert.ok(mail?.kind === 'email' && mail.to === 'anna@example.com' && mail.subject === 'Open day' && mail.html?.includes('/#/shop'));

@@ -11,7 +11,7 @@ import { wordingOf } from '../messages/wording.ts';
 
 const pattern = `${newsPath}/{id}`;
 /** So many messages go into the outbox together. */
-const portion = 50;
+const batchSize = 50;
 const atOnce = new Date(0);
 
 /** What staff write to members goes out once, whatever becomes of the record: it may be edited, or deleted and brought back. */
@@ -37,11 +37,11 @@ export function addNotifications(business: Business) {
     sms: ({ id }) => phoneOf(business, id),
   };
 
-  /** Everybody once on each channel, in portions. */
-  async function portionsOf(notification: NotificationRecord) {
+  /** Everybody once on each channel, in batches. */
+  async function batchesOf(notification: NotificationRecord) {
     const people = await audiences[notification.type](notification);
     const wording = wordingOf(business, notification);
-    const portions: { message: Data; to: string[] }[] = [];
+    const batches: { message: Data; to: string[] }[] = [];
     for (const channel of ['push', 'email', 'sms'] as const) {
       if (!notification[channel]) continue;
       const found = new Set<string>();
@@ -51,9 +51,9 @@ export function addNotifications(business: Business) {
         if (address) found.add(address);
       });
       const to = [...found];
-      while (to.length > 0) portions.push({ message: wording[channel], to: to.splice(0, portion) });
+      while (to.length > 0) batches.push({ message: wording[channel], to: to.splice(0, batchSize) });
     }
-    return portions;
+    return batches;
   }
 
   runOnTime(business, {
@@ -64,14 +64,14 @@ export function addNotifications(business: Business) {
     },
     async happen(record, time, path) {
       const id: string = record['id'];
-      const portions = await portionsOf(newNotification(record));
+      const batches = await batchesOf(newNotification(record));
       return {
         writes: [
           { type: 'set', path: memoryOf(id), data: { time } },
           { type: 'merge', path, data: { status: 'sent' } },
         ],
         alongside() {
-          for (const [index, data] of portions.entries()) {
+          for (const [index, data] of batches.entries()) {
             const key = `${id}/${index}`;
             void jobs.schedule({ kind: 'notification', key, at: time, data: { ...data, key } });
           }

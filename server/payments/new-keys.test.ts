@@ -46,7 +46,7 @@ test('the first real keys end the test mode, and signed events become payments, 
     { type: 'set', path: gold, data: record },
     { type: 'set', path: 'subscriptions/old', data: subscription },
     { type: 'set', path: `users/${anna.uid}/subscriptions/old`, data: subscription },
-    { type: 'set', path: `${stripeHooksPath}/rehearsed`, data: { ...stripeHooks[0], secret: 'rehearsed' } },
+    { type: 'set', path: `${stripeHooksPath}/test`, data: { ...stripeHooks[0], secret: 'test' } },
     { type: 'set', path: 'subscribables/subscribables', data: { subscriptionPaymentStatus: [{ name: 'paid' }] } },
   ]);
 
@@ -59,7 +59,7 @@ test('the first real keys end the test mode, and signed events become payments, 
     [documents.read('subscriptions/old')?.['status'], documents.read(`users/${anna.uid}/subscriptions/old`)?.['status']],
     ['cancelled', 'cancelled'],
   );
-  assert.equal(documents.read(`${stripeHooksPath}/rehearsed`), null);
+  assert.equal(documents.read(`${stripeHooksPath}/test`), null);
   await until(() => documents.read(gold)!['stripeProductId'] === 'products_1');
   assert.partialDeepStrictEqual(documents.read(gold), {
     stripePlanId: 'plans_2',

@@ -1,4 +1,4 @@
-import { isLocalCardKey } from '#domain/test-cards';
+import { isTestKey } from '#domain/test-cards';
 import type { Owned } from '#domain/copies';
 import type { Data, Write } from '#domain/documents';
 import { stripePublishablePath } from '#domain/integrations';
@@ -18,8 +18,8 @@ import { withoutTestWebhooks } from './test-webhooks.ts';
  * the real webhooks, and whatever people can subscribe to gets a real product and real plans. So it does in another account, as in
  * the live one after tests.
  */
-export function followNewKeys({ clock, documents, jobs }: Business, { provider }: Cards, local: TestProvider) {
-  const isReal = (record: Data | null) => !!record?.['publishableKey'] && !isLocalCardKey(record['publishableKey']);
+export function followNewKeys({ clock, documents, jobs }: Business, { provider }: Cards, testMode: TestProvider) {
+  const isReal = (record: Data | null) => !!record?.['publishableKey'] && !isTestKey(record['publishableKey']);
 
   documents.guard(stripePublishablePath, ({ before, after, write }) => {
     if (!isReal(after) || after!['publishableKey'] === before?.['publishableKey']) return;
@@ -32,7 +32,7 @@ export function followNewKeys({ clock, documents, jobs }: Business, { provider }
     for (const record of active as Owned[]) {
       if (isTestPayment(record['subscriptionId'])) write(...changeCopies(documents, 'subscriptions', record, ended));
     }
-    local.endSubscriptions();
+    testMode.endSubscriptions();
   });
 
   /** Goes on with what is left: the provider may not answer, or one record be nothing that it takes. */

@@ -218,7 +218,7 @@ test('a business in public takes no pretend payments, unless a setting asks for 
     assert.equal((await business.post('/functions/localCards/intent', {})).status, 404);
   }
 
-  // the first real key ends the rehearsal, also for payments that are still open
+  // the first real key ends the test mode, also for payments that are still open
   await using business = await testBusiness();
   const anna = await business.member();
   const { body } = await business.call('stripe/intents/create', { uid: anna.uid, amount: 100 }, anna);

@@ -1,4 +1,4 @@
-import { brandName, isLocalCardKey, localCardKey } from '#domain/test-cards';
+import { brandName, isTestKey, testKey } from '#domain/test-cards';
 import type { Data } from '#domain/documents';
 import { stripePublishablePath, stripeSecretPath } from '#domain/integrations';
 import { fullName } from '#domain/user-records';
@@ -29,23 +29,22 @@ export async function addCardPayments(business: Business): Promise<void> {
   const { documents, functions, jobs, settings } = business;
   const allowsTestMode = settings.publicUrl === null || settings.localCards;
   const receive = invoiceEvents(business);
-  const local = testProvider(business.db, business.clock, jobs, receive);
+  const testMode = testProvider(business.db, business.clock, jobs, receive);
   let real: { key: string; provider: CardProvider } | undefined;
 
   const key = documents.read(stripePublishablePath)?.['publishableKey'];
-  if (allowsTestMode && !key)
-    await documents.write([{ type: 'merge', path: stripePublishablePath, data: { publishableKey: localCardKey } }]);
-  if (!allowsTestMode && isLocalCardKey(key))
+  if (allowsTestMode && !key) await documents.write([{ type: 'merge', path: stripePublishablePath, data: { publishableKey: testKey } }]);
+  if (!allowsTestMode && isTestKey(key))
     await documents.write([{ type: 'delete', path: stripePublishablePath }, ...withoutTestWebhooks(documents)]);
-  if (localCards()) await documents.write(testWebhooks(documents));
+  if (activeTestProvider()) await documents.write(testWebhooks(documents));
 
   /** The key that the app reads decides, so that both sides always speak of the same provider. */
-  function localCards(): TestProvider | null {
-    return allowsTestMode && isLocalCardKey(documents.read(stripePublishablePath)?.['publishableKey']) ? local : null;
+  function activeTestProvider(): TestProvider | null {
+    return allowsTestMode && isTestKey(documents.read(stripePublishablePath)?.['publishableKey']) ? testMode : null;
   }
 
   function provider(of?: string): CardProvider {
-    const test = isTestPayment(of) ? local : localCards();
+    const test = isTestPayment(of) ? testMode : activeTestProvider();
     if (test) return test;
     const key = apiKey(documents.read(stripeSecretPath)?.['secretKey']);
     if (!key) throw new CallError(503, 'Card payments are not set up yet.');
@@ -106,7 +105,7 @@ export async function addCardPayments(business: Business): Promise<void> {
   const own = ({ caller }: Call) => caller!.uid;
   const cards: Cards = { provider, person, customerOf, ensureCustomer, currencyOf };
   const payments = watchPayments(business, cards);
-  followNewKeys(business, cards, local);
+  followNewKeys(business, cards, testMode);
   followPeople(business, cards);
 
   const calls: CloudFunction[] = [
@@ -176,7 +175,7 @@ export async function addCardPayments(business: Business): Promise<void> {
     path: `localCards/${path}`,
     who: 'anyone',
     run({ body }) {
-      const cards = localCards();
+      const cards = activeTestProvider();
       if (!cards) throw new CallError(404, 'This business takes real payments.');
       return run(cards, String(body['clientSecret']), body);
     },

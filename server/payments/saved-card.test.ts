@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Data } from '#domain/documents';
 import { type Person, testBusiness } from '../../tests/business.ts';
-import { settle } from '../../tests/wait-for-jobs.ts';
+import { runDueJobs } from '../../tests/wait-for-jobs.ts';
 import { refuse } from '../documents/guards.ts';
 
 const works = { number: '4242424242424242', month: 12, year: 2031, code: '123' };
@@ -110,7 +110,7 @@ test('what is charged for a sale is charged once, and goes back if nothing comes
   const { body } = await ask('unstored');
   await back('kept');
   clock.move({ minutes: 61 });
-  await settle(business);
+  await runDueJobs(business);
   assert.deepEqual(await charges(), [[3155, 3155], [3155, 3155], [3155, 0]]); // prettier-ignore
   const { business: database } = business.connect(await business.signIn(sam));
   const late = database.doc('orders/late').set({ uid: anna.uid, price: 31.55, paymentIntentId: body.id });

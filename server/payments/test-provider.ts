@@ -100,7 +100,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
 
   return {
     createCustomer({ uid }) {
-      const id = localId('cus');
+      const id = testId('cus');
       keep('customer', uid, { id });
       return Promise.resolve(id);
     },
@@ -203,14 +203,14 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
     has: (kind, id) => Promise.resolve(!!select.get(kind === 'plans' ? 'plan' : 'product', id)),
 
     async createProduct(name) {
-      const product = { id: localId('prod'), name };
+      const product = { id: testId('prod'), name };
       keep('product', '', product);
       return product;
     },
 
     async createPlan(plan) {
       found('product', plan.product);
-      const kept = { ...plan, id: localId('plan') };
+      const kept = { ...plan, id: testId('plan') };
       keep('plan', plan.product, kept);
       return kept;
     },
@@ -219,7 +219,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       found('plan', plan);
       const refusal = refusalOf(cardOf(customer, card)) ?? (cardOf(customer, card).bank.asks && holderNeeded);
       if (refusal) throw new CardProviderError(402, refusal);
-      const subscription = { id: localId('sub'), key, customer, card, plan, status: 'active', start: seconds(), paid: 0, refusals: 0 };
+      const subscription = { id: testId('sub'), key, customer, card, plan, status: 'active', start: seconds(), paid: 0, refusals: 0 };
       await bill(subscription);
       return subscription;
     },
@@ -267,7 +267,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
     const { payment = null, invoice = null, refusal } = how;
     const status = refusal ? 'failed' : 'succeeded';
     const kept: Charge = {
-      ...{ id: localId('ch'), amount, amount_refunded: 0, created: seconds(), status, paid: !refusal, refunded: false },
+      ...{ id: testId('ch'), amount, amount_refunded: 0, created: seconds(), status, paid: !refusal, refunded: false },
       ...{ failure_code: refusal?.code ?? null, invoice, metadata: {}, payment, refunds: [], customer },
     };
     keep('charge', customer, kept);
@@ -314,14 +314,14 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
   }
 
   function open(customer: string, amount: number, currency: string): IntentCreateResponse {
-    const id = localId(amount ? 'pi' : 'seti');
+    const id = testId(amount ? 'pi' : 'seti');
     const secret = `${id}_secret_${newId()}`;
     const intent: Intent = { id, secret, customer, amount, currency, status: 'requires_payment_method' };
     keep('intent', customer, intent);
     return {
       customerId: customer,
       [amount ? 'paymentIntent' : 'setupIntent']: { id, client_secret: secret },
-      ephemeralKey: { secret: localId('ek') },
+      ephemeralKey: { secret: testId('ek') },
     };
   }
 
@@ -344,7 +344,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
 }
 
 /** Whoever reads a record of such a payment sees what it was. */
-const localId = (kind: string) => `${kind}_local_test_${newId()}`;
+const testId = (kind: string) => `${kind}_local_test_${newId()}`;
 
 const shown = ({ id, card }: KeptCard): StripePaymentMethod => ({ id, card });
 
@@ -376,7 +376,7 @@ function checked(typed: CardEntry, now: Date): KeptCard {
   }
   const { brand, refusal, asks } = known;
   return {
-    id: localId('pm'),
+    id: testId('pm'),
     card: { brand, last4: entry.number.slice(-4), exp_month: entry.month, exp_year: entry.year },
     bank: { refusal, asks },
   };

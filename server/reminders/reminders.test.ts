@@ -13,7 +13,7 @@ import { type Picked, scheduleOf } from '#domain/schedule';
 import { segmentsPath } from '#domain/segments';
 import { webhooksPath } from '#domain/webhooks';
 import { type Person, TestClock, testBusiness } from '../../tests/business.ts';
-import { sent, settle } from '../../tests/wait-for-jobs.ts';
+import { sent, runDueJobs } from '../../tests/wait-for-jobs.ts';
 import type { Business } from '../business.ts';
 
 const zone = 'Europe/Berlin';
@@ -40,13 +40,13 @@ test('a reminder comes once, at its time, also when the backend has just been re
   {
     await using business = await testBusiness({ dataDir }, clock);
     clock.move({ minutes: 1 });
-    await settle(business);
+    await runDueJobs(business);
     assert.deepEqual(titles(business.business), ['Call: ']);
     clock.move({ minutes: 5 });
-    await settle(business);
+    await runDueJobs(business);
     assert.deepEqual(titles(business.business).slice(1), ['Stretch: Five minutes']);
     clock.move({ hours: 12 });
-    await settle(business);
+    await runDueJobs(business);
     assert.equal(sent(business).length, 2);
     await business.documents.write([
       { type: 'set', path: `${remindersPath(anna.uid)}/late`, data: newReminder({ title: 'Late', ...single('2030-03-31T10:00:00Z') }) },
@@ -54,7 +54,7 @@ test('a reminder comes once, at its time, also when the backend has just been re
   }
   clock.move({ days: 7 });
   await using business = await testBusiness({ dataDir }, clock);
-  await settle(business);
+  await runDueJobs(business);
   assert.deepEqual(titles(business.business).slice(2), ['Stretch: Five minutes', 'Late: '], 'of the daily one only the last');
   const read = (id: string) => business.documents.read(`${remindersPath(anna.uid)}/${id}`) as unknown as ReminderRecord;
   assert.deepEqual(
@@ -63,7 +63,7 @@ test('a reminder comes once, at its time, also when the backend has just been re
   );
   assert.equal(read('daily').hhmmutc, '7:0', 'nine is seven in UTC by now');
   clock.move({ hours: 11 });
-  await settle(business);
+  await runDueJobs(business);
   assert.equal(sent(business).length, 5);
 });
 
@@ -77,7 +77,7 @@ test('a recurring note leaves its notes in the notebook, and stops at its limit'
   await business.connect(anna).business.doc(path).set(made);
   for (let day = 0; day < 4; day++) {
     clock.move({ days: 1 });
-    await settle(business);
+    await runDueJobs(business);
   }
   const notes = documents.query({ collection: notesPath(anna.uid), where: [], order: [{ field: 'index', direction: 'asc' }] });
   assert.deepEqual(
@@ -155,7 +155,7 @@ test('each channel does its work once, for staff and automations', async (contex
   const remind = async (own: Partial<ReminderRecord>) => {
     const path = `${remindersPath(anna.uid)}/${own.title}`;
     await documents.write([put(path, newReminder({ push: false, ...single(clock.now().toISOString()), ...own }))]);
-    await settle(business);
+    await runDueJobs(business);
     return documents.read(path)!;
   };
   await documents.write([
@@ -177,7 +177,7 @@ test('each channel does its work once, for staff and automations', async (contex
   assert.doesNotMatch(JSON.stringify(sent(business)), /secret/);
   isAway = false;
   clock.move({ minutes: 1 });
-  await settle(business);
+  await runDueJobs(business);
   const called = { name: 'anna bell', firstName: 'anna', lastName: 'bell', email: anna.email, phone: '+49170', password: 'secret' };
   assert.deepEqual(calls, [JSON.stringify(called)]);
 
@@ -206,7 +206,7 @@ test("a member's own words are mailed to a confirmed address only, and texted a 
   const own = business.connect(anna).business.collection(remindersPath(anna.uid));
   const remind = async (on: Partial<ReminderRecord>) => {
     await own.add(newReminder({ uid: anna.uid, title: 'Buy now', push: false, ...single(clock.now().toISOString()), ...on }));
-    await settle(business);
+    await runDueJobs(business);
     return sent(business).map(({ kind }) => kind);
   };
   assert.deepEqual(await remind({ email: true }), []);
@@ -227,6 +227,6 @@ test("a member's own words are mailed to a confirmed address only, and texted a 
   await own.doc('hers').update({ title: 'Buy now' });
   for (let text = 0; text < 2; text++) await remind({ sms: true });
   clock.move({ hours: 1 });
-  await settle(business);
+  await runDueJobs(business);
   assert.deepEqual(sent(business).slice(-1), [{ kind: 'sms', to: '+49170', text: 'Class' }]);
 });

@@ -23,10 +23,10 @@ interface EarningKind {
   /** The field with the time at which people last stored it, where they earn by the same record again. Others earn once. */
   renewed?: string;
   /** Members write these records, so they tell what was done, and staff's own records what that is worth. */
-  deeds(record: Data, documents: Reader): EarningAct[];
+  acts(record: Data, documents: Reader): EarningAct[];
   /** Whether nothing has come of it, so that it is worth nothing any more. */
   undone?(record: Data): boolean;
-  /** What has to be confirmed or paid first. All else is worth something at once, as is what staff sell at the counter. */
+  /** What has to be confirmed or paid first. All else is worth something at once, as is what staff sell at the till. */
   waits?: {
     /** When it was made. What is older has earned before it comes back from the archive. */
     madeAt(record: Data): unknown;
@@ -58,7 +58,7 @@ const isSettled = (paid: unknown, price: unknown) => !!paid || !(amountIn(price)
 export const earningKinds: Record<string, EarningKind> = {
   orders: {
     path: (_uid, id) => `orders/${id}`,
-    deeds: ({ cart, mode }, documents) =>
+    acts: ({ cart, mode }, documents) =>
       mapsIn(cart).flatMap(({ product, quantity: times, rewardActive, discountActive }): EarningAct[] => {
         const its = find(documents, features.products.items.path, product?.id);
         if (!its || rewardActive || (discountActive && mode !== posMode) || !(Number.isFinite(times) && times >= 1)) return [];
@@ -81,7 +81,7 @@ export const earningKinds: Record<string, EarningKind> = {
 
   bookings: {
     path: (_uid, id) => `bookings/${id}`,
-    deeds({ bookableId, bookableItemId: subAssetId, rewardProgramActive }, documents) {
+    acts({ bookableId, bookableItemId: subAssetId, rewardProgramActive }, documents) {
       const its = find(documents, features.bookables.items.path, bookableId);
       if (!its || rewardProgramActive) return [];
       const items = ['eventOptions', 'ongoingOptions', 'recurringOptions'].flatMap((options) => mapsIn(its[options]?.bookableItems));
@@ -102,7 +102,7 @@ export const earningKinds: Record<string, EarningKind> = {
   forms: {
     path: (uid, id) => `users/${uid}/forms/${id}`,
     renewed: 'submissionTime',
-    deeds({ formId, form }, documents) {
+    acts({ formId, form }, documents) {
       const its = find(documents, formsPath, formId) as FormRecord | null;
       if (!its || its.object) return [];
       const answers = mapsIn(form?.items) as unknown as Answers;
@@ -117,12 +117,12 @@ export const earningKinds: Record<string, EarningKind> = {
   customerNotes: {
     path: (uid, id) => `users/${uid}/customerNotes/${id}`,
     renewed: 'completedAt',
-    deeds: ({ complete, collection }) => (complete ? [{ assetType: 'note collection', assetId: collection }] : []),
+    acts: ({ complete, collection }) => (complete ? [{ assetType: 'note collection', assetId: collection }] : []),
   },
 
   sequenceCompletions: {
     path: (uid, id) => `users/${uid}/sequenceCompletions/${id}`,
-    deeds({ sequenceId, sequence }, documents) {
+    acts({ sequenceId, sequence }, documents) {
       const its = find(documents, features.sequences.items.path, sequenceId);
       if (!its) return [];
       // Copies of an interval share its id
@@ -143,9 +143,9 @@ export const isOpen = ({ undone, waits }: EarningKind, record: Data): boolean =>
 export const earnsFrom = (kind: EarningKind, record: Data): Date | null =>
   !isOpen(kind, record) ? null : !kind.waits || record['mode'] === posMode ? fromTheStart : kind.waits.earnsFrom(record);
 
-/** What a record is worth. What staff sell at the counter earns by rules alone. */
-export function actsOf({ deeds }: EarningKind, record: Data, documents: Reader): EarningAct[] {
-  const done = deeds(record, documents);
+/** What a record is worth. What staff sell at the till earns by rules alone. */
+export function actsOf({ acts }: EarningKind, record: Data, documents: Reader): EarningAct[] {
+  const done = acts(record, documents);
   if (record['mode'] !== posMode) return done;
   return done.map(({ assetType, assetId, answers, times }) => ({
     ...{ assetType, assetId, answers, anyPart: true },

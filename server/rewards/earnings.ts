@@ -149,10 +149,10 @@ export function followEarnings(business: Business) {
     }
   }
 
-  // also if the counter's connection breaks right after the sale
+  // also if the till's connection breaks right after the sale
   for (const kindName of ['orders', 'bookings', 'forms']) {
     documents.react(
-      `what the counter's ${kindName} earn`,
+      `what the till's ${kindName} earn`,
       earningKinds[kindName]!.path('{uid}', '{id}'),
       async ({ params, before, after }) => {
         const uid: unknown = params['uid'] ?? after?.['uid'];

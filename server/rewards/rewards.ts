@@ -65,9 +65,9 @@ export function addRewards(business: Business) {
         const [uid, page, element] = [caller!.uid, String(body['page']), String(body['element'])];
         if (!done.take(`${uid} ${page}`, atOnce)) throw tooMany();
         const groups = joining(documents, uid, [groupOfPress(documents, page, element)]);
-        const deeds = [{ assetType: 'content', assetId: page, subAssetId: element }];
-        await documents.write([...groups, ...awarding(business, uid, awardsFor(documents, deeds), true)]);
-        return { messages: messagesOf(documents, deeds) };
+        const acts = [{ assetType: 'content', assetId: page, subAssetId: element }];
+        await documents.write([...groups, ...awarding(business, uid, awardsFor(documents, acts), true)]);
+        return { messages: messagesOf(documents, acts) };
       },
     },
     {

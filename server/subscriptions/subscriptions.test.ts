@@ -6,7 +6,7 @@ import { stripeHooksPath } from '#domain/integrations';
 import { newSubscribable, subscribablesPath } from '#domain/subscriptions';
 import { setCopies, updateCopies } from '../../app/core/update-copies.ts';
 import { type Person, testBusiness } from '../../tests/business.ts';
-import { settle } from '../../tests/wait-for-jobs.ts';
+import { runDueJobs } from '../../tests/wait-for-jobs.ts';
 import { sellGold } from '../../tests/subscription-fixture.ts';
 import { firstLocation } from '../seed/documents.ts';
 
@@ -123,7 +123,7 @@ test('a renewal that fails stands beside the one that is paid, and takes nothing
   const [anna, ben] = [await member(), await member({ ...good, month: 1, year: 2030 })];
   for (const person of [anna, ben]) await subscribe(person);
   business.clock.move({ days: 31 });
-  await settle(business);
+  await runDueJobs(business);
   assert.deepEqual(
     payments()
       .slice(2)
@@ -181,7 +181,7 @@ test('who subscribes to two plans in two tabs at once pays for one', async () =>
   await assert.rejects(store(anna, recordFor(anna, second, { id: 'second', planId: silver })), /already subscribed/);
   assert.equal(documents.read('subscriptions/second'), null);
   business.clock.move({ minutes: 61 });
-  await settle(business);
+  await runDueJobs(business);
   assert.deepEqual([await atProvider({ subscriptionId: first }), await atProvider({ subscriptionId: second })], ['active', 'canceled']);
   assert.deepEqual((await charges(anna)).map(({ amount, refunded }) => [amount, refunded]).sort(), [
     [1950, false],
@@ -215,7 +215,7 @@ test('an app that is closed in the middle of subscribing leaves no charge, and a
   await documents.write([{ type: 'delete', path: `cardSubscriptions/${unheard.subscriptionId}` }]);
   const stored = await subscribe(ben);
   business.clock.move({ minutes: 61 });
-  await settle(business);
+  await runDueJobs(business);
   assert.deepEqual([await atProvider({ subscriptionId }), (await charges(anna))[0]!['refunded']], ['canceled', true]);
   assert.deepEqual([await atProvider(unheard), (await charges(dora))[0]!['refunded']], ['canceled', true]);
   assert.deepEqual([await atProvider(stored), (await charges(ben))[0]!['refunded']], ['active', false]);

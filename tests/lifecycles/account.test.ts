@@ -9,7 +9,7 @@ import { newNotification, newsPath } from '#domain/notifications';
 import { leaderboardPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
 import { newSubscription } from '#domain/subscriptions';
 import { memberMessage, supportPath } from '#domain/support';
-import { takenForBooking, takenForOrder } from '#domain/revenue';
+import { revenueOfBooking, revenueOfOrder } from '#domain/revenue';
 import type { UserRecord } from '#domain/user-records';
 import { setCopies } from '../../app/core/update-copies.ts';
 import type { Person } from '../business.ts';
@@ -128,8 +128,8 @@ test('who deletes their account leaves free places and what came in, and hears n
   assert.equal(documents.read(`${leaderboardPath('visits')}/${uid}`), null);
   assert.partialDeepStrictEqual(documents.read('interactions/hi'), { text: 'Hi all', senderName: 'Deleted account' });
 
-  const taken = [comes, waits].map(({ id }) => takenForBooking(staffs(`bookings/${id}`) as never, 10, false));
-  const kept = [...taken, takenForOrder(staffs('orders/mat') as never, false)].map(({ gross, refunded }) => gross - refunded);
+  const taken = [comes, waits].map(({ id }) => revenueOfBooking(staffs(`bookings/${id}`) as never, 10, false));
+  const kept = [...taken, revenueOfOrder(staffs('orders/mat') as never, false)].map(({ gross, refunded }) => gross - refunded);
   const charges = async () => {
     const { data } = (await call('stripeExpressApp/charges/getAll', {}, await business.owner())).body;
     return (data as Data[]).map((charge) => (charge['amount'] - charge['amount_refunded']) / 100).sort();

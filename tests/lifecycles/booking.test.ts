@@ -9,7 +9,7 @@ import { bookingInvoice } from '#domain/invoice';
 import { locationsPath } from '#domain/locations';
 import { sum, toCents } from '#domain/money';
 import { type RewardProgramRecord, balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
-import { takenForBooking } from '#domain/revenue';
+import { revenueOfBooking } from '#domain/revenue';
 import { encode } from '#domain/encoding';
 import { bookingsOf, partsOf } from '../../app/bookings/member/selection.ts';
 import { archiveCopies, setCopies, updateCopies } from '../../app/core/update-copies.ts';
@@ -80,7 +80,7 @@ test('two appointments, one with a code and one with points, are paid, moved, ca
     cameIn<BookingRecord>(
       ...(['bookings', bookings] as const),
       (booking) => bookingInvoice(booking, { taxName: 'GST', taxRate }),
-      (booking) => takenForBooking(booking, taxRate, false),
+      (booking) => revenueOfBooking(booking, taxRate, false),
     );
 
   const { body } = await call('stripeExpressApp/discounts/claim', { code: 'TEN', kind: 'bookable', id: 'advice' }, anna);

@@ -73,7 +73,7 @@ export function following(business: TestBusiness, person: Person) {
      * What the invoice, the report and the card service say has come in with each of these and was not given back. Staff's copy,
      * archived or not, and the member's are the same.
      */
-    async cameIn<T>(kind: Sold, records: readonly Owned[], invoiceOf: (record: T) => Invoice, takenOf: (record: T) => Revenue) {
+    async cameIn<T>(kind: Sold, records: readonly Owned[], invoiceOf: (record: T) => Invoice, revenueOf: (record: T) => Revenue) {
       const stored = records.map((record): T => {
         const { business: current, archive, member } = copiesOf(kind, record);
         const staffs = documents.read(current) ?? documents.read(archive!);
@@ -83,7 +83,7 @@ export function following(business: TestBusiness, person: Person) {
       const invoices = stored.map(invoiceOf);
       for (const { rows, total } of invoices) assert.equal(sum(rows.map(({ amount }) => amount)), total, 'the rows add up');
       const kept = invoices.map(({ total, refunded }) => sum([total, -refunded]));
-      const [total, byCard] = paymentMethodTable(stored, [], takenOf);
+      const [total, byCard] = paymentMethodTable(stored, [], revenueOf);
       assert.deepEqual([total!.net, byCard!.net], [sum(kept), sum(kept)]);
       assert.deepEqual((await charged()).sort(), kept.toSorted());
       return kept;

@@ -12,7 +12,7 @@ import { newProduct, newTracker } from '#domain/products';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
 import { newShippingMethod, shippingMethodsPath } from '#domain/shipping';
 import { newStatusStep } from '#domain/status-steps';
-import { takenForOrder } from '#domain/revenue';
+import { revenueOfOrder } from '#domain/revenue';
 import { encode } from '#domain/encoding';
 import { archiveCopies, setCopies, updateCopies } from '../../app/core/update-copies.ts';
 import { CartStore } from '../../app/orders/cart-store.ts';
@@ -96,7 +96,7 @@ test('one order is sent and in part given back, another is called off before it 
     cameIn<OrderRecord>(
       ...(['orders', orders] as const),
       (one) => orderInvoice(one, { taxName: 'GST', taxRate }),
-      (one) => takenForOrder(one, false),
+      (one) => revenueOfOrder(one, false),
     );
   const refund = async (one: OrderRecord, refunded: number, amount: number) =>
     (await call('stripeExpressApp/sales/refund', { kind: 'orders', ...one, refunded, amount }, await business.owner())).status;

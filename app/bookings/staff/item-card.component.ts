@@ -9,7 +9,7 @@ import type { BookingRecord } from '#domain/bookings';
 import { fullName } from '#domain/user-records';
 import { everyMinute } from '../../core/clock';
 import { ListRowComponent } from '../../kit/list-row.component';
-import { type ItemEntry, isPast, placesOf, returnBookingArrayByStatus } from './item-entries';
+import { type ItemEntry, isPast, placesText, returnBookingArrayByStatus } from './item-entries';
 
 /** One date of a class, or one ticket: who comes, who waits for a place, and who has cancelled. */
 @Component({
@@ -73,7 +73,7 @@ export class ItemCardComponent {
   protected readonly sections = computed(() => {
     const of = (status: BookingRecord['status']) => returnBookingArrayByStatus(status, this.entry().bookings);
     const [confirmed, waiting, cancelled] = [of('confirmed'), of('request'), of('cancelled')];
-    const { text, isOver } = placesOf(this.bookable(), this.entry());
+    const { text, isOver } = placesText(this.bookable(), this.entry());
     return [
       { name: 'Confirmed', bookings: confirmed, count: text, isOver },
       { name: 'Waitlist', bookings: waiting, count: waiting.length },

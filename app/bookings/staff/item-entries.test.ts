@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { type BookableItem, type BookableRecord, newBookable, withItems } from '#domain/bookables';
 import type { BookingRecord } from '#domain/bookings';
-import { calculateDisplay, placesOf, returnBookingArrayByStatus } from './item-entries.ts';
+import { calculateDisplay, placesText, returnBookingArrayByStatus } from './item-entries.ts';
 
 const at = (hour: number, second = 0) => new Date(Date.UTC(2030, 0, 9, hour, 0, second));
 const item = (id: string, hour: number, capacity?: number): BookableItem => ({ id, name: id, price: 20, startTime: at(hour), capacity });
@@ -39,9 +39,9 @@ test('people are counted, not bookings, against what the class holds by now', ()
     [3, '4 /3', true],
     [0, '4', false],
   ] as const) {
-    assert.deepEqual(placesOf(yoga('recurring', item('noon', 12, capacity)), entry), { text, isOver });
+    assert.deepEqual(placesText(yoga('recurring', item('noon', 12, capacity)), entry), { text, isOver });
   }
-  assert.deepEqual(placesOf(yoga('recurring'), entry), { text: '4 /2', isOver: true }, 'a date that was deleted');
+  assert.deepEqual(placesText(yoga('recurring'), entry), { text: '4 /2', isOver: true }, 'a date that was deleted');
 });
 
 test('the waiting list goes by when it was sent', () => {

@@ -47,7 +47,7 @@ export const returnBookingArrayByStatus = (status: BookingRecord['status'], book
   bookings.filter((booking) => booking.status === status).toSorted((a, b) => seconds(a.sentAt) - seconds(b.sentAt));
 
 /** How many people come, and out of how many. */
-export function placesOf(bookable: BookableRecord, { id, item, bookings }: ItemEntry) {
+export function placesText(bookable: BookableRecord, { id, item, bookings }: ItemEntry) {
   const taken = placesTaken(bookings, bookable.id, id);
   const capacity = getLatestItem(bookable, item).capacity || null;
   return { text: capacity ? `${taken} /${capacity}` : `${taken}`, isOver: !!capacity && taken > capacity };

@@ -41,7 +41,7 @@ export function keepPlace(newestAt: () => 'top' | 'bottom' = () => 'bottom'): Sc
       const message = messages[from];
       read = message ? { message, top: topOf(message) } : null;
     };
-    const settle = () => {
+    const keepInPlace = () => {
       // Another page covers this one
       if (!scroll.clientHeight) return;
       height = scroll.clientHeight;
@@ -58,11 +58,11 @@ export function keepPlace(newestAt: () => 'top' | 'bottom' = () => 'bottom'): Sc
       if (scroll.clientHeight !== height) return;
       atNewest.set(newestAt() === 'bottom' ? scroll.scrollTop + height > scroll.scrollHeight - 48 : scroll.scrollTop < 48);
     };
-    const sizes = new ResizeObserver(settle);
+    const sizes = new ResizeObserver(keepInPlace);
     for (const element of [host, scroll]) sizes.observe(element, { box: 'border-box' });
     scroll.addEventListener('scroll', look, { signal: left.signal, passive: true });
     left.signal.addEventListener('abort', () => sizes.disconnect());
-    settle();
+    keepInPlace();
   });
 
   return {

@@ -1,5 +1,5 @@
 import { EnvironmentInjector, Injectable, inject } from '@angular/core';
-import { isLocalCardKey } from '#domain/test-cards';
+import { isTestKey } from '#domain/test-cards';
 import { Overlays } from '../overlays/overlays.service';
 import { isNative } from '../phone/device';
 
@@ -65,11 +65,11 @@ export class Payments {
   }
 
   async mountCardElement(host: HTMLElement, options: CardElementOptions): Promise<CardElement> {
-    if (!isLocalCardKey(options.publishableKey)) return (await import('./stripe-element')).mountStripeElement(host, options);
-    return (await import('./local-element')).mountLocalElement(host, options, this.injector);
+    if (!isTestKey(options.publishableKey)) return (await import('./stripe-element')).mountStripeElement(host, options);
+    return (await import('./test-element')).mountTestElement(host, options, this.injector);
   }
 
-  private usesPlugin = () => isNative() && !isLocalCardKey(this.publishableKey);
+  private usesPlugin = () => isNative() && !isTestKey(this.publishableKey);
 
   private async present(kind: SheetKind, request: SheetRequest): Promise<SheetOutcome> {
     if (this.usesPlugin()) {

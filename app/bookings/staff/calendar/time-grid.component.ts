@@ -33,7 +33,7 @@ const pixels = (minutes: number) => (minutes * 25) / 15;
       @for (column of columns(); track column.date.getTime()) {
         <div class="day" [class.today]="isToday(column.date)" [style.height.px]="height()">
           @for (one of column.behind; track one.event.meta.eid) {
-            <div class="behind" [style]="placeOf(one)">{{ one.event.title }}</div>
+            <div class="behind" [style]="boxOf(one)">{{ one.event.title }}</div>
           }
           @if (open()) {
             @for (minutes of column.free; track minutes) {
@@ -51,13 +51,7 @@ const pixels = (minutes: number) => (minutes * 25) / 15;
             }
           }
           @for (one of column.front; track one.event.meta.eid) {
-            <button
-              type="button"
-              class="entry"
-              [attr.aria-label]="spoken(one)"
-              [style]="placeOf(one)"
-              (click)="eventClicked.emit(one.event)"
-            >
+            <button type="button" class="entry" [attr.aria-label]="spoken(one)" [style]="boxOf(one)" (click)="eventClicked.emit(one.event)">
               {{ written(one) }}
             </button>
           }
@@ -228,7 +222,7 @@ export class TimeGridComponent {
     return [...new Set([this.written(one), title, times])].join(', ');
   }
 
-  protected placeOf({ event, from, to, lane, lanes }: Placed) {
+  protected boxOf({ event, from, to, lane, lanes }: Placed) {
     return {
       top: `${this.topOf(from)}px`,
       height: `${pixels(to - from)}px`,

@@ -8,8 +8,8 @@ let count = 0;
 
 /** The card fields of the test mode. */
 @Component({
-  selector: 'app-local-card',
-  styleUrl: './local-card.component.css',
+  selector: 'app-test-card',
+  styleUrl: './test-card.component.css',
   template: `
     <p class="notice"><strong>This is a test.</strong> No money moves. Real cards don't work here.</p>
 
@@ -93,7 +93,7 @@ let count = 0;
     }
   `,
 })
-export class LocalCardComponent {
+export class TestCardComponent {
   readonly saved = input<StripePaymentMethod[]>([]);
   /** Whether this is a payment, where saving the card is a choice. */
   readonly pays = input(false);

@@ -2,7 +2,7 @@ import { ApplicationRef, EnvironmentInjector, createComponent, inputBinding, out
 import type { StripePaymentMethod } from '#domain/payments';
 import { Overlays } from '../overlays/overlays.service';
 import { environment } from '../../environment';
-import { LocalCardComponent } from './local-card.component';
+import { TestCardComponent } from './test-card.component';
 import type { CardElement, CardElementOptions } from './payments';
 
 interface OpenIntent {
@@ -12,13 +12,13 @@ interface OpenIntent {
 }
 
 /** Stands in for the provider's fields while no money moves, and answers like them. */
-export async function mountLocalElement(
+export async function mountTestElement(
   host: HTMLElement,
   { change, payment }: CardElementOptions,
   injector: EnvironmentInjector,
 ): Promise<CardElement> {
   const intent = payment && (await ask<OpenIntent>('intent', { clientSecret: payment.clientSecret }));
-  const card = createComponent(LocalCardComponent, {
+  const card = createComponent(TestCardComponent, {
     environmentInjector: injector,
     hostElement: host,
     bindings: [inputBinding('saved', () => intent?.cards ?? []), inputBinding('pays', () => !!intent), outputBinding('changed', change)],
