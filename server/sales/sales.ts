@@ -2,7 +2,7 @@ import { copiesOf } from '#domain/copies';
 import { type Data, DocumentError, type Write, newId } from '#domain/documents';
 import { decode, isMap } from '#domain/encoding';
 import { type Business, CallError } from '../business.ts';
-import { answerChecks } from '../bookings/checks.ts';
+import { answerChecks } from './booking-checks.ts';
 import { buyer } from '../checkout/buyers.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { newPayment, pathOf } from '../payments/payment-ledger.ts';

@@ -4,8 +4,8 @@ import { bookingStatus } from '#domain/capacity';
 import { isStaff } from '#domain/roles';
 import { type Business, CallError } from '../business.ts';
 import { find } from '../documents/find.ts';
-import type { Paying } from '../sales/paying.ts';
-import { isFree, peopleIn } from './occupancy.ts';
+import type { Paying } from './paying.ts';
+import { isFree, peopleIn } from '../bookings/occupancy.ts';
 
 /** What forms ask before they write. The guard on bookings decides by the same rules. */
 export function answerChecks({ clock, documents, functions }: Business, paying: Paying) {
