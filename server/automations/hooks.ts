@@ -5,9 +5,9 @@ import { knownZone } from '#domain/time-zones';
 import { fullName } from '#domain/user-records';
 import { isMap } from '#domain/encoding';
 import { type HookAsset, hookKeys, hookTimeFormat, webhooksPath } from '#domain/webhooks';
-import { locationOfBookable } from '../bookings/occupancy.ts';
 import type { Business, Documents } from '../business.ts';
 import { find } from '../documents/find.ts';
+import { locationOfBookable } from '../locations/location-of.ts';
 import type { Event } from './events.ts';
 
 const newMember = 'webhook of a new member';

@@ -7,8 +7,8 @@ import { knownZone } from '#domain/time-zones';
 import { isRemindedOf } from '../automations/rules.ts';
 import type { Business, Documents, Message } from '../business.ts';
 import { find } from '../documents/find.ts';
+import { locationOfBookable } from '../locations/location-of.ts';
 import { messageTo } from '../messages/member-message.ts';
-import { locationOfBookable } from './occupancy.ts';
 
 const hour = 60 * 60 * 1000;
 const [reminder, move] = ['reminder of a booking', 'moved booking'];

@@ -2,20 +2,13 @@ import { type BookableItem, type BookableRecord, placeholdersPath } from '#domai
 import type { BookingRecord } from '#domain/bookings';
 import type { Data, QuerySpec } from '#domain/documents';
 import { type Calendar, freeTimes } from '#domain/free-times';
-import { type LocationRecord, locationsPath, newLocation } from '#domain/locations';
 import { placesTaken } from '#domain/capacity';
 import type { Documents } from '../business.ts';
-import { locationOf } from '../locations/location-of.ts';
+import { locationOfBookable } from '../locations/location-of.ts';
 
 type Reader = Pick<Documents, 'read' | 'query'>;
 
 const day = 24 * 60 * 60 * 1000;
-
-/** Where it takes place. All its times are read on the clocks there. */
-export function locationOfBookable(documents: Reader, { availableAt }: Pick<BookableRecord, 'availableAt'>): LocationRecord {
-  const id = locationOf(documents, { location: availableAt });
-  return { ...newLocation('UTC'), ...(id && documents.read(`${locationsPath}/${id}`)) } as LocationRecord;
-}
 
 /** The bookings that take a place or a time from somebody. `others` are being paid for right now. */
 export interface Taken {

@@ -6,7 +6,7 @@ import { lastSegment } from '#domain/paths';
 import { knownZone } from '#domain/time-zones';
 import { textOf } from '#domain/encoding';
 import type { Business } from '../business.ts';
-import { locationOfBookable } from './occupancy.ts';
+import { locationOfBookable } from '../locations/location-of.ts';
 
 const day = 24 * 60 * 60 * 1000;
 const [all, one] = ['everything that can be booked', 'weekly rules'];
