@@ -1,10 +1,9 @@
-import { copiesOf } from '#domain/copies';
+import { type Copied, copiesOf } from '#domain/copies';
 import type { Data, Write } from '#domain/documents';
 import { lastSegment } from '#domain/paths';
 import { posMode } from '#domain/pos';
 import { type RewardMessage, claimCost, earnedBy, rulesFor } from '#domain/rewards';
 import type { Business, Documents } from '../business.ts';
-import type { Sold } from '../sales/guard-copies.ts';
 import { joining, leaving } from '../segments/joining.ts';
 import { earnedPath, openedByPurchases, openedBySubscriptions } from '../segments/opened.ts';
 import { type EarningAct, actsOf, earningKinds, earnsFrom, isOpen } from './earning-records.ts';
@@ -112,11 +111,11 @@ export function followEarnings(business: Business) {
   };
 
   const begins = 'unpaid booking begins';
-  const find = (kindName: Sold, id: string) => {
+  const find = (kindName: Copied, id: string) => {
     const { business: path, archive } = copiesOf(kindName, { id });
     return documents.read(path) ?? documents.read(archive!);
   };
-  const follow = async (kindName: Sold, record: Data) => {
+  const follow = async (kindName: Copied, record: Data) => {
     const from = earnsFrom(earningKinds[kindName]!, record);
     const id = record['id'];
     if (from && from > clock.now()) await jobs.schedule({ kind: begins, key: id, at: from, data: { kindName, id } });
