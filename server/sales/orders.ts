@@ -1,6 +1,7 @@
 import { cardFees, mayOrder } from '#domain/checkout';
 import { posMode } from '#domain/pos';
 import type { Buyer } from '#domain/discounts';
+import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { round, sum } from '#domain/money';
 import { type CartLineRecord, type OrderRecord, lineTax, linePrice, orderTotals } from '#domain/orders';
@@ -58,9 +59,8 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
 
     const claimed = claimsOf(documents, uid);
     const claims: Claim[] = [];
-    const kept: CartLineRecord[] = paying.take(uid, 'orders', () => true)?.['cart'] ?? [];
-    const keptFor = ({ id, quantity }: CartLineRecord, reward: unknown) =>
-      kept.find((line) => line.id === id && line.quantity === quantity && (line.rewardActive ?? null) === (reward ?? null));
+    /** Lines that waited for their buyer. */
+    const kept = new Set<string | null>();
     const lines = Array.isArray(order.cart) ? order.cart : [];
     if (!lines.length || new Set(lines.map((line) => line?.id)).size < lines.length) {
       refuse('Your cart has changed meanwhile. Please look at it again.');
@@ -74,7 +74,11 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
           : null;
       if (!stored) refuse('Your cart has changed meanwhile. Please look at it again.');
       const { quantity } = stored;
-      const promised = keptFor(stored, line.rewardActive);
+      const { discountActive = null, rewardActive = null } = line;
+      const isSame = ({ cart: [one] }: Data) =>
+        one.id === stored.id && one.quantity === quantity && (one.rewardActive ?? null) === rewardActive;
+      const promised: CartLineRecord | undefined = paying.take(uid, 'orders', isSame)?.['cart'][0];
+      if (promised) kept.add(stored.id);
       // whoever is paying pays what they have seen
       const { product } = promised && promised.product.price === line.product?.price ? promised : stored;
       const problem = problemOf(line.discountActive, product.id);
@@ -82,7 +86,6 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
       const hasEnded = problem && textOf(line.discountActive) === textOf(stored.discountActive);
       if (hasEnded) refuse(`The discount on "${product.title}" has ended. Please change its quantity, or put it into your cart again.`);
       if (problem) refuse(problem);
-      const { discountActive = null, rewardActive = null } = line;
       if (discountActive && rewardActive) refuse('A reward takes no other discount beside it.');
       const claim = rewardActive
         ? claimed({ assetType: 'product', assetId: product.id }, product, rewardActive, quantity, !!promised)
@@ -95,7 +98,7 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
     });
 
     const sell = seller(documents, location, person.groups, paying.others(uid, 'orders'));
-    const gone = cart.find((line) => !sell(line) && !keptFor(line, line.rewardActive));
+    const gone = cart.find((line) => !sell(line) && !kept.has(line.id));
     if (gone) refuse(`Someone beat you to it! "${gone.product.title}" has sold out.`);
 
     const discountCode = order.discountCode ?? null;

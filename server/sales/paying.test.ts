@@ -1,27 +1,42 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import type { Data } from '#domain/documents';
 import { Paying } from './paying.ts';
 
-test('who presses Pay again and again keeps the last one for ten minutes, and then leaves others as long to buy it', () => {
+const order = (...products: string[]) => [{ cart: products.map((id) => ({ id, product: { id } })) }];
+const booking = (id: string, bookableId: string, type = 'recurring'): Data => ({ id, bookableId, bookable: { type } });
+
+test('somebody keeps a thing for ten minutes a day, however often they press Pay or close the sheet', () => {
   let minute = 0;
   const paying = new Paying({ now: () => new Date(minute * 60_000), at: () => () => {} });
-  const keptAt = [];
-  for (; minute < 40; minute++) {
-    paying.begin('anna', 'orders', [{ id: 'shirt' }]);
-    if (paying.others('ben', 'orders').length) keptAt.push(minute);
-  }
-  const minutes = (from: number) => Array.from({ length: 10 }, (_, more) => from + more);
-  assert.deepEqual(keptAt, [...minutes(0), ...minutes(20)]);
+  const kept = (kind: 'orders' | 'bookings' = 'orders') =>
+    paying.others('ben', kind).flatMap(({ id, cart }) => id ?? cart.map((line: Data) => line['id']));
 
-  // looking at the sheet for a moment costs no more than that
-  minute = 60;
-  paying.begin('anna', 'orders', [{ id: 'shirt' }]);
-  minute = 61;
-  paying.end('anna');
-  assert.deepEqual(paying.others('ben', 'orders'), []);
-  minute = 69;
-  paying.begin('anna', 'orders', [{ id: 'mat' }]);
-  minute = 77;
-  assert.deepEqual(paying.others('ben', 'orders'), [{ id: 'mat' }]);
-  assert.deepEqual(paying.others('ben', 'bookings'), []);
+  const keptAt = [];
+  for (; minute < 24 * 60 + 5; minute++) {
+    if (minute % 9 === 0) paying.begin('anna', 'orders', order('shirt'));
+    if (minute % 9 === 7) paying.end('anna');
+    // a batch that is refused takes it, too
+    if (minute % 9 === 8) paying.begin('anna', 'orders', order('shirt'));
+    if (minute % 9 === 8) paying.take('anna', 'orders', () => true);
+    if (kept().length) keptAt.push(minute);
+  }
+  assert.equal(keptAt.filter((at) => at < 24 * 60).length, 10, keptAt.join());
+  assert.ok(keptAt.some((at) => at >= 24 * 60), 'the next day begins anew'); // prettier-ignore
+
+  minute = 10_000;
+  paying.begin('anna', 'orders', order('shirt'));
+  minute += 9;
+  paying.begin('anna', 'orders', order('shirt', 'mat'));
+  minute += 2;
+  assert.deepEqual(kept(), ['mat'], 'each thing has its own time');
+
+  paying.begin('anna', 'bookings', [
+    booking('mon', 'yoga'),
+    booking('tue', 'yoga'),
+    ...['9', '10'].map((id) => booking(id, 'advice', 'ongoing')),
+  ]);
+  assert.deepEqual([kept(), kept('bookings')], [[], ['mon', 'tue', '9']], 'of a calendar one time');
+  assert.equal(paying.take('anna', 'bookings', ({ id }) => id === 'tue')?.['id'], 'tue');
+  assert.deepEqual(kept('bookings'), ['mon', '9']);
 });

@@ -3,20 +3,44 @@ import type { Clock } from '../business.ts';
 import type { Sold } from './guard-copies.ts';
 
 const longest = 10 * 60 * 1000;
+const day = 24 * 60 * 60 * 1000;
+
+/** A booking, or an order with one of its lines. */
+interface Kept {
+  thing: string;
+  record: Data;
+}
 
 interface Turn {
   kind: Sold;
-  records: Data[];
+  kept: Kept[];
+  /** Also those that have been taken since. */
+  things: ReadonlySet<string>;
   since: number;
-  /** For so long they can still be kept. */
-  left: number;
-  /** From then on, this person can keep things for as long again. */
-  next: number;
 }
 
-/** What people are paying for right now. For everybody else it counts as sold. */
+/** Of a calendar somebody keeps one time, of classes and tickets all that they are paying for. */
+function thingsIn(kind: Sold, records: readonly Data[]): Kept[] {
+  if (kind === 'orders') {
+    return records.flatMap((order) =>
+      (order['cart'] as Data[]).map((line) => ({ thing: `orders/${line['product'].id}`, record: { ...order, cart: [line] } })),
+    );
+  }
+  const isAppointment = ({ bookable }: Data) => bookable?.type === 'ongoing';
+  const firstOf = ({ bookableId }: Data) => records.find((one) => one['bookableId'] === bookableId);
+  return records
+    .filter((booking) => !isAppointment(booking) || booking === firstOf(booking))
+    .map((booking) => ({ thing: `bookings/${booking['bookableId']}`, record: booking }));
+}
+
+/**
+ * What people are paying for right now. For everybody else it counts as sold. Somebody keeps a product, or a bookable with all its dates,
+ * for ten minutes a day, however often they press Pay. After that they get what is left when their money comes.
+ */
 export class Paying {
   private readonly turns = new Map<string, Turn>();
+  /** How long somebody has kept a thing since a day began for them. */
+  private readonly spent = new Map<string, { from: number; time: number }>();
   private readonly clock: Clock;
 
   constructor(clock: Clock) {
@@ -25,20 +49,31 @@ export class Paying {
 
   private now = () => this.clock.now().getTime();
 
-  /** Who presses Pay again and again keeps things for ten minutes in all. Then others have as long to buy them. */
-  begin(uid: string, kind: Sold, records: Data[]) {
+  private left(uid: string, thing: string): number {
+    const spent = this.spent.get(`${uid} ${thing}`);
+    return spent && spent.from + day > this.now() ? longest - spent.time : longest;
+  }
+
+  private readonly isKept = (uid: string, { since }: Turn, { thing }: Kept) => this.now() - since < this.left(uid, thing);
+
+  begin(uid: string, kind: Sold, records: readonly Data[]) {
     this.end(uid);
-    const now = this.now();
-    const last = this.turns.get(uid);
-    const { left, next } = last && last.next > now ? last : { left: longest, next: now + 2 * longest };
-    this.turns.set(uid, { kind, records, since: now, left, next });
+    const kept = thingsIn(kind, records);
+    this.turns.set(uid, { kind, kept, things: new Set(kept.map(({ thing }) => thing)), since: this.now() });
   }
 
   end(uid: string) {
     const turn = this.turns.get(uid);
-    if (!turn?.records.length) return;
+    if (!turn) return;
+    this.turns.delete(uid);
     const now = this.now();
-    this.turns.set(uid, { ...turn, records: [], since: now, left: Math.max(0, turn.left - (now - turn.since)) });
+    for (const [key, { from }] of this.spent) if (from + day <= now) this.spent.delete(key);
+    for (const thing of turn.things) {
+      const left = this.left(uid, thing);
+      const key = `${uid} ${thing}`;
+      const time = longest - left + Math.min(left, now - turn.since);
+      if (time) this.spent.set(key, { from: this.spent.get(key)?.from ?? turn.since, time });
+    }
   }
 
   /** For a guard: what is left ends with the batch, whose other records still take theirs. */
@@ -49,22 +84,21 @@ export class Paying {
     });
   }
 
-  /** Takes one of the records that are kept for somebody. Whatever staff have sold meanwhile, this is theirs. */
+  /** Takes one of the things that are kept for somebody. Whatever staff have sold meanwhile, this is theirs. */
   take(uid: string, kind: Sold, fits: (record: Data) => boolean): Data | null {
     const turn = this.turns.get(uid);
-    const kept = turn?.kind === kind && turn.since + turn.left > this.now() ? turn.records.find(fits) : null;
-    if (!turn || !kept) return null;
-    turn.records = turn.records.filter((record) => record !== kept);
-    return kept;
+    const found = turn?.kind === kind && turn.kept.find((one) => fits(one.record) && this.isKept(uid, turn, one));
+    if (!turn || !found) return null;
+    turn.kept = turn.kept.filter((one) => one !== found);
+    return found.record;
   }
 
   others(uid: string | null, kind: Sold): Data[] {
-    const now = this.now();
     const kept: Data[] = [];
     for (const [person, turn] of this.turns) {
-      const isKept = turn.since + turn.left > now;
-      if (!isKept && turn.next <= now) this.turns.delete(person);
-      else if (isKept && person !== uid && turn.kind === kind) kept.push(...turn.records);
+      const still = turn.kept.filter((one) => this.isKept(person, turn, one));
+      if (!still.length) this.end(person);
+      else if (person !== uid && turn.kind === kind) kept.push(...still.map(({ record }) => record));
     }
     return kept;
   }
