@@ -144,9 +144,28 @@ export const newProductCollection = () => ({
 
 export type ProductCollectionRecord = ReturnType<typeof newProductCollection>;
 
-/** What one of them costs with these options. */
-export const priceWith = (product: { basePrice?: unknown; price?: unknown }, options: readonly { price?: unknown }[]): number =>
-  sum([product.basePrice ?? product.price, ...options.map(({ price }) => price)].map(amountIn));
+/** What one of them costs with these options. Rebates leave nothing over to pay for something else. */
+export function priceWith(product: { basePrice?: unknown; price?: unknown }, options: readonly { price?: unknown }[]): number {
+  const base = amountIn(product.basePrice ?? product.price);
+  const price = sum([base, ...options.map(({ price }) => amountIn(price))]);
+  return base < 0 ? price : Math.max(0, price);
+}
+
+type ChoiceRules = Partial<Pick<ProductRecord, 'mandatoryCategorySelect' | 'disallowMultiInCategorySelect'>>;
+
+/** What is wrong with a choice of the options that a product offers, as its buyer reads it, or null. */
+export function choiceProblem(
+  rules: ChoiceRules,
+  offered: readonly Partial<ProductOptionRecord>[],
+  chosen: ReadonlySet<unknown>,
+): string | null {
+  for (const category of new Set(offered.map((option) => option.category))) {
+    const count = offered.filter((option) => option.category === category && chosen.has(option.id)).length;
+    if (rules.mandatoryCategorySelect && !count) return `Please select from ${category || 'the options'}.`;
+    if (rules.disallowMultiInCategorySelect && count > 1) return `Please select only one from ${category || 'the options'}.`;
+  }
+  return null;
+}
 
 /** How much less it costs than before, in whole percent. */
 export function markdownPercent({ preMarkdownPrice, basePrice }: Pick<ProductRecord, 'preMarkdownPrice' | 'basePrice'>): number {

@@ -1,8 +1,8 @@
 import { choiceOf, chosenOptions } from '#domain/cart';
 import type { Data } from '#domain/documents';
-import { amountIn } from '#domain/money';
+import { amountIn, exact, round } from '#domain/money';
 import { type CartLineRecord, type SoldProduct, linePrice } from '#domain/orders';
-import { priceWith, productOptionsPath, productsPath } from '#domain/products';
+import { choiceProblem, priceWith, productOptionsPath, productsPath } from '#domain/products';
 import { textOf } from '#domain/encoding';
 import { isOpenToGroups } from '#domain/visibility';
 import type { Documents } from '../business.ts';
@@ -22,6 +22,11 @@ export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
     const product = isSame ? { ...last.product, orderNotes: line.product['orderNotes'] ?? null } : asSold(documents, line.product);
     if (!product || (!isSame && !isOffered(product, person.groups))) refuse('This product is not for sale any more.');
 
+    const problem = !isSame && choiceProblemOf(documents, product);
+    if (problem) refuse(problem);
+    const amount = amountProblem({ ...line, product });
+    if (amount) refuse(amount);
+
     const code = line.discountActive;
     const place = { kind: 'product', id: product.id } as const;
     const applies = code && !judgeCode(code, place, person, time);
@@ -33,6 +38,21 @@ export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
 
 const isOffered = (product: Data, groups: readonly string[]) =>
   product['type'] !== 'display' && isOpenToGroups(product, groups, { allIsEveryone: true });
+
+/** What speaks against the options that somebody has chosen, by the product's rules of now, or null. */
+export function choiceProblemOf(documents: Pick<Documents, 'read'>, copy: SoldProduct): string | null {
+  const product = find(documents, productsPath, copy.id);
+  if (!product?.['mandatoryCategorySelect'] && !product?.['disallowMultiInCategorySelect']) return null;
+  const offered = ((product['options'] ?? []) as string[]).flatMap((id) => find(documents, productOptionsPath, id) ?? []);
+  return choiceProblem(product, offered, new Set(chosenOptions(copy).map(({ id }) => id)));
+}
+
+/** What speaks against selling so much of a product, or null. Parts of it are sold, but none for nothing. */
+export function amountProblem({ product, quantity }: Pick<CartLineRecord, 'product' | 'quantity'>): string | null {
+  const isPart = product['allowQuantitySelect'] === false && !Number.isInteger(quantity);
+  const isCrumb = product.price > 0 && round(exact(product.price * quantity), 2) <= 0;
+  return isPart || isCrumb ? `"${product.title}" isn't sold in such small parts.` : null;
+}
 
 /** The product as it is sold now, with the options that somebody has chosen. */
 function asSold(documents: Documents, copy: SoldProduct): SoldProduct | null {

@@ -18,6 +18,7 @@ import { locationOf } from '../locations/location-of.ts';
 import { noteUse, paymentOf, usePayment } from '../payments/payment-ledger.ts';
 import { claimsIn } from '../rewards/earning-records.ts';
 import { notePurchase } from './after-sale.ts';
+import { amountProblem, choiceProblemOf } from './cart.ts';
 import { claimsOf, takeClaims } from './claims.ts';
 import type { CodeJudge } from './codes.ts';
 import { correctCopies } from './guard-copies.ts';
@@ -81,6 +82,9 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
       if (promised) kept.add(stored.id);
       // whoever is paying pays what they have seen
       const { product } = promised && promised.product.price === line.product?.price ? promised : stored;
+      // it may have been in the cart before its rules
+      const choice = (!promised && choiceProblemOf(documents, product)) || amountProblem({ product, quantity });
+      if (choice) refuse(`${choice} Please put "${product.title}" into your cart again.`);
       const problem = problemOf(line.discountActive, product.id);
       // nobody typed a code that came with the line
       const hasEnded = problem && textOf(line.discountActive) === textOf(stored.discountActive);

@@ -114,6 +114,37 @@ test('what is in a cart costs what staff have set', async () => {
   await assert.rejects(put(mat, { quantity: -1 }), /How many/);
 });
 
+test('members choose by the rules of a product, and nothing costs nothing because there is little of it', async () => {
+  await using context = await shop();
+  const { documents, database, cart, put, order } = context;
+  const option = (id: string, category: string, price: number) =>
+    set(`productOptions/productOptions/productOptions/${id}`, { name: id, category, price });
+  await documents.write([
+    ...[option('short', 'length', 50), option('long', 'length', 400), option('student', 'rebate', -30), option('senior', 'rebate', -30)],
+    set('products/course', {
+      title: 'course',
+      basePrice: 0,
+      options: ['short', 'long', 'student', 'senior'],
+      mandatoryCategorySelect: true,
+    }),
+    set('products/tea', { title: 'tea', basePrice: 20, options: [] }),
+  ]);
+  await settings(context.business, { allowedUnpaidOrderingGroups: ['all'] });
+  const course = (...ids: string[]) => ({ id: 'course', title: 'course', price: 0, options: ids.map((id) => ({ id })) });
+  await assert.rejects(put(course('student')), /select from length/);
+  assert.equal((await put(course('short', 'student', 'senior')))['price'], 0, 'rebates pay for nothing else');
+  await documents.write([set('products/course', { disallowMultiInCategorySelect: true })]);
+  await assert.rejects(store(database, 'orders', await order({ price: 0 })), /only one from rebate.*into your cart again/);
+  await assert.rejects(put(course('long', 'student', 'senior')), /only one from rebate/);
+
+  for (const { id } of await cart.get()) await cart.doc(id).delete();
+  const tea = await put({ id: 'tea' }, { quantity: 1.5 });
+  assert.equal(tea['price'], 30);
+  await assert.rejects(cart.doc(tea['id']).update({ quantity: 0.0001 }), /such small parts/);
+  await documents.write([set(`users/${context.anna.uid}/cart/${tea['id']}`, { quantity: 0.0001 })]);
+  await assert.rejects(store(database, 'orders', await order({ price: 0 })), /such small parts/);
+});
+
 test('members order for what it costs, paid or not, and in both copies', async () => {
   await using context = await shop();
   const { business, documents, anna, database, cart, put, order } = context;

@@ -100,9 +100,7 @@ export class ProductDetail {
     const options = this.options().map(({ id }) => id);
     return !isForSale(product, this.auth.viewer()) || new Stock(this.lid()).isShort(product, options, this.quantity());
   });
-  protected readonly cantAdd = computed(
-    () => this.isUnavailable() || (this.menuItem()!.mandatoryCategorySelect && !this.categories().every(({ made }) => made)),
-  );
+  protected readonly cantAdd = computed(() => this.isUnavailable() || !!choiceProblem(this.menuItem()!, this.offered(), this.chosen()));
   protected readonly returnCta = computed(() => {
     if (this.isUnavailable()) return 'Currently Unavailable';
     const quantity = this.quantity() > 1 ? `${this.quantity()}` : '';
