@@ -9,7 +9,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonNote } from '@ionic/angular/ion-note';
 import { exact, round } from '#domain/money';
-import { type ProductRecord, Stock, isForSale, isSwitchedOff, priceWith, productsPath } from '#domain/products';
+import { choiceProblem, type ProductRecord, Stock, isForSale, isSwitchedOff, priceWith, productsPath } from '#domain/products';
 import { ContentComponent } from '../../content/content.component';
 import { CarouselComponent } from '../../content/carousel.component';
 import { AuthService } from '../../core/auth.service';
