@@ -7,7 +7,7 @@ import { live } from '../core/live';
 import { MemberListComponent, type MemberRow } from '../kit/page/member-list.component';
 import { MemberPageComponent } from '../kit/page/member-page.component';
 import { DATABASE } from '../platform/hosts';
-import { SignInComponent } from '../rooms/sign-in.component';
+import { SignInComponent } from '../kit/sign-in.component';
 
 const newest = 20;
 

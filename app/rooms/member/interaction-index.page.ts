@@ -7,7 +7,7 @@ import { PeopleService } from '../../core/people.service';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { DATABASE } from '../../platform/hosts';
-import { SignInComponent } from '../sign-in.component';
+import { SignInComponent } from '../../kit/sign-in.component';
 
 type Room = InteractorStatusRecord & { id: string };
 

@@ -17,7 +17,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
 import { ParticipantStripComponent } from '../participant-strip.component';
 import { RoomMessagesComponent } from '../room-messages.component';
 import { roomState } from '../room-state';
-import { SignInComponent } from '../sign-in.component';
+import { SignInComponent } from '../../kit/sign-in.component';
 import { ComposerComponent } from '../writing/composer.component';
 import { roomDraft } from '../writing/room-draft';
 

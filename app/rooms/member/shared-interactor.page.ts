@@ -8,7 +8,7 @@ import { live } from '../../core/live';
 import { EmptyComponent } from '../../kit/empty.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { DATABASE } from '../../platform/hosts';
-import { SignInComponent } from '../sign-in.component';
+import { SignInComponent } from '../../kit/sign-in.component';
 import { FacebookChatMessageComponent } from '../widgets/facebook-chat-message.component';
 import { FacebookFeedEngagerComponent } from '../widgets/facebook-feed-engager.component';
 import { FacebookFeedMessageComponent } from '../widgets/facebook-feed-message.component';

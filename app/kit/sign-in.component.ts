@@ -1,8 +1,8 @@
 import { Component, inject } from '@angular/core';
 import { AuthService } from '../core/auth.service';
-import { EmptyComponent } from '../kit/empty.component';
+import { EmptyComponent } from './empty.component';
 
-/** Stands in a room for those who haven't signed in, and leads back to it. */
+/** Stands in place of a chat for those who haven't signed in, and leads back to it. */
 @Component({
   selector: 'app-sign-in',
   imports: [EmptyComponent],
