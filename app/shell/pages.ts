@@ -86,7 +86,7 @@ const pages: Record<PageModule, Loader> = {
   SubscribableGroupManagerPageModule: () =>
     import('../subscriptions/staff/subscribable-group-manager.page').then((m) => m.SubscribableGroupManagerPage),
   SubscribablesManagerPageModule: () => import('../subscriptions/staff/subscribables-manager.page').then((m) => m.SubscribablesManagerPage),
-  PagePageModule: () => import('../code/page.page').then((m) => m.PagePage),
+  PagePageModule: () => import('../content/member/page.page').then((m) => m.PagePage),
   PagesManagerPageModule: () => import('../code/pages-manager.page').then((m) => m.PagesManagerPage),
   CodeEditorModule: () => import('../code/code-editor.page').then((m) => m.CodeEditorPage),
   FormCollectionsManagerModule: () => import('../forms/staff/form-collections-manager.page').then((m) => m.FormCollectionsManager),
