@@ -26,7 +26,7 @@ import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
-import { OpencloseService } from '../../locations/openclose.service';
+import { OpencloseService } from '../../core/openclose.service';
 import { OrderService } from '../../orders/order.service';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { RewardProgramsService } from '../../rewards/reward-programs.service';

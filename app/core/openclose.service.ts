@@ -1,9 +1,9 @@
 import { Injectable, computed, inject, linkedSignal } from '@angular/core';
 import type { LocationRecord } from '#domain/locations';
 import { clockText, openingState, relativeText, returnFormattedMoment, returnLocalFormattedMoment } from '#domain/opening-state';
-import { everyMinute, everySecond } from '../core/clock';
-import { AuthService } from '../core/auth.service';
-import { LocationService } from '../core/location.service';
+import { everyMinute, everySecond } from './clock';
+import { AuthService } from './auth.service';
+import { LocationService } from './location.service';
 
 /** Whether the person's location is open now: a member's own, and for guests the first one. */
 @Injectable({ providedIn: 'root' })
