@@ -34,7 +34,7 @@ const pages: Record<PageModule, Loader> = {
   ContentCrudModule: () => import('../content/staff/content-crud.page').then((m) => m.ContentCrud),
   ContentManagerModule: () => import('../content/staff/content-manager.page').then((m) => m.ContentManager),
   AddressConfigPageModule: () => import('../checkout/staff/address-config.page').then((m) => m.AddressConfig),
-  CheckoutPageModule: () => import('../checkout/member/checkout.page').then((m) => m.CheckoutPage),
+  CheckoutPageModule: () => import('../orders/member/checkout.page').then((m) => m.CheckoutPage),
   CheckoutSettingsPageModule: () => import('../checkout/staff/checkout-settings.page').then((m) => m.CheckoutSettingsPage),
   DiscountCodesCrudModule: () => import('../checkout/staff/discount-codes-crud.page').then((m) => m.DiscountCodesCrud),
   DiscountCodesIndexModule: () => import('../checkout/staff/discount-codes-index.page').then((m) => m.DiscountCodesIndex),

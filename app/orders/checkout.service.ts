@@ -11,11 +11,11 @@ import { setCopies } from '../core/update-copies';
 import { LocationService } from '../core/location.service';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
-import { OrderService } from '../orders/order.service';
+import { OrderService } from './order.service';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { RewardProgramsService } from '../rewards/reward-programs.service';
-import { ShippingService } from './shipping.service';
+import { ShippingService } from '../checkout/shipping.service';
 
 type Payment = Pick<OrderRecord, 'price' | 'paid' | 'paymentType' | 'inappFeesApplied'>;
 

@@ -27,13 +27,13 @@ import { ListRowComponent } from '../../kit/list-row.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { OpencloseService } from '../../core/openclose.service';
-import { OrderService } from '../../orders/order.service';
+import { OrderService } from '../order.service';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { RewardProgramsService } from '../../rewards/reward-programs.service';
-import { AddressChoiceComponent } from '../address-choice.component';
+import { AddressChoiceComponent } from '../../checkout/address-choice.component';
 import { CheckoutService } from '../checkout.service';
-import { DiscountCodesService } from '../discount-codes.service';
-import { ShippingService } from '../shipping.service';
+import { DiscountCodesService } from '../../checkout/discount-codes.service';
+import { ShippingService } from '../../checkout/shipping.service';
 
 /** Where a cart becomes an order. */
 @Component({
@@ -57,8 +57,8 @@ import { ShippingService } from '../shipping.service';
     MemberPageComponent,
     NavbarComponent,
   ],
-  templateUrl: './checkout.page.html',
-  styleUrl: './checkout.page.css',
+  templateUrl: '../../checkout/member/checkout.page.html',
+  styleUrl: '../../checkout/member/checkout.page.css',
 })
 export class CheckoutPage {
   private readonly analytics = inject(AnalyticsService);
