@@ -1,8 +1,8 @@
 import { Injectable, computed, inject, linkedSignal } from '@angular/core';
 import type { LocationRecord } from '#domain/locations';
 import { clockText, openingState, relativeText, returnFormattedMoment, returnLocalFormattedMoment } from '#domain/opening-state';
-import { everyMinute, everySecond } from './clock';
 import { AuthService } from './auth.service';
+import { everyMinute, everySecond } from './clock';
 import { LocationService } from './location.service';
 
 /** Whether the person's location is open now: a member's own, and for guests the first one. */

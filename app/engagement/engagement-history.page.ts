@@ -6,8 +6,8 @@ import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
 import { MemberListComponent, type MemberRow } from '../kit/page/member-list.component';
 import { MemberPageComponent } from '../kit/page/member-page.component';
-import { DATABASE } from '../platform/hosts';
 import { SignInComponent } from '../kit/sign-in.component';
+import { DATABASE } from '../platform/hosts';
 
 const newest = 20;
 

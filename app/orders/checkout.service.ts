@@ -5,17 +5,17 @@ import { cardFees } from '#domain/checkout';
 import { round, sum, toCents } from '#domain/money';
 import { type OrderRecord, lineTax, newOrder } from '#domain/orders';
 import { firstStatus } from '#domain/status-steps';
+import { ShippingService } from '../checkout/shipping.service';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
-import { setCopies } from '../core/update-copies';
 import { LocationService } from '../core/location.service';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
-import { OrderService } from './order.service';
+import { setCopies } from '../core/update-copies';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { RewardProgramsService } from '../rewards/reward-programs.service';
-import { ShippingService } from '../checkout/shipping.service';
+import { OrderService } from './order.service';
 
 type Payment = Pick<OrderRecord, 'price' | 'paid' | 'paymentType' | 'inappFeesApplied'>;
 

@@ -2,10 +2,10 @@ import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
 import { gone, isStillOffered } from '#domain/bookings';
 import { bookingStatus } from '#domain/capacity';
 import { isStaff } from '#domain/roles';
+import { isFree, peopleIn } from '../bookings/occupancy.ts';
 import { type Business, CallError } from '../business.ts';
 import { find } from '../documents/find.ts';
 import type { Paying } from './paying.ts';
-import { isFree, peopleIn } from '../bookings/occupancy.ts';
 
 /** What forms ask before they write. The guard on bookings decides by the same rules. */
 export function answerChecks({ clock, documents, functions }: Business, paying: Paying) {

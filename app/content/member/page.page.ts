@@ -6,7 +6,6 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { type CodePageRecord, shownPage } from '#domain/code-blocks';
 import { compareValues } from '#domain/queries';
-import { runningCode } from '../running-code';
 import { CodePages } from '../../core/code-pages';
 import { live, onScreen } from '../../core/live';
 import { SanitizePipe } from '../../core/sanitize.pipe';
@@ -16,6 +15,7 @@ import { NavbarComponent } from '../../kit/page/navbar.component';
 import { namePage } from '../../kit/page/page-name';
 import { TabbarComponent } from '../../kit/page/tabbar.component';
 import { DATABASE } from '../../platform/hosts';
+import { runningCode } from '../running-code';
 
 /** A whole page that staff wrote themselves. It follows every save, and its scripts run as long as it is on screen. */
 @Component({

@@ -16,9 +16,13 @@ import type { DiscountPlace } from '#domain/discounts';
 import { sum } from '#domain/money';
 import { type CartLineRecord, orderTotals } from '#domain/orders';
 import { type ShippingAddressRecord, type ShippingMethodRecord, newShippingAddress, offeredShipping } from '#domain/shipping';
+import { AddressChoiceComponent } from '../../checkout/address-choice.component';
+import { DiscountCodesService } from '../../checkout/discount-codes.service';
+import { ShippingService } from '../../checkout/shipping.service';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
 import { LocationService } from '../../core/location.service';
+import { OpencloseService } from '../../core/openclose.service';
 import { PaymentService } from '../../core/payment.service';
 import { ThemeService } from '../../core/theme.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -26,14 +30,10 @@ import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
-import { OpencloseService } from '../../core/openclose.service';
-import { OrderService } from '../order.service';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { RewardProgramsService } from '../../rewards/reward-programs.service';
-import { AddressChoiceComponent } from '../../checkout/address-choice.component';
 import { CheckoutService } from '../checkout.service';
-import { DiscountCodesService } from '../../checkout/discount-codes.service';
-import { ShippingService } from '../../checkout/shipping.service';
+import { OrderService } from '../order.service';
 
 /** Where a cart becomes an order. */
 @Component({

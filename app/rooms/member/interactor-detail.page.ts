@@ -12,12 +12,12 @@ import { live, onScreen } from '../../core/live';
 import { EmptyComponent } from '../../kit/empty.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
+import { SignInComponent } from '../../kit/sign-in.component';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { ParticipantStripComponent } from '../participant-strip.component';
 import { RoomMessagesComponent } from '../room-messages.component';
 import { roomState } from '../room-state';
-import { SignInComponent } from '../../kit/sign-in.component';
 import { ComposerComponent } from '../writing/composer.component';
 import { roomDraft } from '../writing/room-draft';
 
