@@ -1,32 +1,100 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { constants, hostname, setPriority, userInfo } from 'node:os';
+import { dirname, join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, gzip } from 'node:zlib';
 import { writeFirstPage } from './first-page.ts';
-import { readSettings, type Settings } from '../server/settings.ts';
+import { isNamedByContent } from '../server/built-files.ts';
+import { readSettings, type Settings, StartError } from '../server/settings.ts';
 
 const root = resolve(import.meta.dirname, '..');
-const output = join(root, 'dist/app');
+const dist = join(root, 'dist');
+const output = join(dist, 'app');
 /** Where it is built, so that people have the app from before until the new one is complete. */
-const next = join(root, 'dist/next');
+const next = join(dist, 'next');
 /** What the app in `output` was built from. */
-const mark = join(root, 'dist/app.built');
+const mark = join(dist, 'app.built');
+/** Apps that were open before an update still fetch their own pages, for a week. */
+const before = join(dist, 'before');
+const keptFor = 7 * 24 * 60 * 60 * 1000;
+/** What the app has to be built from, for a computer that does it in place of this one. */
+const wanted = join(dist, 'app.wanted');
+
+/** Measured: 2.0 GB with all that the build starts. */
+const neededMemory = 2.2e9;
+
+export const isThere = () => existsSync(join(output, 'index.html'));
 
 /** Builds the app, unless it is there already and nothing that it is made of has changed. */
 export async function buildApp(settings: Settings) {
   const record = buildRecord(settings);
   const sources = fingerprint(record);
-  if (existsSync(join(output, 'index.html')) && existsSync(mark) && readFileSync(mark, 'utf8') === sources) return;
+  if (isThere() && textIn(mark) === sources) return;
+  mkdirSync(dist, { recursive: true });
+  writeFileSync(wanted, JSON.stringify({ record, sources }));
+  const free = freeMemory();
+  if (free < neededMemory)
+    throw new StartError(`Building the app takes ${inGigabytes(neededMemory)}, and ${inGigabytes(free)} are free.\n${elsewhere}`);
   console.log('Building the app. This takes a minute, and is only done when something has changed …');
+  await build(record);
+  takeOver(sources);
+}
+
+const elsewhere = `Build it on another computer that has the same version, and bring it here: npm run bring -- ${userInfo().username}@${hostname()}:${root}`;
+
+const inGigabytes = (bytes: number) => `${(bytes / 1e9).toFixed(1)} GB of memory`;
+
+function freeMemory(): number {
+  const swap = /SwapFree:\s*(\d+) kB/.exec(textIn('/proc/meminfo') ?? '')?.[1];
+  return process.availableMemory() + Number(swap ?? 0) * 1024;
+}
+
+const textIn = (file: string) => (existsSync(file) ? readFileSync(file, 'utf8') : null);
+
+/** Builds for another machine what that one wants, as its `wanted` says. */
+export async function buildFor(text: string): Promise<string> {
+  const { record, sources } = JSON.parse(text) as { record: object; sources: string };
+  if (fingerprint(record) !== sources)
+    throw new StartError('The app there has another version than this folder. Fetch the same one on both.');
+  await build(record);
+  return next;
+}
+
+async function build(record: object) {
   await runBuild({ ...record, commitHash: commitHash() });
   await writeFirstPage(next);
   await compressFiles();
-  rmSync(output, { recursive: true, force: true });
+}
+
+/** Opens what lies in `next` to everybody. */
+export function takeOver(sources = (JSON.parse(readFileSync(wanted, 'utf8')) as { sources: string }).sources) {
+  if (!existsSync(join(next, 'index.html'))) throw new StartError('The new app is not complete.');
+  const old = join(dist, 'old');
+  rmSync(old, { recursive: true, force: true });
+  if (existsSync(output)) renameSync(output, old);
   renameSync(next, output);
   writeFileSync(mark, sources);
+  if (existsSync(old)) keepFiles(old);
+  rmSync(old, { recursive: true, force: true });
+}
+
+function keepFiles(old: string) {
+  const now = new Date();
+  const files = (folder: string) => (existsSync(folder) ? readdirSync(folder, { recursive: true, encoding: 'utf8' }) : []);
+  for (const name of files(before)) {
+    const file = join(before, name);
+    const found = statSync(file);
+    if (found.isFile() && now.getTime() - found.mtimeMs > keptFor) rmSync(file);
+  }
+  for (const name of files(old)) {
+    if (!isNamedByContent(name) || existsSync(join(output, name))) continue;
+    mkdirSync(dirname(join(before, name)), { recursive: true });
+    renameSync(join(old, name), join(before, name));
+    utimesSync(join(before, name), now, now);
+  }
 }
 
 /** The constants that the app knows about its build. The app has sound values for those that are missing. */
@@ -71,13 +139,27 @@ function runBuild(record: object): Promise<void> {
     stdio: ['ignore', 'pipe', 'pipe'],
   });
   process.once('exit', () => build.kill());
+  yieldToVisitors(build.pid);
   let report = '';
   build.stdout.on('data', (text) => (report += text));
   build.stderr.on('data', (text) => (report += text));
   return new Promise((done, failed) => {
     build.on('error', failed);
-    build.on('exit', (code) => (code === 0 ? done() : failed(new Error(`The app can't be built:\n${report}`))));
+    build.on('exit', (code, signal) =>
+      code === 0 ? done() : failed(new StartError(`The app can't be built:\n${report || `The build was ended by ${signal}.`}`)),
+    );
   });
+}
+
+/** The business goes on meanwhile: the build has what others leave, and is ended first where memory runs out. */
+function yieldToVisitors(pid: number | undefined) {
+  if (!pid) return;
+  try {
+    setPriority(pid, constants.priority.PRIORITY_LOW);
+    if (existsSync('/proc/self/oom_score_adj')) writeFileSync(`/proc/${pid}/oom_score_adj`, '1000');
+  } catch {
+    // Not every system lets it.
+  }
 }
 
 /** Once, as small as can be, instead of again for every visitor. */

@@ -1,4 +1,4 @@
-import { accessSync, constants, existsSync, mkdirSync, statSync } from 'node:fs';
+import { accessSync, chmodSync, constants, existsSync, mkdirSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { StartError } from './settings.ts';
@@ -12,6 +12,7 @@ export function openDatabase(dataDir: string | null): { db: DatabaseSync; close(
   try {
     mkdirSync(dataDir, { recursive: true });
     accessSync(dataDir, constants.W_OK);
+    closeToOthers(dataDir);
   } catch {
     throw new StartError(
       `The folder "${dataDir}" can't be written. Give this user the right to write there, or name another folder in DATA_DIR.`,
@@ -54,6 +55,16 @@ export function openDatabase(dataDir: string | null): { db: DatabaseSync; close(
   }
 }
 
+/** Whoever else uses this machine reads no keys and no uploads. What is new has the right mode by itself. */
+function closeToOthers(folder: string) {
+  const others = 0o077;
+  if (!(statSync(folder).mode & others)) return;
+  for (const entry of readdirSync(folder, { recursive: true, withFileTypes: true })) {
+    if (entry.isFile() || entry.isDirectory()) chmodSync(join(entry.parentPath, entry.name), entry.isFile() ? 0o600 : 0o700);
+  }
+  chmodSync(folder, 0o700);
+}
+
 const sizeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.size;
 
 function findDamage(db: DatabaseSync): string | null {
@@ -71,7 +82,7 @@ const damaged = (file: string, reason: string) =>
   `The database "${file}" is damaged (${reason}). Put a copy from your backup in its place, or move it away to start afresh.`;
 
 /** The lock belongs to the process, so that it is gone with it, however it ends. */
-function holdFolder(dataDir: string): DatabaseSync {
+export function holdFolder(dataDir: string): DatabaseSync {
   const lock = new DatabaseSync(join(dataDir, 'lock.db'));
   try {
     lock.exec('PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE');

@@ -3,9 +3,10 @@ import cors from '@fastify/cors';
 import files from '@fastify/static';
 import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify';
 import { mkdirSync } from 'node:fs';
-import { resolve } from 'node:path';
+import { join, relative, resolve } from 'node:path';
 import { constants } from 'node:zlib';
 import { DocumentError } from '#domain/documents';
+import { isNamedByContent } from './built-files.ts';
 import { CallError } from './business.ts';
 import type { Settings } from './settings.ts';
 
@@ -136,15 +137,16 @@ function contentPolicy({ publicUrl, accountSite, hostingUrls }: Settings): strin
 async function serveApp(http: FastifyInstance, root: string, policy: string) {
   // It may still be on its way: files are looked for when they are asked for.
   mkdirSync(root, { recursive: true });
+  // Apps that were open before an update still find their own files.
+  const before = join(root, '../before');
   await http.register(async (app) => {
     fewAtOnce(app);
     await app.register(files, {
-      root,
+      root: [root, before],
       preCompressed: true,
       cacheControl: false,
       setHeaders(reply, path) {
-        // The build names its files after their content, so these never change. All others are asked for afresh.
-        const forever = /^\/(?!assets\/).*-[\w-]{8}\.\w+(\.br|\.gz)?$/.test(path.slice(root.length));
+        const forever = isNamedByContent(relative(path.startsWith(before) ? before : root, path));
         reply.header('cache-control', forever ? 'public, max-age=31536000, immutable' : 'no-cache');
         if (/\.html(\.br|\.gz)?$/.test(path)) reply.header('content-security-policy', policy);
       },

@@ -3,6 +3,8 @@ import { isIP } from 'node:net';
 /** What a business can set from outside. Each has a value that works. */
 export interface Settings {
   port: number;
+  /** The address to listen on. Without it, a trial listens to this machine, a business with a public address to everybody. */
+  host: string | null;
   /** Where everything is kept; null keeps it in memory, for tests. */
   dataDir: string | null;
   /** The built app. */
@@ -60,18 +62,24 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
   const address = (name: string, kind: RegExp, example: string) => {
     const text = env[name] || null;
     if (text === null || (kind.test(text) && URL.canParse(text))) return text;
-    throw new StartError(`${name} has to be a whole address, as ${example}`);
+    const inPassword =
+      name === 'SMTP_URL' ? `. In a password, "/" is written as %2F, "#" as %23, "?" as %3F, "@" as %40 and "%" as %25` : '';
+    throw new StartError(`${name} has to be a whole address, as ${example}${inPassword}`);
   };
   const list = (name: string, otherwise = '') => (env[name] || otherwise).split(/[,\s]+/).filter(Boolean);
   const trustedProxies = list('TRUSTED_PROXIES', '127.0.0.1, ::1');
   if (!trustedProxies.every(isRange)) throw new StartError('TRUSTED_PROXIES has to name addresses or ranges, as 10.0.0.2 or 172.16.0.0/12');
   const memberStorage = Number(env['MEMBER_STORAGE'] || 500);
   if (!(memberStorage > 0)) throw new StartError('MEMBER_STORAGE has to be a number of megabytes, as 500');
+  const publicUrl = address('PUBLIC_URL', /^https?:/, 'https://app.example.com')?.replace(/\/+$/, '') ?? null;
+  if (publicUrl && /[^:/]\/|[?#]/.test(publicUrl))
+    throw new StartError(`PUBLIC_URL can't have a path: the app needs an address of its own, as https://app.example.com`);
   return {
     port,
+    host: env['HOST'] || null,
     dataDir: env['DATA_DIR'] || 'data',
     appDir: env['APP_DIR'] || 'dist/app',
-    publicUrl: address('PUBLIC_URL', /^https?:/, 'https://app.example.com')?.replace(/\/+$/, '') ?? null,
+    publicUrl,
     trustedProxies,
     localCards: env['CARDS'] === 'local',
     privateWebhooks: env['PRIVATE_WEBHOOKS'] === 'yes',

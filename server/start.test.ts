@@ -1,11 +1,12 @@
 import assert from 'node:assert/strict';
-import { spawn } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { execFile, spawn } from 'node:child_process';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { after, before, test } from 'node:test';
+import { promisify } from 'node:util';
 
 let folder: string;
 before(() => (folder = mkdtempSync(join(tmpdir(), 'business-'))));
@@ -77,6 +78,9 @@ test('a start that can’t be ends with one line that says what to do', async ()
     [{ DATA_DIR: held }, /in use by another program/],
     [{ DATA_DIR: join(folder, 'new'), PORT: '80a' }, /^PORT has to be/],
     [{ DATA_DIR: join(folder, 'new'), PUBLIC_URL: 'app.example.com' }, /^PUBLIC_URL has to be/],
+    [{ DATA_DIR: join(folder, 'new'), PUBLIC_URL: 'https://example.com/app/' }, /^PUBLIC_URL can't have a path/],
+    [{ DATA_DIR: join(folder, 'new'), SMTP_URL: 'smtp://anna:se#cret@mail.example.com:587' }, /"#" as %23/],
+    [{ DATA_DIR: join(folder, 'new-host'), OWNER_PASSWORD: 'secret', HOST: '203.0.113.7' }, /^HOST names/],
     [{ DATA_DIR: join(folder, 'ownerless'), OWNER_PASSWORD: 'short' }, /^OWNER_EMAIL and OWNER_PASSWORD make no account/],
   ];
   const starts = cases.map(async ([settings, expected]) => {
@@ -90,4 +94,55 @@ test('a start that can’t be ends with one line that says what to do', async ()
   other.close();
   running.kill('SIGINT');
   assert.equal(await running.ended, 0);
+});
+
+test('a backup of a running business holds one moment, closed to others, and is put back by one command', async () => {
+  const DATA_DIR = join(folder, 'busy');
+  const backup = join(folder, 'backup');
+  mkdirSync(DATA_DIR, { mode: 0o755 });
+  const settings = { DATA_DIR, OWNER_PASSWORD: 'owner-secret' };
+  let business = start(settings);
+  let url = await business.open;
+  const headers = async () => {
+    const body = JSON.stringify({ email: 'owner@example.com', password: 'owner-secret' });
+    const answer = await fetch(`${url}/accounts/sign-in`, { method: 'POST', headers: { 'content-type': 'application/json' }, body });
+    return { authorization: `Bearer ${((await answer.json()) as { token: string }).token}`, 'content-type': 'text/plain' };
+  };
+  const owner = await headers();
+  const upload = async (name: string) => {
+    const answer = await fetch(`${url}/files?path=${name}`, { method: 'POST', headers: owner, body: name });
+    return new URL(((await answer.json()) as { url: string }).url).pathname;
+  };
+  const kept = await upload('kept');
+  let done = false;
+  const coming = (async () => {
+    for (let n = 0; !done; n++) {
+      await upload(`more-${n}`);
+      await fetch(`${url}/files?path=more-${n - 1}`, { method: 'DELETE', headers: owner });
+    }
+  })();
+  const run = (script: string) =>
+    promisify(execFile)(process.execPath, [join(import.meta.dirname, '../scripts', script), backup], { env: { ...process.env, DATA_DIR } });
+  await run('backup.ts');
+  done = true;
+  await coming;
+  await assert.rejects(run('restore.ts'), /in use by another running business/);
+  const records = new DatabaseSync(join(backup, 'business.db'));
+  const named = records.prepare('SELECT token FROM files').all();
+  records.close();
+  for (const { token } of named) assert.ok(existsSync(join(backup, 'files', String(token))), 'every file that is named is there');
+  const open = readdirSync(DATA_DIR, { recursive: true, encoding: 'utf8' }).filter((name) => statSync(join(DATA_DIR, name)).mode & 0o077);
+  assert.deepEqual(open, []);
+  assert.equal(statSync(DATA_DIR).mode & 0o777, 0o700);
+
+  const later = await upload('later');
+  business.kill('SIGTERM');
+  await business.ended;
+  await run('restore.ts');
+  business = start(settings);
+  url = await business.open;
+  assert.equal(await (await fetch(url + kept)).text(), 'kept');
+  assert.equal((await fetch(url + later)).status, 404);
+  business.kill('SIGTERM');
+  await business.ended;
 });

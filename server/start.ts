@@ -1,7 +1,10 @@
-import { buildApp } from '../scripts/build.ts';
+import { buildApp, isThere } from '../scripts/build.ts';
 import type { Business } from './business.ts';
 import { openBusiness } from './open.ts';
-import { readSettings, StartError } from './settings.ts';
+import { readSettings, type Settings, StartError } from './settings.ts';
+
+// Records, uploads and keys are nobody else's on this machine.
+process.umask(0o077);
 
 // One piece of work that fails unheard must not end the business for everybody.
 process.on('unhandledRejection', (error) => console.error('Something failed that nobody waited for:', error));
@@ -14,27 +17,37 @@ try {
   }
   await listen(business);
   // Somebody who names a folder has built the app there.
-  if (!process.env['APP_DIR']) await buildApp(settings);
+  if (!process.env['APP_DIR']) await openApp(settings);
   console.log(`${settings.appName} is open at ${business.url}`);
 } catch (error) {
   console.error(error instanceof StartError ? error.message : error);
   process.exit(1);
 }
 
+/** Nobody waits for a new version where there is one already, and nothing closes because it can't be built. */
+async function openApp(settings: Settings) {
+  const building = buildApp(settings).catch((error: unknown) => {
+    console.error(error instanceof StartError ? error.message : error);
+    console.error(isThere() ? 'Until then the app from before stays open.' : 'Until then visitors read that the app is on its way.');
+  });
+  if (!isThere()) await building;
+}
+
 /** A trial is for this machine only. */
 async function listen({ http, settings }: Business) {
-  const { port, publicUrl } = settings;
-  const hosts = publicUrl ? ['::', '0.0.0.0'] : ['localhost'];
-  for (const host of hosts) {
+  const { port, publicUrl, host } = settings;
+  const hosts = host ? [host] : publicUrl ? ['::', '0.0.0.0'] : ['localhost'];
+  for (const name of hosts) {
     try {
-      await http.listen({ port, host });
+      await http.listen({ port, host: name });
       return;
     } catch (error) {
       const { code } = error as NodeJS.ErrnoException;
       if (code === 'EADDRINUSE')
         throw new StartError(`Port ${port} is in use. Stop the program that uses it, or choose another one: PORT=${port + 1} npm start`);
       if (code === 'EACCES') throw new StartError(`This user may not open port ${port}. Choose one above 1023: PORT=4600 npm start`);
-      if (host === hosts.at(-1)) throw error;
+      if (host) throw new StartError(`HOST names "${host}", which is no address of this machine.`);
+      if (name === hosts.at(-1)) throw error;
     }
   }
 }
