@@ -1,7 +1,6 @@
 import { Location } from '@angular/common';
 import { Component, type ComponentRef, DOCUMENT, Injector, effect, inject, signal, untracked } from '@angular/core';
 import { Router, NavigationEnd, NavigationCancel, NavigationError, Event } from '@angular/router';
-import { SwUpdate } from '@angular/service-worker';
 import { SplashScreen } from '@capacitor/splash-screen';
 import { IonApp } from '@ionic/angular/ion-app';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
@@ -13,11 +12,11 @@ import { isAt, isDoor } from '../core/address';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import { sentSignInRequest, takeSentSignIn } from '../core/start-address';
-import { Overlays } from '../platform/overlays/overlays.service';
 import { ThemeService } from '../core/theme.service';
 import type { Account } from '../platform/accounts/accounts';
 import { ACCOUNTS } from '../platform/hosts';
 import { devicePlatforms } from '../platform/phone/device';
+import { offerUpdates } from './app-update';
 import { ConnectionComponent, isUnfetched } from './connection.component';
 import { rememberHome } from './first-page';
 import { SideMenuComponent } from './side-menu.component';
@@ -92,8 +91,6 @@ export class AppComponent {
   private readonly auth = inject(AuthService);
   private readonly accounts = inject(ACCOUNTS);
   protected readonly router = inject(Router);
-  private readonly overlays = inject(Overlays);
-  private readonly updates = inject(SwUpdate);
   private readonly injector = inject(Injector);
 
   protected readonly isAndroid = devicePlatforms().includes('android');
@@ -117,7 +114,7 @@ export class AppComponent {
       if (this.auth.checkedLoginStatus() && sentSignInRequest()) void untracked(() => this.checkForAutoLoginQueryParams());
     });
     effect(() => rememberHome(this.theme.homeRoute()));
-    this.checkServiceWorkerCache();
+    offerUpdates(this.injector);
     // The lowest priority: what lies over the page closes first
     inject(Platform).backButton.subscribeWithPriority(1, () => this.goBack());
     void this.startBackground();
@@ -153,16 +150,6 @@ export class AppComponent {
     const ended = (event: Event) =>
       event instanceof NavigationEnd || event instanceof NavigationCancel || (event instanceof NavigationError && !isUnfetched(event));
     if (!this.router.navigated) await firstValueFrom(this.router.events.pipe(filter(ended)));
-  }
-
-  private checkServiceWorkerCache(): void {
-    if (!this.updates.isEnabled) return;
-    this.updates.versionUpdates.pipe(filter(({ type }) => type === 'VERSION_READY')).subscribe(async () => {
-      const message = 'A new version of this app is available. Would you like to update?';
-      if (!(await this.overlays.confirm('Update', message, 'Update', 'Later'))) return;
-      await this.updates.activateUpdate();
-      location.reload();
-    });
   }
 
   /**

@@ -1,0 +1,39 @@
+import { DOCUMENT, Injector } from '@angular/core';
+import { NavigationEnd, Router } from '@angular/router';
+import { SwUpdate } from '@angular/service-worker';
+import { filter } from 'rxjs';
+import { isAt, isDoor } from '../core/address';
+import { ThemeService } from '../core/theme.service';
+import { Overlays } from '../platform/overlays/overlays.service';
+
+/** The version that somebody has been asked about on this device, in whichever tab. */
+const askedAbout = 'offeredUpdate';
+
+/** Offers each new version once, at home: nobody is in the middle of something there. Who says "Later" has it at the next start. */
+export function offerUpdates(injector: Injector): void {
+  const updates = injector.get(SwUpdate);
+  if (!updates.isEnabled) return;
+  const router = injector.get(Router);
+  const page = injector.get(DOCUMENT);
+  let ready: string | null = null;
+
+  const update = async () => {
+    await updates.activateUpdate();
+    location.reload();
+  };
+  const offer = async () => {
+    if (!ready || page.hidden || localStorage.getItem(askedAbout) === ready) return;
+    // Nothing is on the screen yet, so there is nothing to ask about
+    if (isDoor(router.url)) return update();
+    if (!isAt(router, injector.get(ThemeService).homeRoute() ?? '') || page.querySelector('ion-modal, ion-alert, ion-action-sheet')) return;
+    localStorage.setItem(askedAbout, ready);
+    const message = 'A new version of this app is available. Would you like to update?';
+    if (await injector.get(Overlays).confirm('Update', message, 'Update', 'Later')) await update();
+  };
+  updates.versionUpdates.subscribe((event) => {
+    if (event.type !== 'VERSION_READY') return;
+    ready = event.latestVersion.hash;
+    void offer();
+  });
+  router.events.pipe(filter((event) => event instanceof NavigationEnd)).subscribe(() => void offer());
+}
