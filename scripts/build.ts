@@ -6,6 +6,7 @@ import { constants, hostname, setPriority, userInfo } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, gzip } from 'node:zlib';
+import { escape } from '../domain/markup.ts';
 import { writeFirstPage } from './first-page.ts';
 import { isNamedByContent } from '../server/built-files.ts';
 import { readSettings, type Settings, StartError } from '../server/settings.ts';
@@ -56,17 +57,28 @@ const textIn = (file: string) => (existsSync(file) ? readFileSync(file, 'utf8') 
 
 /** Builds for another machine what that one wants, as its `wanted` says. */
 export async function buildFor(text: string): Promise<string> {
-  const { record, sources } = JSON.parse(text) as { record: object; sources: string };
+  const { record, sources } = JSON.parse(text) as { record: { appName?: string }; sources: string };
   if (fingerprint(record) !== sources)
     throw new StartError('The app there has another version than this folder. Fetch the same one on both.');
   await build(record);
   return next;
 }
 
-async function build(record: object) {
+async function build(record: { appName?: string }) {
   await runBuild({ ...record, commitHash: commitHash() });
   await writeFirstPage(next);
+  await writeTitle(record);
   await compressFiles();
+}
+
+/** So that the page has its name before the app runs. The service worker goes by what the file holds. */
+async function writeTitle({ appName }: { appName?: string }) {
+  const [page, list] = [join(next, 'index.html'), join(next, 'ngsw.json')];
+  const text = (await readFile(page, 'utf8')).replace(/(<title id="appTitle">)[^<]*/, (_, tag: string) => tag + escape(appName ?? ''));
+  await writeFile(page, text);
+  const worker = JSON.parse(await readFile(list, 'utf8')) as { hashTable: Record<string, string> };
+  worker.hashTable['/index.html'] = createHash('sha1').update(text).digest('hex');
+  await writeFile(list, JSON.stringify(worker));
 }
 
 /** Opens what lies in `next` to everybody. */

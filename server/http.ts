@@ -117,7 +117,7 @@ function noticeProxy() {
  * Staff's pages, blocks and scripts run in the app's own document: they show what lies elsewhere, and their templates are
  * made into functions. Their own websites show the app in a frame. What none of that needs is closed.
  */
-function contentPolicy({ publicUrl, accountSite, hostingUrls }: Settings): string {
+export function contentPolicy({ publicUrl, accountSite, hostingUrls }: Settings): string {
   const thisMachine = publicUrl ? [] : ['http://localhost:*', 'http://127.0.0.1:*'];
   const named = [publicUrl, accountSite, ...hostingUrls, ...thisMachine].filter((address) => address?.startsWith('http:'));
   const anywhere = ["'self'", 'https:', ...named].join(' ');

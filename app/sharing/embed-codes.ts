@@ -28,5 +28,5 @@ export function frameHtml(src: string, its: FrameSettings): string {
   const style =
     `border:${its.border}; margin:${its.margin}; display:block; min-width: ${its.minWidth}; max-width: ${its.maxWidth}; ` +
     `min-height: ${its.minHeight}; max-height: ${its.maxHeight}`;
-  return `<iframe ${attributes({ src, width, height, frameborder: '0', style }).join(' ')}></iframe>`;
+  return `<iframe ${attributes({ src, width, height, frameborder: '0', allow: 'geolocation; camera', style }).join(' ')}></iframe>`;
 }

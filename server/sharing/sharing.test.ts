@@ -1,4 +1,7 @@
 import assert from 'node:assert/strict';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { test } from 'node:test';
 import { appLinkAddress, appLinksPath, linkTaken, newAppLink } from '#domain/app-links';
 import { testBusiness } from '../../tests/business.ts';
@@ -48,4 +51,22 @@ test('behind a short link are the ways into the app, those for the own device fi
   assert.deepEqual(ways, [store, '/']);
   assert.match(text, /Welcome to Ben &amp; Co/);
   for (const id of ['nobody has this', '']) assert.deepEqual((await open(id)).ways, ['/'], id);
+});
+
+test('who runs no scripts, as a chat that shows a link, sees the name of the business, a line and its picture', async () => {
+  const appDir = mkdtempSync(join(tmpdir(), 'app-'));
+  try {
+    await using business = await testBusiness({ appName: 'Ben & "Co"', appDir });
+    assert.equal((await fetch(business.url, { headers: { accept: 'text/html' } })).status, 503);
+    writeFileSync(join(appDir, 'index.html'), '<html><title id="appTitle"></title>');
+    const picture = `${business.url}/files/icon`;
+    await business.documents.write([{ type: 'merge', path: 'theme/images', data: { images: { inappicon: picture } } }]);
+    const answer = await fetch(business.url);
+    const text = await answer.text();
+    for (const tag of ['<title id="appTitle">Ben &amp; &quot;Co&quot;</title>', `"og:image" content="${picture}"`, '"og:description"'])
+      assert.ok(text.includes(tag), text);
+    assert.match(answer.headers.get('content-security-policy')!, /frame-ancestors \*/);
+  } finally {
+    rmSync(appDir, { recursive: true });
+  }
 });

@@ -4,10 +4,12 @@ import { escape } from '#domain/markup';
 import { sendPage } from '../accounts/pages.ts';
 import type { Business } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
+import { describeApp } from './front-page.ts';
 
 /** Short links to the app, and the page behind each. */
 export async function addSharing(business: Business) {
   const { http, maker, settings } = business;
+  describeApp(business);
   const having = (linkId: unknown, limit: number) =>
     maker.query({ collection: appLinksPath, where: [{ field: 'linkId', op: '==', value: linkId }], order: [], limit });
 
