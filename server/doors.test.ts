@@ -85,6 +85,7 @@ const functions = {
     'POST stripeExpressApp/test/notifications',
     'POST stripeExpressApp/webhooks/endpoints/create_user',
     'POST stripeExpressApp/rewards/add',
+    'POST stripeExpressApp/records/held',
     'POST stripeExpressApp/bookables/update',
     'POST stripeExpressApp/users/get',
     'POST stripeExpressApp/users/getByLastActive',

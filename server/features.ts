@@ -7,6 +7,7 @@ import { addForms } from './forms/forms.ts';
 import { addIntegrations } from './integrations/integrations.ts';
 import { addInteractors } from './interactors/interactors.ts';
 import { addMaker } from './maker/maker.ts';
+import { addMerging } from './merging/merging.ts';
 import { addNotes } from './notes/notes.ts';
 import { addNotifications } from './notifications/notifications.ts';
 import { addCardPayments } from './payments/payments.ts';
@@ -27,6 +28,7 @@ export const features: ((business: Business) => void | Promise<void>)[] = [
   addCheckout,
   addForms,
   addMaker,
+  addMerging,
   addNotes,
   addNotifications,
   addCardPayments,

@@ -6,9 +6,6 @@ import { createHooks } from './hooks.ts';
 import { addImports } from './imports.ts';
 import { addRule, removeRule, writesFor } from './rules.ts';
 
-/** So many steps of a deleted rule go at once. */
-const batchSize = 100;
-
 /** What staff have set up to happen by itself: for a member, and in other systems. */
 export function addAutomations(business: Business) {
   const { clock, documents, functions } = business;
@@ -20,16 +17,6 @@ export function addAutomations(business: Business) {
     const writes = writesFor(documents, event);
     if (writes.length) await documents.write(writes);
     await callHooks(event);
-  });
-
-  documents.react('steps of a deleted automation', `${autoprocessorsPath}/{id}`, async ({ params, after }) => {
-    if (after) return;
-    const where = [{ field: 'automation', op: '==' as const, value: params['id'] }];
-    const paths = await documents.seek({ collection: 'reminders', group: true, where, order: [] });
-    while (paths.length) {
-      const waiting = paths.splice(0, batchSize).filter((path) => documents.read(path)?.['archived'] === false);
-      await documents.write(waiting.map((path) => ({ type: 'delete', path })));
-    }
   });
 
   const memberOf = (uid: unknown): string => {

@@ -7,6 +7,7 @@ import { isOpenToGroups } from '#domain/visibility';
 import { type Business, type Call, CallError, type CloudFunction } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
+import { successorOf } from '../merging/successor.ts';
 import { singleFlight } from '../single-flight.ts';
 import { noteEnd, recordsOf, watchSubscriptions } from './card-subscriptions.ts';
 import { type Cards, checkAmount } from './cards.ts';
@@ -39,7 +40,9 @@ export function planFunctions(business: Business, { provider, person, customerOf
 
   /** Who has subscribed changes to another plan of the same subscribable, also when that is offered to nobody else any more. */
   function planToChangeTo(subscriptionId: string, planId: unknown, uid: string): Data {
-    const held = recordsOf(documents, subscriptionId).map(({ subscribableId }) => find(documents, subscribablesPath, subscribableId));
+    const held = recordsOf(documents, subscriptionId).map(({ subscribableId }) =>
+      find(documents, subscribablesPath, successorOf(documents, subscribablesPath, subscribableId)),
+    );
     const plans = held.flatMap((subscribable): Data[] => subscribable?.['plans'] ?? []).filter(isOpenTo(uid));
     const plan = plans.find(({ stripePlanId, allowUserChange }) => stripePlanId === planId && allowUserChange);
     if (!plan) throw notOffered();
@@ -50,7 +53,8 @@ export function planFunctions(business: Business, { provider, person, customerOf
   function checkNotSubscribed(uid: string, planId: unknown) {
     const sold = all(subscribablesPath).filter((one) => sells(one, planId));
     const own = all('subscriptions', 'uid', uid).filter(isActive);
-    if (!own.some(({ subscribableId }) => sold.some(({ id }) => id === subscribableId))) return;
+    const held = own.map(({ subscribableId }) => successorOf(documents, subscribablesPath, subscribableId));
+    if (!sold.some(({ id }) => held.includes(id))) return;
     throw new CallError(409, 'You are already subscribed to this.');
   }
 

@@ -4,6 +4,7 @@ import { type RewardProgramRecord, balancesPath, claimCost, leaderboardPath, pro
 import type { Business, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
+import { successorOf } from '../merging/successor.ts';
 
 export interface Award {
   programId: string;
@@ -19,7 +20,10 @@ export const programsOf = (documents: Reader) =>
 export function awarding(business: Pick<Business, 'clock' | 'documents'>, uid: string, awards: readonly Award[], ranked: boolean): Write[] {
   const { clock, documents } = business;
   const sums = new Map<string, number>();
-  for (const { programId, stamps } of awards) sums.set(programId, (sums.get(programId) ?? 0) + stamps);
+  for (const { programId: given, stamps } of awards) {
+    const programId = successorOf(documents, programsPath, given);
+    sums.set(programId, (sums.get(programId) ?? 0) + stamps);
+  }
   if (!sums.size) return [];
 
   const balances = documents.read(balancesPath(uid)) ?? {};

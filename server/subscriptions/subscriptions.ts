@@ -4,6 +4,7 @@ import { textOf } from '#domain/encoding';
 import type { Business, Documents, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
+import { successorOf } from '../merging/successor.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { countUnseen } from '../locations/unseen-counts.ts';
 import { cardSubscription, recordsOf } from '../payments/card-subscriptions.ts';
@@ -40,11 +41,13 @@ function begin(documents: Documents, change: Guarded, record: SubscriptionRecord
   if (!person || paid?.uid !== uid || paid.planId !== planId) refuse('Nobody pays for this subscription yet. Please subscribe again.');
   if (paid.givenBack) refuse('This payment has been given back, since nothing came of it for an hour. Please subscribe again.');
   if (recordsOf(documents, subscriptionId).length > 1) refuse('This subscription has been stored already.');
-  const isSame = ({ id, status, subscribableId }: Data) =>
-    id !== change.params['id'] && status === 'active' && subscribableId === record.subscribableId;
+  // staff may have merged it while somebody was paying
+  const by = (subscription: Data) => successorOf(documents, subscribablesPath, subscription['subscribableId']);
+  const subscribableId = by(record);
+  const isSame = (one: Data) => one['id'] !== change.params['id'] && one['status'] === 'active' && by(one) === subscribableId;
   if (subscriptionsOf(documents, uid).some(isSame))
     refuse('You are already subscribed to this. What you paid now is given back within the hour.');
-  const subscribable = find(documents, subscribablesPath, record.subscribableId) as SubscribableRecord | null;
+  const subscribable = find(documents, subscribablesPath, subscribableId) as SubscribableRecord | null;
   if (!subscribable || !sells(subscribable, planId)) refuse('This is no longer offered. Please contact staff.');
   const { email, firstName = null, lastName = null, photo = null } = person;
   const shown: readonly SubscribablePlan[] = record.subscribable?.plans ?? [];
@@ -52,7 +55,7 @@ function begin(documents: Documents, change: Guarded, record: SubscriptionRecord
   correctCopies(documents, change, 'subscriptions', uid, {
     ...settled,
     ...{ email, firstName, lastName, photo, customerId: paid.customerId, status: 'active', created: change.time, manualPause: false },
-    ...{ subscribable: { ...subscribable, plans }, subscribableTitle: subscribable.title },
+    ...{ subscribable: { ...subscribable, plans }, subscribableId, subscribableTitle: subscribable.title },
   });
 }
 

@@ -1,0 +1,261 @@
+import { autoprocessorsPath } from '#domain/automations';
+import { placeholdersPath } from '#domain/bookables';
+import { features } from '#domain/collections';
+import type { Condition, Data, Write } from '#domain/documents';
+import { implementationsPath } from '#domain/relators';
+
+/** Records of members, or about them, that name one of staff's. */
+export interface Held {
+  /** A collection, or with `group` those of this name wherever they lie. */
+  collection: string;
+  group?: true;
+  /** The field with the id. */
+  field: string;
+  /** What else tells which one it is. */
+  more?(now: Data): Data;
+}
+
+/** What staff read before one goes. "#" stands for its name. */
+export interface Told {
+  collection(id: string): string;
+  /** Below members, who are counted. Otherwise the records are. */
+  group?: true;
+  where(id: string, now: Date): Condition[];
+  says: [one: string, several: string];
+  /** What becomes of that. */
+  after: string;
+}
+
+/** A kind of record that staff delete or merge, with all that hangs on one. */
+export interface Kind {
+  path: string;
+  /** The field with its name. */
+  name?: string;
+  /** In these fields of what staff build stands its id, alone or in a list. */
+  fields: readonly string[];
+  /** With these words begin the addresses and paths that end with it. */
+  addresses: readonly string[];
+  held: readonly Held[];
+  /** Collections of these names below members, where each record has the id of the one that it is about. */
+  keyed?: readonly { collection: string; more?(now: Data): Data }[];
+  /** What somebody stores for it lies in collections that bear its id. */
+  collects?: true;
+  /** Above the question before one is deleted. */
+  header?: string;
+  tells: readonly Told[];
+  /** What ends with one that is deleted. */
+  ends?: { reaction: string; collection: string; field: string; write(path: string): Write };
+}
+
+const groups = [
+  ...['requiredGroups', 'restrictedGroups', 'addToGroup', 'onBookAddToGroup', 'addToGroupOnComplete', 'onlyGroup', 'grouperUserGroupId'],
+  ...['whoCanCreatreSegment', 'allowedPaidOrderingGroups', 'allowedUnpaidOrderingGroups', 'showSegment', 'hideSegment'],
+];
+/** Of automations and counters, whose rules are about things of any kind. */
+const rules = ['triggerFilterIds', 'clearerAssetIds', 'selectedAssetId'];
+
+const is = (field: Condition['field'], value: unknown): Condition => ({ field, op: '==', value });
+const named = (field: string) => (id: string) => [is(field, id)];
+const { bookables, counters, forms, notebooks, pages, products, segments, sequences, subscribables } = features;
+
+const ofBookable = ({ id, name = null }: Data) => ({ bookableName: name, 'bookable.id': id, 'bookable.name': name });
+
+export const kinds: readonly Kind[] = [
+  {
+    ...{ path: subscribables.items.path, name: subscribables.items.name },
+    fields: [...groups, ...rules],
+    addresses: ['subscribables', 'subscribe', 'subscribablegroups'],
+    keyed: [{ collection: 'groups', more: ({ title = null }) => ({ name: title }) }],
+    held: [
+      {
+        ...{ collection: 'subscriptions', group: true, field: 'subscribableId' },
+        more: ({ id, title = null }) => ({ subscribableTitle: title, 'subscribable.id': id, 'subscribable.title': title }),
+      },
+    ],
+    header: 'CAUTION: Delete',
+    tells: [
+      {
+        ...{ collection: () => 'subscriptions', group: true },
+        where: (id) => [is('subscribableId', id), is('status', 'active')],
+        says: ['pays for #', 'pay for #'],
+        after: 'They go on paying, and keep what it opens to them, until their subscription is ended.',
+      },
+    ],
+  },
+  {
+    ...{ path: counters.items.path, name: counters.items.name },
+    fields: ['rewardPrograms', 'rewardProgramId', 'rewardId'],
+    addresses: ['rewards', 'reward-groups', 'programs'],
+    held: [{ collection: 'rewardlogs', group: true, field: 'program' }],
+    tells: [
+      {
+        ...{ collection: () => 'rewards', group: true },
+        where: (id) => [{ field: [id], op: '>', value: 0 }],
+        says: ['has points on #', 'have points on #'],
+        after: 'Nobody can see or use them any more.',
+      },
+    ],
+  },
+  {
+    ...{ path: autoprocessorsPath, name: 'name' },
+    fields: ['followerAutoprocessId'],
+    addresses: [autoprocessorsPath],
+    held: [
+      { collection: 'reminders', group: true, field: 'automation' },
+      { collection: 'reminders', group: true, field: 'autoProcessFollowerId' },
+    ],
+    tells: [
+      {
+        ...{ collection: () => 'reminders', group: true },
+        where: (id) => [is('automation', id), is('archived', false)],
+        says: ['is in the middle of #', 'are in the middle of #'],
+        after: 'What is still to come for them is called off.',
+      },
+    ],
+    ends: {
+      ...{ reaction: 'steps of a deleted automation', collection: 'reminders', field: 'automation' },
+      write: (path) => ({ type: 'delete', path }),
+    },
+  },
+  {
+    ...{ path: notebooks.items.path, name: notebooks.items.name },
+    fields: ['noteCollection', ...rules],
+    addresses: ['mynotes', 'notes', 'myrecurringnotes', 'notecollection', 'noteCollections'],
+    held: [
+      { collection: 'customerNotes', group: true, field: 'collection' },
+      { collection: 'reminders', group: true, field: 'noteTemplate.collection' },
+      { collection: 'sequenceCompletions', group: true, field: 'noteCollectionId' },
+    ],
+    tells: [
+      {
+        ...{ collection: () => 'customerNotes', group: true },
+        where: named('collection'),
+        says: ['has notes in #', 'have notes in #'],
+        after: 'Those stay to be read. Recurring notes for it end.',
+      },
+    ],
+    ends: {
+      ...{ reaction: 'recurring notes of a deleted notebook', collection: 'reminders', field: 'noteTemplate.collection' },
+      write: (path) => ({ type: 'merge', path, data: { archived: true } }),
+    },
+  },
+  {
+    ...{ path: bookables.items.path, name: bookables.items.name },
+    fields: ['onlyBookable', ...rules],
+    addresses: ['bookables', 'groups'],
+    held: [
+      { collection: 'bookings', group: true, field: 'bookableId', more: ofBookable },
+      { collection: 'bookingsArchive', field: 'bookableId', more: ofBookable },
+      { collection: placeholdersPath, field: 'bookable', more: ({ id }) => ({ 'meta.bookableId': id }) },
+    ],
+    tells: [
+      {
+        ...{ collection: () => 'bookings', group: true },
+        where: (id, now) => [
+          is('bookableId', id),
+          { field: 'status', op: 'in', value: ['request', 'confirmed'] },
+          { field: 'startTime', op: '>', value: now },
+        ],
+        says: ['has booked #', 'have booked #'],
+        after: 'Their bookings stay as they are.',
+      },
+    ],
+  },
+  {
+    ...{ path: forms.items.path, name: forms.items.name },
+    fields: ['baseFormId', 'readForms', 'createForms', 'updateForms', 'deleteForms', ...rules],
+    addresses: ['forms', 'formcollections', 'form', 'objects'],
+    held: [
+      { collection: 'forms', group: true, field: 'formId' },
+      { collection: 'formSubmissions', field: 'formId' },
+      { collection: 'formSubmissionArchive', field: 'formId' },
+    ],
+    collects: true,
+    tells: [
+      {
+        ...{ collection: () => 'forms', group: true },
+        where: named('formId'),
+        says: ['has filled in #', 'have filled in #'],
+        after: 'What they have sent stays to be read.',
+      },
+      {
+        ...{ collection: (id) => id, group: true },
+        where: () => [],
+        says: ['keeps records in #', 'keep records in #'],
+        after: 'Nobody finds them any more.',
+      },
+    ],
+  },
+  {
+    ...{ path: products.items.path, name: products.items.name },
+    fields: ['onlyProduct', ...rules],
+    addresses: ['products', 'collections'],
+    held: [{ collection: 'cart', group: true, field: 'product.id', more: ({ title = null }) => ({ 'product.title': title }) }],
+    tells: [
+      {
+        ...{ collection: () => 'cart', group: true },
+        where: named('product.id'),
+        says: ['has # in the cart', 'have # in the cart'],
+        after: 'They can’t buy it any more.',
+      },
+    ],
+  },
+  {
+    ...{ path: sequences.items.path, name: sequences.items.name },
+    fields: rules,
+    addresses: ['sequences', 'sequencegroups', 'sequence'],
+    held: [{ collection: 'sequenceCompletions', group: true, field: 'sequenceId' }],
+    tells: [
+      {
+        ...{ collection: () => 'sequenceCompletions', group: true },
+        where: named('sequenceId'),
+        says: ['has done #', 'have done #'],
+        after: 'What they have done stays to be read.',
+      },
+    ],
+  },
+  {
+    ...{ path: pages.items.path, name: pages.items.name },
+    fields: ['contentId', ...rules],
+    addresses: ['content', 'contentdetail'],
+    keyed: [{ collection: 'contentEngagement' }],
+    held: [],
+    tells: [],
+  },
+  { ...{ path: 'pages', name: 'title' }, fields: ['customPageId'], addresses: ['pages'], held: [], tells: [] },
+
+  // These are never merged
+  {
+    ...{ path: segments.items.path, fields: [], addresses: [], held: [] },
+    tells: [
+      {
+        ...{ collection: () => 'groups', group: true },
+        where: named('id'),
+        says: ['is in #', 'are in #'],
+        after: 'What it opens stays open to them, and nobody else gets in.',
+      },
+    ],
+  },
+  {
+    ...{ path: 'interactorConfigs', fields: [], addresses: [], held: [] },
+    tells: [
+      {
+        collection: () => 'interactorStatus',
+        where: named('interactorConfig'),
+        says: ['room is of this kind', 'rooms are of this kind'],
+        after: 'All of them close, private ones between two people, too.',
+      },
+    ],
+  },
+  {
+    ...{ path: 'relators', fields: [], addresses: [], held: [] },
+    tells: [
+      {
+        collection: implementationsPath,
+        where: () => [],
+        says: ['shared record is of this kind', 'shared records are of this kind'],
+        after: 'Nobody can open them any more.',
+      },
+    ],
+  },
+];

@@ -1,0 +1,179 @@
+import assert from 'node:assert/strict';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { autoprocessorsPath, newAutoprocessor, newProcessTemplate } from '#domain/automations';
+import { newBookable } from '#domain/bookables';
+import { cartPath } from '#domain/cart';
+import { features } from '#domain/collections';
+import type { Data } from '#domain/documents';
+import { newNote, newNotebook, notesPath } from '#domain/notes';
+import { newReminder, remindersPath } from '#domain/reminders';
+import { balancesPath, leaderboardPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
+import { newSubscribable, subscribablesPath } from '#domain/subscriptions';
+import { type Person, put, testBusiness } from '../../tests/business.ts';
+import { payForPlan, sellGold } from '../../tests/subscription-fixture.ts';
+import { allDone } from '../../tests/wait-for-jobs.ts';
+
+const { bookables, forms, notebooks, pages, products, sequences } = features;
+type TestBusiness = Awaited<ReturnType<typeof testBusiness>>;
+
+/** As the app does it. */
+async function merge({ documents }: Pick<TestBusiness, 'documents'>, collection: string, from: string, to: string, more: Data = {}) {
+  const [old, target] = [documents.read(`${collection}/${from}`)!, documents.read(`${collection}/${to}`)!];
+  const names = Object.fromEntries(['name', 'title', 'heading'].filter((name) => name in target).map((name) => [name, target[name]]));
+  await documents.write([
+    { type: 'set', path: `${collection}/${to}`, data: { ...old, ...names, ...more, id: to, mergedFrom: from } },
+    { type: 'delete', path: `${collection}/${from}` },
+  ]);
+}
+
+const held = async (business: TestBusiness, path: string) =>
+  (await business.call('stripeExpressApp/records/held', { path, name: '"it"' }, await business.owner())).body;
+
+test('who pays for a subscribable that is merged keeps what it opens all the time, and pays once', async () => {
+  await using business = await testBusiness();
+  const { documents } = business;
+  const { record, gold, planOf } = await sellGold(business);
+  const plan = await planOf('Platinum', 30);
+  await documents.write([
+    put(`${subscribablesPath}/platinum`, { ...newSubscribable(), id: 'platinum', title: 'Platinum', plans: [plan] }),
+    put(`${pages.items.path}/lounge`, { heading: 'Lounge', requiredGroups: ['gold', 'staff'], ctas: [{ route: '/subscriptions/subscribe/gold' }] }),
+    put(`${autoprocessorsPath}/hello`, newAutoprocessor({ triggerFilterIds: ['gold'], clearerAssetIds: ['platinum', 'gold'] })),
+  ]);
+  const anna = await business.member();
+  const subscriptionId = await payForPlan(business, anna, gold);
+  const stored = {
+    ...{ id: 'hers', uid: anna.uid, subscriptionId, customerId: null, planId: gold, status: 'active', subscribableId: 'gold', subscribable: record },
+    ...{ subscribableTitle: 'Gold', created: business.clock.now(), location: null, shippingAddress: null, manualPause: false },
+  };
+  await documents.write([put('subscriptions/hers', stored), put(`users/${anna.uid}/subscriptions/hers`, stored)]);
+  assert.deepEqual(await held(business, `${subscribablesPath}/gold`), {
+    header: 'CAUTION: Delete',
+    told: [{ has: '1 person pays for "it".', after: 'They go on paying, and keep what it opens to them, until their subscription is ended.' }],
+  });
+
+  const groups = () => documents.query({ collection: `users/${anna.uid}/groups`, where: [], order: [] }).map(({ id }) => id as string);
+  const isIn = () => (documents.read(`${pages.items.path}/lounge`)!['requiredGroups'] as string[]).some((id) => groups().includes(id));
+  const outside: string[] = [];
+  for (const pattern of ['users/{uid}/groups/{id}', `${pages.items.path}/{id}`, 'subscriptions/{id}'])
+    documents.guard(pattern, ({ path }) => void (isIn() || outside.push(path)));
+  assert.ok(isIn());
+
+  await merge(business, subscribablesPath, 'gold', 'platinum');
+  const again = business.call('stripe/subscribe', { uid: anna.uid, paymentMethodId: 'any', planId: gold }, anna);
+  assert.equal((await again).status, 409, 'before anything has moved');
+  await allDone(business);
+  assert.deepEqual([isIn(), outside], [true, []]);
+  assert.deepEqual(groups().toSorted(), ['payers', 'platinum']);
+  for (const path of ['subscriptions/hers', `users/${anna.uid}/subscriptions/hers`])
+    assert.partialDeepStrictEqual(documents.read(path), { subscribableId: 'platinum', subscribableTitle: 'Platinum', status: 'active' });
+  assert.partialDeepStrictEqual(documents.read(`${pages.items.path}/lounge`), {
+    requiredGroups: ['platinum', 'staff'],
+    ctas: [{ route: '/subscriptions/subscribe/platinum' }],
+  });
+  assert.partialDeepStrictEqual(documents.read(`${autoprocessorsPath}/hello`), { triggerFilterIds: ['platinum'], clearerAssetIds: ['platinum'] });
+  assert.deepEqual((await held(business, `${subscribablesPath}/platinum`)).told.length, 1);
+});
+
+test('points, notes, steps and all that members have of something move with it, and outlive a crash on the way', async () => {
+  const dataDir = mkdtempSync(join(tmpdir(), 'merging-'));
+  const { id: _, ...counter } = { ...newRewardProgram(), leaderboard: true };
+  const step = newProcessTemplate({ type: 'push', title: 'Hello', minsFromTrigger: 60 });
+  const own = (uid: string): Record<string, Data> => ({
+    [balancesPath(uid)]: { old: 3, new: 4 },
+    [`${leaderboardPath('old')}/${uid}`]: { uid, number: 3 },
+    [`users/${uid}/rewardlogs/a`]: { program: 'old', amount: 3 },
+    [`${notesPath(uid)}/a`]: newNote({ id: 'a', title: 'Run', collection: 'old' }),
+    [`${remindersPath(uid)}/daily`]: newReminder({ uid, noteTemplate: newNote({ title: 'Run', collection: 'old' }) }),
+    [`${remindersPath(uid)}/step`]: newReminder({ uid, automation: 'old' }),
+    [`${remindersPath(uid)}/last`]: newReminder({ uid, automation: 'other', autoProcessFollowerId: 'old' }),
+    [`users/${uid}/sequenceCompletions/a`]: { id: 'a', sequenceId: 'old', noteCollectionId: 'old' },
+    [`users/${uid}/forms/a`]: { id: 'a', uid, formId: 'old', form: { items: [] } },
+    [`users/${uid}/custom/display/old/a`]: { id: 'a', name: 'Rex' },
+    [`${cartPath(uid)}/a`]: { product: { id: 'old', title: 'Mat' }, quantity: 1 },
+    [`users/${uid}/contentEngagement/old`]: { id: 'old', time: 20 },
+    [`users/${uid}/bookings/a`]: { id: 'a', uid, bookableId: 'old', bookable: { id: 'old' }, status: 'confirmed' },
+  });
+  const kinds: [string, Data][] = [
+    [programsPath, { ...counter, rewardProgramAssetConfigs: [{ ...newRule('earner'), selectedAssetId: 'old', selectedAssetName: 'Old' }] }],
+    [notebooks.items.path, newNotebook()],
+    [autoprocessorsPath, newAutoprocessor({ processTemplates: [step] })],
+    [sequences.items.path, {}],
+    [forms.items.path, { items: [], object: true }],
+    [products.items.path, { title: 'Mat', options: [] }],
+    [pages.items.path, { heading: 'Page' }],
+    [bookables.items.path, { ...newBookable(), type: 'event' }],
+  ];
+  let anna: Person;
+  try {
+    {
+      await using business = await testBusiness({ dataDir });
+      anna = await business.member();
+      await business.documents.write([
+        ...kinds.flatMap(([path, data]) => ['old', 'new'].map((id) => put(`${path}/${id}`, { ...data, name: id }))),
+        put('products/old/inventory/a', { number: 2 }),
+        ...Object.entries(own(anna.uid)).map(([path, data]) => ({ type: 'set', path, data }) as const),
+      ]);
+      await allDone(business);
+      const told = await Promise.all(kinds.map(async ([path]) => (await held(business, `${path}/old`)).told.map(({ has }: Data) => has)));
+      assert.deepEqual(told.flat(), [
+        '1 person has points on "it".',
+        '1 person has notes in "it".',
+        '1 person is in the middle of "it".',
+        '1 person has done "it".',
+        '1 person has filled in "it".',
+        '1 person keeps records in "it".',
+        '1 person has "it" in the cart.',
+      ]);
+      // closed before anything has moved
+      await Promise.all(kinds.map(([path]) => merge(business, path, 'old', 'new')));
+    }
+    await using business = await testBusiness({ dataDir });
+    const { documents } = business;
+    await allDone(business);
+    const { uid } = anna;
+    const now = (path: string) => documents.read(path.startsWith('users/') ? path : `users/${uid}/${path}`);
+    assert.partialDeepStrictEqual(documents.read(balancesPath(uid)), { old: 0, new: 7 });
+    assert.partialDeepStrictEqual(documents.read(`${leaderboardPath('new')}/${uid}`), { uid, number: 7 });
+    const expected: Record<string, Data> = {
+      'rewardlogs/a': { program: 'new' },
+      'customerNotes/a': { collection: 'new' },
+      'reminders/daily': { archived: false, noteTemplate: { collection: 'new' } },
+      'reminders/step': { archived: false, automation: 'new' },
+      'reminders/last': { automation: 'other', autoProcessFollowerId: 'new' },
+      'sequenceCompletions/a': { sequenceId: 'new', noteCollectionId: 'new' },
+      'forms/a': { formId: 'new' },
+      'custom/display/new/a': { name: 'Rex' },
+      'cart/a': { product: { id: 'new' } },
+      'contentEngagement/new': { time: 20 },
+      'bookings/a': { bookableId: 'new', bookableName: 'new', bookable: { id: 'new' } },
+    };
+    for (const [path, record] of Object.entries(expected)) assert.partialDeepStrictEqual(now(path), record, path);
+    assert.partialDeepStrictEqual(documents.read('products/new/inventory/a'), { number: 2 });
+    const [rule] = documents.read(`${programsPath}/new`)!['rewardProgramAssetConfigs'];
+    assert.partialDeepStrictEqual(rule, { selectedAssetId: 'new', selectedAssetName: 'new' });
+    for (const gone of [`${leaderboardPath('old')}/${uid}`, `users/${uid}/custom/display/old/a`, `users/${uid}/contentEngagement/old`])
+      assert.equal(documents.read(gone), null, gone);
+  } finally {
+    rmSync(dataDir, { recursive: true, force: true });
+  }
+});
+
+test('what is deleted ends what would go on by itself, and leaves what people have written', async () => {
+  await using business = await testBusiness();
+  const { documents } = business;
+  const anna = await business.member();
+  const [note, recurring, step] = [`${notesPath(anna.uid)}/a`, `${remindersPath(anna.uid)}/daily`, `${remindersPath(anna.uid)}/step`] as const;
+  await documents.write([
+    put(`${notebooks.items.path}/goals`, newNotebook()),
+    put(`${autoprocessorsPath}/hello`, newAutoprocessor()),
+    put(note, newNote({ title: 'Run', collection: 'goals' })),
+    put(recurring, newReminder({ noteTemplate: newNote({ collection: 'goals' }) })),
+    put(step, newReminder({ automation: 'hello' })),
+  ]);
+  await documents.write([`${notebooks.items.path}/goals`, `${autoprocessorsPath}/hello`].map((path) => ({ type: 'delete', path })));
+  await allDone(business);
+  assert.deepEqual([documents.read(note)?.['title'], documents.read(recurring)?.['archived'], documents.read(step)], ['Run', true, null]);
+});

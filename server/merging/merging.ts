@@ -1,0 +1,165 @@
+import { bookablesPath } from '#domain/bookables';
+import { type Data, type QuerySpec, type Write, increment } from '#domain/documents';
+import { encode, textOf } from '#domain/encoding';
+import { assetTypes } from '#domain/library/asset-types';
+import { newsPath } from '#domain/notifications';
+import { lastSegment } from '#domain/paths';
+import { balancesPath, leaderboardPath, programsPath } from '#domain/rewards';
+import type { Business } from '../business.ts';
+import { inBatches } from '../in-batches.ts';
+import { type Held, type Kind, kinds } from './kinds.ts';
+import { renaming } from './renamed.ts';
+import { type MergedRecord, noteOfMerge, successorOf } from './successor.ts';
+
+const job = 'what hangs on a merged record';
+/** So many records are written together. */
+const portion = 100;
+
+const uidIn = (path: string) => path.split('/')[1]!;
+const isOfMember = (path: string) => path.startsWith('users/');
+
+/**
+ * What hangs on a record goes along when staff merge it into another and delete it. `mergedFrom` in the other one tells of it. Every step
+ * can be done again, so that it ends well whenever the process goes down. Before staff delete something, they hear what hangs on it.
+ */
+export function addMerging(business: Business) {
+  const { clock, documents, functions, jobs } = business;
+
+  const all = (collection: string, group = false, where: QuerySpec['where'] = []) =>
+    documents.seek({ collection, group, where, order: [] });
+
+  /** Each of them changes by itself, from what it is by then. */
+  async function changeAll(paths: readonly string[], change: (record: Data, path: string) => Write[]) {
+    for (let at = 0; at < paths.length; at += portion) {
+      const written: Promise<void>[] = [];
+      const failures: unknown[] = [];
+      await inBatches(paths.slice(at, at + portion), (path) => {
+        const record = documents.read(path);
+        const writes = record ? change(record, path) : [];
+        if (writes.length) written.push(documents.write(writes).catch((failure: unknown) => void failures.push(failure)));
+      });
+      await Promise.all(written);
+      if (failures.length) throw failures[0];
+    }
+  }
+
+  const moveTo = (path: string, record: Data, target: string): Write[] => [
+    ...(documents.read(target) ? [] : [{ type: 'set' as const, path: target, data: record }]),
+    { type: 'delete', path },
+  ];
+
+  async function moveHeld({ collection, group, field, more }: Held, from: string, now: Data) {
+    const fields = Object.entries({ ...more?.(now), [field]: now['id'] });
+    const paths = await all(collection, group, [{ field, op: '==', value: from }]);
+    await changeAll(paths, (_, path) => [{ type: 'update', path, changes: fields }]);
+  }
+
+  /** What somebody has on both is added up, and their place in the leaderboard goes by that. */
+  async function movePoints(from: string, to: string) {
+    const ranked = (await all(leaderboardPath(from))).map(lastSegment);
+    const holders = (await all('rewards', true)).filter(isOfMember).map(uidIn);
+    await changeAll([...new Set([...holders, ...ranked])].map(balancesPath), (balances, path) => {
+      const uid = uidIn(path);
+      const moved: number = balances[from] || 0;
+      const [old, own] = [from, to].map((id) => `${leaderboardPath(id)}/${uid}`) as [string, string];
+      const entry = documents.read(own) ?? documents.read(old);
+      if (!moved && !documents.read(old)) return [];
+      return [
+        ...(moved ? [{ type: 'merge' as const, path, data: { [from]: increment(-moved), [to]: increment(moved) } }] : []),
+        ...(entry ? [{ type: 'set' as const, path: own, data: { ...entry, number: (balances[to] || 0) + moved } }] : []),
+        ...(documents.read(old) ? [{ type: 'delete' as const, path: old }] : []),
+      ];
+    });
+  }
+
+  async function move({ collection, from, to }: MergedRecord) {
+    const kind = kinds.find(({ path }) => path === collection);
+    const id = successorOf(documents, collection, to);
+    if (!kind || documents.read(`${collection}/${from}`)) return;
+    const now: Data = { ...documents.read(`${collection}/${id}`), id };
+
+    // Whoever was let in by the one is let in by the other, before anything asks for that
+    const keyed = await Promise.all(
+      (kind.keyed ?? []).map(async ({ collection: name, more }) => {
+        const paths = (await all(name, true, [{ field: 'id', op: '==', value: from }])).filter((path) => isOfMember(path));
+        await changeAll(paths, (record, path) => {
+          const target = path.slice(0, -from.length) + id;
+          return documents.read(target) ? [] : [{ type: 'set', path: target, data: { ...record, ...more?.(now), id } }];
+        });
+        return paths;
+      }),
+    );
+
+    const rename = renaming(kind, from, { id, name: now[kind.name ?? ''] });
+    await changeAll(await built(), (record, path) => {
+      if (!encode(record).includes(from)) return [];
+      const changes = Object.entries(rename(record)).filter(([field, value]) => textOf(value) !== textOf(record[field]));
+      return changes.length ? [{ type: 'update', path, changes: changes.map(([field, value]) => [[field], value]) }] : [];
+    });
+
+    for (const held of kind.held) await moveHeld(held, from, now);
+    if (collection === programsPath) await movePoints(from, id);
+    if (kind.collects) {
+      await changeAll(await all(from, true), (record, path) => {
+        const [name, its] = path.split('/').slice(-2) as [string, string];
+        return moveTo(path, record, `${path.slice(0, -`${name}/${its}`.length)}${id}/${its}`);
+      });
+    }
+    const old = `${collection}/${from}`;
+    await changeAll(documents.below(old), (record, path) => moveTo(path, record, `${collection}/${id}${path.slice(old.length)}`));
+    await changeAll(keyed.flat(), (_, path) => [{ type: 'delete', path }]);
+  }
+
+  /** Where whatever staff have built lies. */
+  async function built(): Promise<string[]> {
+    const [records, settings] = [assetTypes.filter(({ method }) => method === 'add'), assetTypes.filter(({ method }) => method !== 'add')];
+    const collections = new Set([...records.map(({ path }) => path), newsPath].filter((path) => path && path !== 'media'));
+    const found = await Promise.all([...collections].map((path) => all(path)));
+    return [...found.flat(), ...new Set(settings.map(({ path }) => path).filter((path) => !path.includes('{')))];
+  }
+
+  for (const { path: collection, ends } of kinds) {
+    documents.guard(`${collection}/{id}`, ({ params, after, correct, write }) => {
+      const from: unknown = after?.['mergedFrom'];
+      if (typeof from !== 'string' || !from) return;
+      correct({ mergedFrom: null });
+      const merged = { collection, from, to: params['id']! };
+      if (from.includes('/') || from === merged.to || documents.read(`${collection}/${from}`)) return;
+      write(noteOfMerge(merged));
+      void jobs.schedule({ kind: job, key: `${collection}/${from}`, at: clock.now(), data: merged });
+    });
+
+    if (!ends) continue;
+    documents.react(ends.reaction, `${collection}/{id}`, async ({ params, after }) => {
+      const id = params['id']!;
+      if (after || successorOf(documents, collection, id) !== id) return;
+      const paths = await all(ends.collection, true, [{ field: ends.field, op: '==', value: id }]);
+      await changeAll(paths, ({ archived }, path) => (archived === false ? [ends.write(path)] : []));
+    });
+  }
+
+  // one after the other, since what has just come from one may go on to the next
+  jobs.handle(job, (merged) => move(merged as MergedRecord), 1);
+  // as versions of before have planned it
+  jobs.handle('bookings of what was merged', ({ from, to }) => move({ collection: bookablesPath, from, to }), 1);
+
+  functions.add({
+    path: 'stripeExpressApp/records/held',
+    who: 'staff',
+    async run({ body }) {
+      const [path, name] = [String(body['path']), String(body['name'] ?? 'this')];
+      const id = lastSegment(path);
+      const kind = kinds.find((one) => `${one.path}/${id}` === path);
+      const told = await Promise.all((kind?.tells ?? []).map((one) => tell(one, id, name)));
+      return { header: kind?.header ?? null, told: told.flat() };
+    },
+  });
+
+  async function tell({ collection, group, where, says, after }: Kind['tells'][number], id: string, name: string) {
+    const paths = await all(collection(id), group, where(id, clock.now()));
+    const count = group ? new Set(paths.filter(isOfMember).map(uidIn)).size : paths.length;
+    if (!count) return [];
+    const [number, words] = count === 1 ? [group ? '1 person' : '1', says[0]] : [group ? `${count} people` : count, says[1]];
+    return [{ has: `${number} ${words.replace('#', () => name)}.`, after }];
+  }
+}

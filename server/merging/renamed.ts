@@ -1,0 +1,27 @@
+import type { Data } from '#domain/documents';
+import { isMap } from '#domain/encoding';
+import type { Kind } from './kinds.ts';
+
+/** An id that was made at random stands for nothing else, wherever it is. */
+const isRandom = (id: string) => /^[A-Za-z0-9]{20}$/.test(id);
+
+/** What staff have built, with another record in place of one: in fields that name it, in addresses and in code. */
+export function renaming({ fields, addresses }: Pick<Kind, 'fields' | 'addresses'>, from: string, to: Data): (record: Data) => Data {
+  const id = from.replace(/\W/g, '\\$&');
+  const isAddress = `(?<=(?<![\\w-])(?:${addresses.join('|')})/(?:[^/\\s"'\`?#]+/)?)`;
+  const text = new RegExp(`${isRandom(from) ? '(?<![\\w-])' : isAddress}${id}(?![\\w-])`, 'g');
+  const now: string = to['id'];
+  const renamed = (value: unknown, field: string): unknown => {
+    if (typeof value === 'string') return value === from && fields.includes(field) ? now : value.replace(text, () => now);
+    if (Array.isArray(value)) {
+      const list = value.map((one) => renamed(one, field));
+      return value.includes(from) ? list.filter((one, place) => one !== now || list.indexOf(now) === place) : list;
+    }
+    return isMap(value) ? recordOf(value) : value;
+  };
+  const recordOf = (record: Data): Data => ({
+    ...Object.fromEntries(Object.entries(record).map(([field, value]) => [field, renamed(value, field)])),
+    ...(record['selectedAssetId'] === from && { selectedAssetName: to['name'] ?? record['selectedAssetName'] }),
+  });
+  return recordOf;
+}

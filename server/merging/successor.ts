@@ -1,0 +1,27 @@
+import type { Documents } from '../business.ts';
+import { find } from '../documents/find.ts';
+
+export interface MergedRecord {
+  collection: string;
+  from: string;
+  to: string;
+}
+
+const mergedPath = (collection: string, id: string) => `merged/${collection.replaceAll('/', '-')}-${id}`;
+
+/** Remembers which record has taken the place of another. */
+export const noteOfMerge = ({ collection, from, to }: MergedRecord) =>
+  ({ type: 'set', path: mergedPath(collection, from), data: { collection, from, to } }) as const;
+
+/** The id of the record that has taken the place of this one by now; its own as long as it is there. */
+export function successorOf(documents: Pick<Documents, 'read'>, collection: string, id: unknown): string {
+  const seen = new Set<string>();
+  let last = String(id);
+  while (!seen.has(last) && !find(documents, collection, last)) {
+    seen.add(last);
+    const next: unknown = last.includes('/') ? null : documents.read(mergedPath(collection, last))?.['to'];
+    if (typeof next !== 'string') return last;
+    last = next;
+  }
+  return last;
+}
