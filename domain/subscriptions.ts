@@ -1,6 +1,7 @@
 import type { CodeBlock } from './code-blocks.ts';
 import { features } from './collections.ts';
 import { type Data, newId } from './documents.ts';
+import type { WithElementId } from './element-ids.ts';
 import type { ShippingAddressRecord } from './shipping.ts';
 import type { StatusStep } from './status-steps.ts';
 import { openToAll } from './visibility.ts';
@@ -94,6 +95,27 @@ type Priced = Pick<SubscribableRecord, 'stripePlanId'> & { plans?: readonly Pick
 /** Also by a plan that has been archived, which people stay on. */
 export const sells = ({ stripePlanId, plans }: Partial<Priced>, planId: unknown): boolean =>
   !!planId && [stripePlanId, ...(plans ?? []).map((plan) => plan.stripePlanId)].includes(planId as string);
+
+/** The only price of a subscribable as the first of several. Who pays it already is on this plan. It is the same whoever makes it. */
+export const planOf = (subscribable: SubscribableRecord): SubscribablePlan & WithElementId => ({
+  ...newPlan(),
+  name: subscribable.title,
+  description: subscribable.description,
+  interval: subscribable.interval,
+  price: subscribable.amount,
+  taxIncluded: subscribable.gst === 'inclusive',
+  requiredGroups: subscribable.requiredGroups,
+  restrictedGroups: subscribable.restrictedGroups,
+  stripePlanId: subscribable.stripePlanId,
+  listMark: subscribable.stripePlanId,
+});
+
+/** What one sells that takes the place of another: who pays for that stays on its old plans, which nobody else gets. */
+export function plansInPlaceOf(subscribable: SubscribableRecord, other: SubscribableRecord): SubscribablePlan[] | null {
+  const plansIn = (one: SubscribableRecord) => one.plans ?? (one.stripePlanId ? [planOf(one)] : []);
+  const old = plansIn(other).filter(({ stripePlanId }) => !sells(subscribable, stripePlanId));
+  return old.length ? [...plansIn(subscribable), ...old.map((plan) => ({ ...plan, archived: true }))] : subscribable.plans;
+}
 
 export const newSubscriptionSettings = () => ({
   subscriptionPaymentStatus: [] as StatusStep[],

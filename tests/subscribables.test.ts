@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict';
 import { type SubscribableRecord, subscribablesPath } from '#domain/subscriptions';
 import { journey } from './browser.ts';
+import { put } from './business.ts';
+import { until } from './person.ts';
 
 journey('staff sell "Gold" by the month, and another plan beside it', async ({ business, person }) => {
   const { documents } = business.business;
@@ -63,4 +65,35 @@ journey('staff sell "Gold" by the month, and another plan beside it', async ({ b
   );
   const ids = now.plans!.map(({ stripePlanId }) => stripePlanId);
   assert.ok(ids[0] === gold.stripePlanId && ids[1] && ids[1] !== ids[0]);
+
+  const sam = await person('staff', { at: `#/subscribables/manager?collectionId=${gold.groupId}`, width: 1280 });
+  await sam.see('Gold');
+  await sam.tap('Reorder');
+  await sam.tap('Duplicate');
+  await sam.see('Gold [duplicate]');
+  const second = stored().find(({ id }) => id !== gold.id)!;
+  const sold = [...now.plans!, ...second.plans!].map(({ stripePlanId }) => stripePlanId);
+  assert.deepEqual([new Set(sold).size, second.plans!.map(({ price }) => price)], [4, [19.5, 12.34]], 'its own plans at the same prices');
+
+  const uid = await business.business.accounts.create({ email: 'ben@example.com' });
+  const subscription = { id: 'his', uid, subscribableId: gold.id, planId: gold.stripePlanId, status: 'active' };
+  await documents.write([put('subscriptions/his', subscription), put(`users/${uid}/subscriptions/his`, subscription)]);
+  await sam.page.getByRole('button', { name: 'Merge' }).first().click();
+  await sam.tap('Gold [duplicate]');
+  await sam.see('1 person pays for "Gold".');
+  await sam.tap('Merge and Delete');
+  await sam.see('Merged and deleted');
+  await until(() => documents.read('subscriptions/his')!['subscribableId'] === second.id);
+  const [left, ...rest] = stored() as [SubscribableRecord];
+  assert.deepEqual([left.id, rest], [second.id, []]);
+  assert.deepEqual(
+    left.plans!.map(({ stripePlanId, archived }) => [stripePlanId, archived]),
+    sold.map((id, place) => [id, place > 1]),
+    'whoever pays for either goes on with it',
+  );
+
+  await sam.open(`#/subscribables/manager/${second.id}`);
+  await sam.tap('Delete');
+  await sam.see('CAUTION: Delete');
+  await sam.see('1 person pays for this.');
 });

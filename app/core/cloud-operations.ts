@@ -8,6 +8,14 @@ import type { RewardMessage } from '#domain/rewards';
 import type { UserRecord } from '#domain/user-records';
 import { encode } from '#domain/encoding';
 
+import type { HeldRecords } from './held-records.ts';
+
+interface SubscribedFor {
+  /** Several may sell the same plan, and people can have each of them. */
+  subscribableId?: string;
+  recordId?: string;
+}
+
 export interface CloudCalls {
   get<T>(path: string): Observable<T>;
   post<T>(path: string, body?: Data): Observable<T>;
@@ -33,8 +41,8 @@ export abstract class CloudOperations {
   paymentMade = (paymentIntentId: string) => this.card<{ paid: boolean }>('intents/made', { paymentIntentId });
   getMethods = (uid: string) => this.card<StripeList<StripePaymentMethod>>('methods/list', { uid });
   /** With the id of the record that will be stored, it is made once, however often it is asked for. */
-  subscribe = (uid: string, paymentMethodId: string, planId: string, recordId?: string) =>
-    this.card<{ id: string }>('subscribe', { uid, paymentMethodId, planId, recordId });
+  subscribe = (uid: string, paymentMethodId: string, planId: string, { subscribableId, recordId }: SubscribedFor = {}) =>
+    this.card<{ id: string }>('subscribe', { uid, paymentMethodId, planId, subscribableId, recordId });
   refund = (paymentIntentId: string, amount: number) => this.card('refund', { paymentIntentId, amount });
   /** With the id of a booking, that is paid by it, once. With that of a sale, the card is charged once before that is stored. */
   posPaymentConfirmation = (uid: string, amount: number, paymentMethodId: string, what: { bookingId?: string; saleId?: string } = {}) =>
@@ -117,5 +125,6 @@ export abstract class CloudOperations {
     this.post<{ status: 'confirmed' | 'request'; numberConfirmed: number }>('bookings/class/check', { bookableId, bookableItemId, number });
   updateBookables = () => this.post('bookables/update');
   checkInventory = (cart: Data[], activeLocation: string) => this.post<Data[]>('product/inventory', { cart, activeLocation });
+  heldRecords = (path: string, name?: string) => firstValueFrom(this.post<HeldRecords>('records/held', { path, name }));
   testNotification = (type: 'email' | 'text', templateId: string | null) => this.post('test/notifications', { type, templateId });
 }

@@ -1,9 +1,9 @@
 import { Injectable, inject } from '@angular/core';
-import { bookablesPath } from '#domain/bookables';
 import type { Data } from '#domain/documents';
 import { copy } from '#domain/encoding';
 import { DATABASE } from '../platform/hosts';
 import { AnalyticsService } from './analytics.service';
+import { heldRecords } from './held-records';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { UiFeedbackService } from './ui-feedback.service';
 
@@ -13,6 +13,14 @@ type Item = Data & { id: string };
 /** What a copy doesn't take from its item: a new one, or one that takes the place of a `target`. With `moves`, the item goes. */
 export type KeepsOwn<T = Data> = (item: T, target: T | null, moves: boolean) => Partial<T>;
 
+/** What a copy needs from elsewhere before it is stored. Its item has the copy's id by then. */
+export type MadeForCopy<T = Data> = (item: T, target: T | null, moves: boolean) => Promise<Partial<T>>;
+
+interface Copying {
+  keeps?: KeepsOwn;
+  made?: MadeForCopy;
+}
+
 /** Duplicates the items of any collection, and puts one in the place of another. `path` is the collection's, with a "/" at its end. */
 @Injectable({ providedIn: 'root' })
 export class MergeAssetService {
@@ -20,22 +28,39 @@ export class MergeAssetService {
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
+  private readonly heldRecords = heldRecords();
 
-  async duplicateItem(item: Item, path: string, type: string, nameField: string, keeps?: KeepsOwn): Promise<void> {
+  async duplicateItem(item: Item, path: string, type: string, nameField: string, { keeps, made }: Copying = {}): Promise<void> {
     const id = this.database.newId();
-    const duplicate = { ...copy(item), ...keeps?.(item, null, false), id, [nameField]: `${item[nameField] ?? ''} [duplicate]` };
-    const done = await this.feedback.saved(this.database.doc(path + id).set(duplicate));
-    if (done) void this.analytics.trackChange(type, path + id, 'duplicate', null, duplicate);
+    const duplicating = async () => {
+      const own = { id, [nameField]: `${item[nameField] ?? ''} [duplicate]` };
+      const duplicate = { ...copy(item), ...keeps?.(item, null, false), ...(await made?.({ ...item, ...own }, null, false)), ...own };
+      await this.database.doc(path + id).set(duplicate);
+      return duplicate;
+    };
+    const duplicated = made ? this.overlays.busy(duplicating) : duplicating();
+    if (await this.feedback.saved(duplicated)) void this.analytics.trackChange(type, path + id, 'duplicate', null, await duplicated);
   }
 
-  async mergeItem(item: Item, all: readonly Item[], type: string, path: string, nameField: string, keeps?: KeepsOwn): Promise<void> {
+  async mergeItem(
+    item: Item,
+    all: readonly Item[],
+    type: string,
+    path: string,
+    nameField: string,
+    { keeps, made }: Copying = {},
+  ): Promise<void> {
     if (all.length < 2) return this.feedback.presentToast(`Must have more than 1 ${type} in the collection to merge.`, 2000, 'middle');
     const target = await this.chooseTarget(item, all, type, nameField);
     if (!target) return;
 
+    const [name, other] = [item, target].map((one) => `"${one[nameField]}"`);
+    const { told } = await this.heldRecords(path + item.id, name);
+    const moving = told.length ? ['', ...told.map(({ has }) => has), `"Merge and Delete" takes that along to ${other}.`] : [];
     const { role } = await this.overlays.ask({
       header: 'Confirm',
-      message: `Are you sure you want to merge "${item[nameField]}" into "${target[nameField]}"`,
+      message: [`Are you sure you want to merge ${name} into ${other}`, ...moving].join('\n'),
+      cssClass: 'keeps-line-breaks',
       buttons: [
         { text: 'Cancel', role: 'cancel' },
         { text: 'Merge', role: 'merge' },
@@ -44,23 +69,30 @@ export class MergeAssetService {
     });
     if (role !== 'merge' && role !== 'delete') return;
 
-    // Both may have changed while somebody was choosing
-    const merging = this.database.transaction(async (transaction) => {
-      const [from, into] = await Promise.all([item, target].map(async (one) => (await transaction.get(path + one.id)) ?? one));
-      const merged: Data = { ...copy(from!), ...keeps?.(from!, into!, role === 'delete'), id: target.id, [nameField]: into![nameField] };
-      if (type === 'pages') this.renewScriptIds(merged);
-      // the backend gives it the bookings of the one that goes
-      if (role === 'delete' && path === `${bookablesPath}/`) merged['mergedFrom'] = item.id;
-      transaction.set(path + target.id, merged);
-      if (role === 'delete') transaction.delete(path + item.id);
-      return merged;
-    });
+    const moves = role === 'delete';
+    const own = { id: target.id, [nameField]: target[nameField] };
+    const merge = async () => {
+      const needed = await made?.({ ...item, ...own }, target, moves);
+      // Both may have changed while somebody was choosing
+      return this.database.transaction(async (transaction) => {
+        const [from, into] = await Promise.all([item, target].map(async (one) => (await transaction.get(path + one.id)) ?? one));
+        const whole: Data = { ...copy(from!), ...needed };
+        const merged: Data = { ...whole, ...keeps?.(whole, into!, moves), ...own, [nameField]: into![nameField] };
+        if (type === 'pages') this.renewScriptIds(merged);
+        // the backend gives it all that hangs on the one that goes
+        if (moves) merged['mergedFrom'] = item.id;
+        transaction.set(path + target.id, merged);
+        if (moves) transaction.delete(path + item.id);
+        return merged;
+      });
+    };
+    const merging = this.overlays.busy(merge);
     if (!(await this.feedback.saved(merging))) return;
     const merged = await merging;
 
     void this.analytics.trackChange(type, path + target.id, 'merge', target, merged);
-    if (role === 'delete') void this.analytics.trackChange(type, path + item.id, 'merged', item, null);
-    await this.feedback.presentToast(role === 'delete' ? 'Merged and deleted' : 'Merged', 1000);
+    if (moves) void this.analytics.trackChange(type, path + item.id, 'merged', item, null);
+    await this.feedback.presentToast(moves ? 'Merged and deleted' : 'Merged', 1000);
   }
 
   private async chooseTarget(item: Item, all: readonly Item[], type: string, nameField: string): Promise<Item | undefined> {

@@ -5,6 +5,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { NavController } from '@ionic/angular/nav-controller';
 import { Overlays } from '../platform/overlays/overlays.service';
+import { heldRecords } from '../core/held-records';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import type { AnyDraft } from './draft';
 
@@ -60,6 +61,7 @@ export class EditorActionsComponent {
   private readonly overlays = inject(Overlays);
   private readonly navigation = inject(NavController);
   private readonly location = inject(Location);
+  private readonly heldRecords = heldRecords();
 
   readonly draft = input.required<AnyDraft>();
   /** Its rules say whether the record has all that it needs. */
@@ -120,11 +122,28 @@ export class EditorActionsComponent {
   }
 
   protected async delete() {
-    const asks = this.asksToDelete();
-    if (asks && !(await this.overlays.confirm('Delete', asks === true ? '' : asks, 'Delete'))) return;
+    if (this.asksToDelete() && !(await this.mayDelete())) return;
     const [address, list] = [this.location.path(), this.listRoute()];
     const done = await this.finish(() => this.draft().delete());
     if (done && this.location.path() === address) await this.navigation.navigateBack(list, { replaceUrl: true });
+  }
+
+  private async mayDelete(): Promise<boolean> {
+    const [asks, path] = [this.asksToDelete(), this.draft().path()];
+    if (this.working() || !path) return false;
+    this.working.set(true);
+    const { header, told } = await this.heldRecords(path);
+    this.working.set(false);
+    const { role } = await this.overlays.ask({
+      header: header ?? 'Delete',
+      message: [asks === true ? '' : asks, ...told.map(({ has, after }) => `${has} ${after}`)].filter(Boolean).join('\n\n'),
+      cssClass: 'keeps-line-breaks',
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'Delete', role: 'destructive' },
+      ],
+    });
+    return role === 'destructive';
   }
 
   /** One thing at a time: people press twice. */

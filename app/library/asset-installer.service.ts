@@ -14,7 +14,7 @@ import {
   replacesOwn,
   targetOf,
 } from '#domain/library/installing';
-import type { SubscribablePlan, SubscribableRecord } from '#domain/subscriptions';
+import type { SubscribableRecord } from '#domain/subscriptions';
 import { deviceZone } from '#domain/time-zones';
 import { AnalyticsService } from '../core/analytics.service';
 import { AssetLibrary } from '../core/asset-library.service';
@@ -106,12 +106,7 @@ export class AssetInstaller {
   /** Every price gets a plan of this business, or nobody could subscribe. */
   private async withPlans(record: SubscribableRecord, { price: amount, interval }: SubscribableAssetConfig): Promise<Data> {
     const priced = { ...record, amount, interval };
-    const made = await this.provider.forNew(priced);
-    const plans: SubscribablePlan[] = [];
-    for (const plan of record.plans ?? []) {
-      plans.push({ ...plan, stripePlanId: await this.provider.makePlan(made.stripeProductId, plan, record.availableAt) });
-    }
-    return { ...priced, ...made, plans: record.plans && plans };
+    return { ...priced, ...(await this.provider.forCopy(priced)) };
   }
 
   /** Others may be editing the same settings, so what is there by then is what changes. */

@@ -102,7 +102,7 @@ export class SubmissionService {
   private async submitSubscribe({ id, subscribable, plan }: SubscriptionLine, cardId: string): Promise<void> {
     const { uid, stripeCustomerId: customerId, ...person } = this.pos.customer();
     const planId = plan?.stripePlanId ?? subscribable.stripePlanId;
-    const { id: subscriptionId } = await this.payments.subscribe(uid!, cardId, planId, id);
+    const { id: subscriptionId } = await this.payments.subscribe(uid!, cardId, planId, { subscribableId: subscribable.id, recordId: id });
     const batch = this.database.batch();
     const record = newSubscription({ uid: uid!, ...person }, subscribable, {
       ...{ id, subscriptionId, customerId, planId, shippingAddress: this.pos.selectedShippingAddress() },

@@ -243,7 +243,7 @@ export const kinds: readonly Kind[] = [
         collection: () => 'interactorStatus',
         where: named('interactorConfig'),
         says: ['room is of this kind', 'rooms are of this kind'],
-        after: 'All of them close, private ones between two people, too.',
+        after: 'Rooms of this kind close for everybody, private ones between two people, too.',
       },
     ],
   },

@@ -39,19 +39,34 @@ test('who pays for a subscribable that is merged keeps what it opens all the tim
   const plan = await planOf('Platinum', 30);
   await documents.write([
     put(`${subscribablesPath}/platinum`, { ...newSubscribable(), id: 'platinum', title: 'Platinum', plans: [plan] }),
-    put(`${pages.items.path}/lounge`, { heading: 'Lounge', requiredGroups: ['gold', 'staff'], ctas: [{ route: '/subscriptions/subscribe/gold' }] }),
+    put(`${pages.items.path}/lounge`, {
+      heading: 'Lounge',
+      requiredGroups: ['gold', 'staff'],
+      ctas: [{ route: '/subscriptions/subscribe/gold' }],
+    }),
     put(`${autoprocessorsPath}/hello`, newAutoprocessor({ triggerFilterIds: ['gold'], clearerAssetIds: ['platinum', 'gold'] })),
   ]);
   const anna = await business.member();
   const subscriptionId = await payForPlan(business, anna, gold);
   const stored = {
-    ...{ id: 'hers', uid: anna.uid, subscriptionId, customerId: null, planId: gold, status: 'active', subscribableId: 'gold', subscribable: record },
+    ...{
+      id: 'hers',
+      uid: anna.uid,
+      subscriptionId,
+      customerId: null,
+      planId: gold,
+      status: 'active',
+      subscribableId: 'gold',
+      subscribable: record,
+    },
     ...{ subscribableTitle: 'Gold', created: business.clock.now(), location: null, shippingAddress: null, manualPause: false },
   };
   await documents.write([put('subscriptions/hers', stored), put(`users/${anna.uid}/subscriptions/hers`, stored)]);
   assert.deepEqual(await held(business, `${subscribablesPath}/gold`), {
     header: 'CAUTION: Delete',
-    told: [{ has: '1 person pays for "it".', after: 'They go on paying, and keep what it opens to them, until their subscription is ended.' }],
+    told: [
+      { has: '1 person pays for "it".', after: 'They go on paying, and keep what it opens to them, until their subscription is ended.' },
+    ],
   });
 
   const groups = () => documents.query({ collection: `users/${anna.uid}/groups`, where: [], order: [] }).map(({ id }) => id as string);
@@ -73,7 +88,10 @@ test('who pays for a subscribable that is merged keeps what it opens all the tim
     requiredGroups: ['platinum', 'staff'],
     ctas: [{ route: '/subscriptions/subscribe/platinum' }],
   });
-  assert.partialDeepStrictEqual(documents.read(`${autoprocessorsPath}/hello`), { triggerFilterIds: ['platinum'], clearerAssetIds: ['platinum'] });
+  assert.partialDeepStrictEqual(documents.read(`${autoprocessorsPath}/hello`), {
+    triggerFilterIds: ['platinum'],
+    clearerAssetIds: ['platinum'],
+  });
   assert.deepEqual((await held(business, `${subscribablesPath}/platinum`)).told.length, 1);
 });
 
@@ -165,7 +183,11 @@ test('what is deleted ends what would go on by itself, and leaves what people ha
   await using business = await testBusiness();
   const { documents } = business;
   const anna = await business.member();
-  const [note, recurring, step] = [`${notesPath(anna.uid)}/a`, `${remindersPath(anna.uid)}/daily`, `${remindersPath(anna.uid)}/step`] as const;
+  const [note, recurring, step] = [
+    `${notesPath(anna.uid)}/a`,
+    `${remindersPath(anna.uid)}/daily`,
+    `${remindersPath(anna.uid)}/step`,
+  ] as const;
   await documents.write([
     put(`${notebooks.items.path}/goals`, newNotebook()),
     put(`${autoprocessorsPath}/hello`, newAutoprocessor()),

@@ -50,8 +50,10 @@ export function planFunctions(business: Business, { provider, person, customerOf
   }
 
   /** Nobody is charged twice for the same thing without wanting it. */
-  function checkNotSubscribed(uid: string, planId: unknown) {
-    const sold = all(subscribablesPath).filter((one) => sells(one, planId));
+  function checkNotSubscribed(uid: string, planId: unknown, subscribableId: unknown) {
+    const sellers = all(subscribablesPath).filter((one) => sells(one, planId));
+    const named = sellers.filter(({ id }) => id === subscribableId);
+    const sold = named.length ? named : sellers;
     const own = all('subscriptions', 'uid', uid).filter(isActive);
     const held = own.map(({ subscribableId }) => successorOf(documents, subscribablesPath, subscribableId));
     if (!sold.some(({ id }) => held.includes(id))) return;
@@ -103,10 +105,10 @@ export function planFunctions(business: Business, { provider, person, customerOf
     {
       path: 'stripe/subscribe',
       who: 'member',
-      async run({ caller, body: { uid, paymentMethodId, planId, recordId } }) {
+      async run({ caller, body: { uid, paymentMethodId, planId, subscribableId, recordId } }) {
         const { id } = person(uid);
         if (!isStaff(caller!.roles)) checkOffer(planId, id);
-        if (id === caller!.uid) checkNotSubscribed(id, planId);
+        if (id === caller!.uid) checkNotSubscribed(id, planId, subscribableId);
         return subscribing(`${id} ${planId}`, async () => {
           const waiting = subscriptions.waiting(id, planId);
           if (waiting) return waiting;

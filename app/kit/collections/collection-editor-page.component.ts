@@ -53,6 +53,7 @@ export class CollectionEditorPage {
   private readonly navigation = inject(NavController);
   private readonly router = inject(Router);
   protected readonly pages = inject(COLLECTION_PAGES);
+  private readonly copying = { keeps: this.pages.keeps, made: this.pages.made?.() };
   protected readonly title = `${this.pages.singular} Collection`;
   protected readonly helpId = `${this.pages.help.id}-collection-helper-modal`;
 
@@ -153,12 +154,12 @@ export class CollectionEditorPage {
   }
 
   private duplicate(item: Stored) {
-    const { items, itemType, keeps } = this.pages;
-    return this.merging.duplicateItem(item, `${items.path}/`, itemType, items.name, keeps);
+    const { items, itemType } = this.pages;
+    return this.merging.duplicateItem(item, `${items.path}/`, itemType, items.name, this.copying);
   }
 
   private merge(item: Stored) {
-    const { items, itemType, keeps } = this.pages;
-    return this.merging.mergeItem(item, this.order.items(), itemType, `${items.path}/`, items.name, keeps);
+    const { items, itemType } = this.pages;
+    return this.merging.mergeItem(item, this.order.items(), itemType, `${items.path}/`, items.name, this.copying);
   }
 }

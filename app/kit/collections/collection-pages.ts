@@ -1,7 +1,7 @@
 import { InjectionToken, type Provider } from '@angular/core';
 import type { CollectionFeature } from '#domain/collections';
 import type { Data } from '#domain/documents';
-import type { KeepsOwn } from '../../core/merge-asset.service';
+import type { KeepsOwn, MadeForCopy } from '../../core/merge-asset.service';
 import type { Help } from '../editor-help.modal';
 import type { EditorTab, FieldRow } from '../field-rows';
 
@@ -36,6 +36,8 @@ export interface CollectionPages<C extends Data = Data, I extends Data = Data> e
   merge?: false;
   /** What duplicating and merging leave where it is. */
   keeps?: KeepsOwn<I>;
+  /** Gives both what their copy needs from elsewhere. Runs while the page is made. */
+  made?: () => MadeForCopy<I>;
   /** Names of items are shown with capital letters, as those of collections are. */
   capitalizesItems?: true;
   /** Items can only be added once the collection has all that it needs. */

@@ -1,10 +1,13 @@
 import { Component, computed, inject } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import type { NoteCollectionRecord } from '#domain/notes';
+import { type CustomerNoteRecord, type NoteCollectionRecord, newNotebook, notesPath } from '#domain/notes';
+import { AuthService } from '../../core/auth.service';
+import { live } from '../../core/live';
 import { collectionName } from '../../kit/page/collection-name';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
+import { DATABASE } from '../../platform/hosts';
 import { NoteCollectionsService } from '../note-collections.service';
 
 /** The notebooks in which members write, or those in which staff write about them; of one collection or all. */
@@ -19,6 +22,8 @@ import { NoteCollectionsService } from '../note-collections.service';
   `,
 })
 export class NoteBookIndex {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
   private readonly service = inject(NoteCollectionsService);
   private readonly address = inject(ActivatedRoute).snapshot;
   private readonly staff = this.address.url[0]!.path === 'notecollections';
@@ -26,10 +31,23 @@ export class NoteBookIndex {
 
   protected readonly name = collectionName('notebooks', this.ncgid, { name: 'Collections', icon: 'list' });
 
+  /** A note whose notebook staff have deleted. */
+  private readonly left = live(() => {
+    const uid = this.auth.uid();
+    if (!uid || this.service.loading()) return null;
+    return this.database
+      .collection<CustomerNoteRecord>(notesPath(uid))
+      .where('addedBy', '==', this.staff ? 'staff' : 'customer')
+      .where('collection', 'not-in', [null, ...this.service.noteCollections().map(({ id }) => id)])
+      .limit(1);
+  }, []);
   protected readonly notebooks = Object.assign(
-    computed(() =>
-      this.service.noteCollections().filter(({ staff, groupId }) => !!staff === this.staff && (!this.ncgid || groupId === this.ncgid)),
-    ),
+    computed(() => [
+      ...this.service.noteCollections().filter(({ staff, groupId }) => !!staff === this.staff && (!this.ncgid || groupId === this.ncgid)),
+      ...(this.left().length
+        ? [{ ...newNotebook(), name: 'All notes', description: 'Also those of earlier notebooks', icon: 'albums' }]
+        : []),
+    ]),
     { loading: this.service.loading, error: this.service.error },
   );
   protected readonly row = (notebook: NoteCollectionRecord): MemberRow => ({
@@ -37,7 +55,7 @@ export class NoteBookIndex {
     line: notebook.description,
     image: notebook.image,
     icon: notebook.icon,
-    link: `/${this.staff ? 'notes' : 'mynotes'}/${notebook.id}`,
+    link: `/${this.staff ? 'notes' : 'mynotes'}${notebook.id ? `/${notebook.id}` : ''}`,
     actions: notebook.showAssociatedSequenceCompletionsLink
       ? [{ icon: 'timer', label: 'Logs', link: `/mysequencecompletions/notecollection/${notebook.id}` }]
       : [],

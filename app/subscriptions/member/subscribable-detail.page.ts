@@ -160,7 +160,9 @@ export class SubscribableDetail {
   /** What is paid for but never stored is given back, and who tries again meanwhile doesn't pay twice. */
   private async payAndStore(subscribable: SubscribableRecord, planId: string): Promise<void> {
     const user = this.auth.userObject()!;
-    const { id: subscriptionId } = await this.payments.subscribe(user.uid, this.v2Methods()[0]!.id, planId);
+    const { id: subscriptionId } = await this.payments.subscribe(user.uid, this.v2Methods()[0]!.id, planId, {
+      subscribableId: subscribable.id,
+    });
     const record = newSubscription(user, subscribable, {
       ...{ id: this.database.newId(), subscriptionId, customerId: user.stripeCustomerId ?? null, planId },
       ...{ location: this.auth.getCurrentActiveLocationLid(), shippingAddress: this.shippingAddress() },

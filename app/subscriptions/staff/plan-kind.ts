@@ -1,5 +1,5 @@
 import { type WithElementId, newElementId } from '#domain/element-ids';
-import { type SubscribablePlan, type SubscribableRecord, newPlan } from '#domain/subscriptions';
+import { type SubscribablePlan, newPlan } from '#domain/subscriptions';
 import type { Choice, Choices, ElementKind } from '../../kit/field-rows';
 
 type Plan = SubscribablePlan & WithElementId;
@@ -70,17 +70,3 @@ export function planKind(groups: Choices, made: NonNullable<ElementKind<Plan>['m
     ],
   };
 }
-
-/** The only price of a subscribable as the first of several. Who pays it already is on this plan. It is the same whoever makes it. */
-export const planOf = (subscribable: SubscribableRecord): Plan => ({
-  ...newPlan(),
-  name: subscribable.title,
-  description: subscribable.description,
-  interval: subscribable.interval,
-  price: subscribable.amount,
-  taxIncluded: subscribable.gst === 'inclusive',
-  requiredGroups: subscribable.requiredGroups,
-  restrictedGroups: subscribable.restrictedGroups,
-  stripePlanId: subscribable.stripePlanId,
-  listMark: subscribable.stripePlanId,
-});

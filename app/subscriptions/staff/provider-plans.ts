@@ -1,7 +1,7 @@
 import { inject } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import { toCents } from '#domain/money';
-import type { SubscribableRecord } from '#domain/subscriptions';
+import type { SubscribablePlan, SubscribableRecord } from '#domain/subscriptions';
 import { PaymentService } from '../../core/payment.service';
 
 interface Price {
@@ -32,7 +32,7 @@ export function providerPlans() {
     return (await firstValueFrom(plan))['id'];
   }
 
-  return {
+  const provider = {
     makePlan,
     async forNew({ id, title: name, interval, amount: price, availableAt }: SubscribableRecord) {
       const stripeProductId = await once(id, () => makeProduct(id));
@@ -40,5 +40,15 @@ export function providerPlans() {
       const key = JSON.stringify([id, its, availableAt]);
       return { stripeProductId, stripePlanId: await once(key, () => makePlan(stripeProductId, its, availableAt)) };
     },
+    /** The same for one that has several plans already, which belong to another. Nobody pays by its archived ones. */
+    async forCopy(subscribable: SubscribableRecord) {
+      const made = await provider.forNew(subscribable);
+      const plans: SubscribablePlan[] = [];
+      for (const plan of (subscribable.plans ?? []).filter(({ archived }) => !archived)) {
+        plans.push({ ...plan, stripePlanId: await makePlan(made.stripeProductId, plan, subscribable.availableAt) });
+      }
+      return { ...made, plans: subscribable.plans && plans };
+    },
   };
+  return provider;
 }

@@ -1,7 +1,8 @@
 import { features } from '#domain/collections';
-import { type SubscribableGroupRecord, type SubscribableRecord, newSubscribableCollection } from '#domain/subscriptions';
+import { type SubscribableGroupRecord, type SubscribableRecord, newSubscribableCollection, plansInPlaceOf } from '#domain/subscriptions';
 import { collectionHelp } from '../../kit/collections/collection-help';
 import { type CollectionPages, aboutRows } from '../../kit/collections/collection-pages';
+import { providerPlans } from './provider-plans';
 
 export const subscribableCollections: CollectionPages<SubscribableGroupRecord, SubscribableRecord> = {
   ...features.subscribables,
@@ -11,6 +12,11 @@ export const subscribableCollections: CollectionPages<SubscribableGroupRecord, S
   changeType: 'subscribableGroups',
   saved: 'Saved collection',
   itemType: 'subscribable',
+  keeps: (subscribable, target) => (target ? { plans: plansInPlaceOf(subscribable, target) } : {}),
+  made() {
+    const provider = providerPlans();
+    return async (subscribable, _target, moves) => (moves ? {} : provider.forCopy(subscribable));
+  },
   struck: ({ archived }) => archived,
   tabs: [
     { value: 'details', label: 'Details', rows: aboutRows<SubscribableGroupRecord>({}) },

@@ -3,7 +3,7 @@ import { Component, computed, effect, inject, signal, untracked, viewChild } fro
 import { form, validate } from '@angular/forms/signals';
 import { ActivatedRoute } from '@angular/router';
 import { addressOf, features } from '#domain/collections';
-import { type SubscribablePlan, type SubscribableRecord, newSubscribable } from '#domain/subscriptions';
+import { type SubscribablePlan, type SubscribableRecord, newSubscribable, planOf } from '#domain/subscriptions';
 import { AuthService } from '../../core/auth.service';
 import { GroupsService } from '../../core/groups.service';
 import { LocationService } from '../../core/location.service';
@@ -18,7 +18,7 @@ import { groupChoices } from '../../kit/group-choices';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { recordChoices } from '../../kit/record-choices';
 import { Overlays } from '../../platform/overlays/overlays.service';
-import { intervals, planKind, planOf } from './plan-kind';
+import { intervals, planKind } from './plan-kind';
 import { providerPlans } from './provider-plans';
 import { subscribableCollections } from './subscribable-collections';
 import { help } from './subscribable-help';

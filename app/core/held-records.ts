@@ -1,0 +1,19 @@
+import { inject } from '@angular/core';
+import { PaymentService } from './payment.service';
+
+export interface HeldRecords {
+  /** Above the question, where it is a grave one. */
+  header: string | null;
+  /** "12 people pay for this.", and what becomes of that if it is deleted. */
+  told: readonly { has: string; after: string }[];
+}
+
+/** What members have of a record, for staff who are about to delete or merge it. */
+export function heldRecords() {
+  const payments = inject(PaymentService);
+  return (path: string, name?: string): Promise<HeldRecords> =>
+    payments.heldRecords(path, name).catch((failure: unknown) => {
+      console.error(failure);
+      return { header: null, told: [{ has: 'What members have of it can’t be looked up now.', after: '' }] };
+    });
+}
