@@ -75,6 +75,14 @@ journey('a member fills a notebook and puts it in order, and reads what staff wr
   await anna.page.getByRole('button', { name: 'Not Complete' }).waitFor();
   assert.equal(await anna.page.getByRole('button', { name: 'Actions' }).filter({ visible: true }).count(), 0);
   assert.partialDeepStrictEqual(notes('staff'), [{ title: 'Strong start', collection: 'Coach', complete: true }]);
+
+  await sam.open('#/note-collection-manager/Goals');
+  await sam.tap('Delete');
+  await sam.see('1 person has notes in this. Those stay to be read.');
+  await sam.page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
+  await anna.open('#/mynotecollections');
+  await anna.tap('All notes');
+  await anna.see('Climb');
 });
 
 journey('a long notebook goes on to its end, earns, and all of it moves to another or into the archive', async ({ business, person }) => {

@@ -2,8 +2,9 @@ import { type Copied, copiesOf } from '#domain/copies';
 import type { Data, Write } from '#domain/documents';
 import { lastSegment } from '#domain/paths';
 import { posMode } from '#domain/pos';
-import { type RewardMessage, claimCost, earnedBy, rulesFor } from '#domain/rewards';
+import { type RewardMessage, claimCost, earnedBy, programsPath, rulesFor } from '#domain/rewards';
 import type { Business, Documents } from '../business.ts';
+import { successorOf } from '../merging/successor.ts';
 import { joining, leaving } from '../segments/joining.ts';
 import { earnedPath, openedByPurchases, openedBySubscriptions } from '../segments/opened.ts';
 import { type EarningAct, actsOf, earningKinds, earnsFrom, isOpen } from './earning-records.ts';
@@ -100,7 +101,7 @@ export function followEarnings(business: Business) {
     if (earningKinds[kindName]!.undone?.(record)) {
       const programs = programsOf(documents);
       for (const { programId, cost } of earningKinds[kindName]!.spent?.(record) ?? []) {
-        const program = programs.find((one) => one.id === programId);
+        const program = programs.find(({ id }) => id === successorOf(documents, programsPath, programId));
         if (program) back.push({ programId, stamps: claimCost(program, cost) });
       }
     }
