@@ -57,7 +57,9 @@ journey('staff see who comes, block time out, and book a customer in', async ({ 
   await sam.tap('Book Now');
   await sam.see('The time you selected is no longer available.');
   await sam.tap('Ignore and Book');
-  await sam.isAt(`#/pos?mode=user&bookableId=Massage&bookableItemId=short&time=${at(10, 45).toISOString()}`);
+  await sam.tap('Step 3');
+  await sam.see(`${monday.format('MMM D, YYYY')}, 10:45 AM`);
+  await sam.isAt('#/pos');
   await sam.page.goBack();
   await sam.tap('Massage (Anna Bell)');
   await sam.isAt('#/staffDetailBooking?id=b');

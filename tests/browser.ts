@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Browser } from 'playwright-core';
 import type { Settings } from '../server/settings.ts';
 import { startBrowser } from './chromium.ts';
@@ -28,11 +29,12 @@ export interface Start {
  * What goes wrong unseen, in the console or on the network, fails it too. A failure leaves pictures in test-results/.
  */
 export function journey(name: string, take: (start: Start) => Promise<void>, settings: Partial<Settings> = {}, timeout = 120_000) {
-  test(name, { timeout }, async () => {
+  test(name, async () => {
     const business = await openBusiness(settings);
     const people: Person[] = [];
+    const isOver = new AbortController();
     try {
-      await take({
+      const way = take({
         business,
         async person(who = 'guest', screen = {}) {
           const person = await openApp(await browser(), business, who, screen);
@@ -40,11 +42,17 @@ export function journey(name: string, take: (start: Start) => Promise<void>, set
           return person;
         },
       });
+      // The runner's own limit would leave the business open behind it, and the whole run waiting for that
+      const limit = pause(timeout, undefined, { signal: isOver.signal }).then(() =>
+        assert.fail(`It takes longer than ${timeout / 1000} seconds.`),
+      );
+      await Promise.race([way, limit]);
       for (const person of people) assert.deepEqual(person.problems, [], 'Something failed that the person did not see.');
     } catch (error) {
       await keepPictures(name, people);
       throw error;
     } finally {
+      isOver.abort();
       await Promise.all(people.map((person) => person.page.context().close()));
       await business.business.close();
     }

@@ -34,6 +34,7 @@ journey('a member fills a form in, is interrupted, and finds what was sent', asy
   await anna.fill('Full name', 'Anna Smith');
   await anna.tap('Any injury?');
   await anna.fill('Which one', 'Left knee');
+  await anna.keeps('answers', 'Left knee');
   await anna.page.reload();
   await anna.see('Your answers from before are still here.');
   const injury = await anna.field('Which one');

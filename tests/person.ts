@@ -134,6 +134,9 @@ const escape = (text: string) =>
 /** "Day" is a part of "Day, Choose", not of "Monday". */
 const asWords = (name: string) => new RegExp(`(?<![\\p{L}\\p{N}])${escape(name)}(?![\\p{L}\\p{N}])`, 'iu');
 
+/** Whether a press that failed had begun on what was meant: nothing lay above it then. */
+const wasPressed = (error: unknown) => /performing click action(?![^]*intercepts pointer events)/.test(String(error));
+
 /** Somebody who reads the screen and uses what is on it. Whole names go before parts of them. */
 export class Person {
   readonly page: Page;
@@ -181,8 +184,12 @@ export class Person {
         if (Date.now() > end) throw error;
         continue;
       }
-      // Once, however slow the answer is
-      return await target.click();
+      try {
+        return await target.click({ timeout: 10_000 });
+      } catch (error) {
+        // The sheet may also have come just now. What was pressed isn't pressed again, however slow the answer is
+        if (Date.now() > end || wasPressed(error)) throw error;
+      }
     }
   }
 
@@ -225,6 +232,24 @@ export class Person {
     const shown = this.page.getByText(text).filter({ visible: true });
     for (const end = Date.now() + patience; await shown.count(); await pause(50)) {
       if (Date.now() > end) assert.fail(`"${text}" is still on the screen.`);
+    }
+  }
+
+  /** Waits until the device keeps this, as the app has it do without a word: a text in a record of a `deviceStore`. */
+  async keeps(kind: string, text: string) {
+    const records = () =>
+      this.page.evaluate(async (kind) => {
+        const wait = <T>(request: IDBRequest<T>) =>
+          new Promise<T>((resolve, reject) => Object.assign(request, { onsuccess: () => resolve(request.result), onerror: reject }));
+        // Whoever opens one that isn't there makes it
+        if (!(await indexedDB.databases()).some(({ name }) => name === kind)) return [];
+        const store = await wait(indexedDB.open(kind));
+        const all = await wait(store.transaction('records').objectStore('records').getAll());
+        store.close();
+        return all.map((record) => JSON.stringify(record));
+      }, kind);
+    for (const end = Date.now() + patience; !(await records()).some((record) => record.includes(text)); await pause(50)) {
+      if (Date.now() > end) assert.fail(`The device doesn't keep "${text}" in its ${kind}.`);
     }
   }
 

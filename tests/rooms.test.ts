@@ -250,8 +250,7 @@ journey(
     }
     const sent = () => documents.query({ collection: 'interactions', where: [], order: [{ field: 'time', direction: 'asc' }] });
     assert.equal(sent().length, 0);
-    // A device takes a moment to keep something
-    for (const end = Date.now() + 20_000; (await keptMessages(anna)) < 2 && Date.now() < end;) await pause(50);
+    for (const text of ['In a tunnel', 'Still there']) await anna.keeps('messages', text);
 
     await anna.page.goto('about:blank');
     isThere = true;
@@ -266,16 +265,3 @@ journey(
     assert.equal(await anna.page.locator('app-bubble').count(), 2);
   },
 );
-
-/** How many wait on the device. */
-const keptMessages = ({ page }: Person) =>
-  page.evaluate(
-    () =>
-      new Promise<number>((resolve) => {
-        const open = indexedDB.open('messages');
-        open.onsuccess = () => {
-          const count = open.result.transaction('records').objectStore('records').count();
-          count.onsuccess = () => resolve(count.result);
-        };
-      }),
-  );
