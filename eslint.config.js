@@ -30,6 +30,20 @@ const oneDirection = {
   },
 };
 
+/** Where staff's own markup is shown unchecked. Everything else may hold what members wrote, and goes through `| clean`. */
+const trustedMarkup = {
+  meta: { schema: [] },
+  create(context) {
+    const { folder } = placeOf(context.filename);
+    return {
+      ImportDeclaration(node) {
+        if (/\/sanitize\.pipe$/.test(node.source.value) && !['code', 'content', 'sequences', 'shop'].includes(folder))
+          context.report({ node, message: '`| sanitize` trusts the markup. Use `| clean`, which takes out what could run.' });
+      },
+    };
+  },
+};
+
 export default defineConfig(
   globalIgnores(['dist', 'node_modules', 'data', 'test-results', 'android', 'ios', '.angular']),
   {
@@ -56,11 +70,12 @@ export default defineConfig(
   },
   {
     files: ['app/**/*.ts'],
-    plugins: { app: { rules: { 'one-direction': oneDirection } } },
+    plugins: { app: { rules: { 'one-direction': oneDirection, 'trusted-markup': trustedMarkup } } },
     extends: [angular.configs.tsRecommended],
     processor: angular.processInlineTemplates,
     rules: {
       'app/one-direction': 'error',
+      'app/trusted-markup': 'error',
       '@typescript-eslint/no-restricted-imports': [
         'error',
         {

@@ -144,7 +144,7 @@ export const newProductCollection = () => ({
 
 export type ProductCollectionRecord = ReturnType<typeof newProductCollection>;
 
-/** What one of them costs with these options. Rebates leave nothing over to pay for something else. */
+/** What one of them costs with these options, in lists, at the till, in carts and orders alike. Rebates leave nothing over to pay for something else. */
 export function priceWith(product: { basePrice?: unknown; price?: unknown }, options: readonly { price?: unknown }[]): number {
   const base = amountIn(product.basePrice ?? product.price);
   const price = sum([base, ...options.map(({ price }) => amountIn(price))]);
@@ -168,9 +168,9 @@ export function choiceProblem(
 }
 
 /** How much less it costs than before, in whole percent. */
-export function markdownPercent({ preMarkdownPrice, basePrice }: Pick<ProductRecord, 'preMarkdownPrice' | 'basePrice'>): number {
-  const before = amountIn(preMarkdownPrice);
-  return before && Math.ceil(exact(((before - amountIn(basePrice)) / before) * 100));
+export function markdownPercent(product: Partial<Pick<ProductRecord, 'preMarkdownPrice' | 'basePrice' | 'price'>>): number {
+  const before = amountIn(product.preMarkdownPrice);
+  return before && Math.ceil(exact(((before - priceWith(product, [])) / before) * 100));
 }
 
 type Offered = VisibilityRule & { type?: unknown; currentlyUnavailable?: unknown };

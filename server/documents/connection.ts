@@ -1,3 +1,4 @@
+import type { Socket } from 'node:net';
 import type { WebSocket } from 'ws';
 import { DocumentError, type Write } from '#domain/documents';
 import { largestMessage, type Answer, type DatabaseName, type Followable, type Request } from '#domain/socket-protocol';
@@ -75,9 +76,10 @@ export class Connection {
   private readonly onDisconnect = new Map<string, () => void>();
   private drain: NodeJS.Timeout | null = null;
 
-  /** `from` stands for whoever hasn't signed in. */
+  /** `from` is the network address, which stands for the person until they sign in. `line` is what the socket reads from. */
   constructor(
     socket: WebSocket,
+    line: Socket,
     from: string,
     databases: Databases,
     processedWrites: ProcessedWrites,
@@ -97,7 +99,7 @@ export class Connection {
       () => this.sendQueue.waiting > mostWaiting || this.asked.size > mostAsked,
       (text) => this.receive(text),
     );
-    this.limit(null);
+    this.limitUpload(line);
     socket.on('pong', () => (this.silent = 0));
     socket.on('error', () => socket.terminate());
     socket.on('close', () => this.end());
@@ -108,7 +110,8 @@ export class Connection {
     const caller = this.holder();
     if (encode(caller) === encode(this.caller)) return;
     if (caller?.uid !== this.caller?.uid) this.runDisconnectHandlers();
-    this.limit(caller);
+    this.caller = caller;
+    this.limits = limitsOf(caller);
     this.onSignIn();
     for (const [n, followed] of this.followed) this.show(n, followed);
   }
@@ -121,12 +124,19 @@ export class Connection {
     }
   }
 
-  private limit(caller: Caller | null) {
-    this.caller = caller;
-    this.limits = limitsOf(caller);
-    // What is much too large isn't even taken in. There is no other way to tell this to a socket that is open.
-    const { _receiver: receiver } = this.socket as unknown as { _receiver: { _maxPayload: number } };
-    receiver._maxPayload = Math.min(8 * this.limits.size, largestMessage);
+  /**
+   * Ends a connection whose message is much too large before all of it is in memory. The socket library has one limit for
+   * everybody (`maxPayload`), which is that of staff.
+   */
+  private limitUpload(line: Socket) {
+    let begin = line.bytesRead;
+    const nextMessage = () => (begin = line.bytesRead);
+    for (const event of ['message', 'ping', 'pong']) this.socket.on(event, nextMessage);
+    line.on('data', () => {
+      const excess = line.bytesRead - begin - 8 * this.limits.size;
+      if (excess > 8 * this.limits.size) this.socket.terminate();
+      else if (excess > 0) this.socket.close(1009);
+    });
   }
 
   ping() {

@@ -35,8 +35,8 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
   const onRequest = async ({ ip }: FastifyRequest) => {
     if (!tries.take(addressRange(ip), newConnections)) throw new CallError(429, 'These are too many connections. Please wait a minute.');
   };
-  http.get('/documents', { websocket: true, onRequest }, (socket, { ip }) => {
-    const connection = new Connection(socket, addressRange(ip), databases, processedWrites, accounts, () => {
+  http.get('/documents', { websocket: true, onRequest }, (socket, { ip, raw }) => {
+    const connection = new Connection(socket, raw.socket, addressRange(ip), databases, processedWrites, accounts, () => {
       // The oldest may be what a phone has left behind.
       const { caller } = connection;
       if (!caller || isStaff(caller.roles)) return;

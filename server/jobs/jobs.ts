@@ -112,7 +112,16 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
   }
 
   // Whoever schedules may be in the middle of a transaction, and at the start the other parts are not there yet.
-  const lookSoon = () => void setImmediate(look);
+  // Many are scheduled in one turn, and looked for once.
+  let willLook = false;
+  const lookSoon = () => {
+    if (!willLook)
+      setImmediate(() => {
+        willLook = false;
+        look();
+      });
+    willLook = true;
+  };
   http.addHook('onReady', async () => {
     begins = open = true;
     lookSoon();

@@ -3,8 +3,8 @@ import { type BookableItem, type BookableRecord } from '#domain/bookables';
 import { type CollectionFeature, features } from '#domain/collections';
 import type { Data } from '#domain/documents';
 import type { FormRecord } from '#domain/forms/form';
-import { amountIn, round } from '#domain/money';
-import { type ProductOptionRecord, type ProductRecord, productOptionsPath } from '#domain/products';
+import { round } from '#domain/money';
+import { type ProductOptionRecord, type ProductRecord, priceWith, productOptionsPath } from '#domain/products';
 import type { SubscribableRecord } from '#domain/subscriptions';
 import { type Live, live } from '../../core/live';
 import { DATABASE } from '../../platform/hosts';
@@ -55,8 +55,8 @@ export class Catalogue {
     ...{ mode: 'store', label: 'Products', icon: 'bag', feature: features.products, everywhere: true },
     records: derived(this.plainProducts, (products) => {
       const options = new Map(this.options().map((option) => [option.id, option]));
-      return products.map(({ options: ids, price, ...product }) => ({
-        ...{ ...product, price: amountIn(price) },
+      return products.map(({ options: ids, ...product }) => ({
+        ...{ ...product, price: priceWith(product, []) },
         options: (ids ?? []).flatMap((id) => options.get(id) ?? []),
       }));
     }),

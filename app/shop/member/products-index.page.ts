@@ -1,7 +1,14 @@
 import { Component, inject } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { features } from '#domain/collections';
-import { type ProductCollectionRecord, type ProductRecord, isSwitchedOff, markdownPercent, productsPath } from '#domain/products';
+import {
+  type ProductCollectionRecord,
+  type ProductRecord,
+  isSwitchedOff,
+  markdownPercent,
+  priceWith,
+  productsPath,
+} from '#domain/products';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { collectionName } from '../../kit/page/collection-name';
@@ -26,7 +33,7 @@ import { ProductService } from '../product.service';
                 approx. {{ markdownPercent(product) }}% off \${{ product.preMarkdownPrice }}
               }
             } @else {
-              \${{ product.price }}
+              \${{ price(product, []) }}
               @if (product.preMarkdownPrice) {
                 : <s>\${{ product.preMarkdownPrice }}</s>
               }
@@ -51,6 +58,7 @@ export class ProductsIndex {
     : inject(ProductService).products;
 
   protected readonly markdownPercent = markdownPercent;
+  protected readonly price = priceWith;
   protected readonly row = (product: ProductRecord): MemberRow => ({
     heading: product.title,
     image: product.imageUrls[0],
