@@ -1,14 +1,38 @@
+import type { DiscountCode } from './discounts.ts';
 import type { Data } from './documents.ts';
+import type { RouteLink } from './menu.ts';
+import type { ListAddress, PageAddress } from './routes.ts';
 
-/** Records of one kind: where they are stored, and where members see them. */
+/** Records of one kind: where they are stored, where members see them, and what the library, segments and the link picker call them. */
 export interface CollectionKind {
   path: string;
   /** The field that holds a record's name. */
   name: string;
   /** The members' page with all of them. */
-  route: string;
+  route: PageAddress;
   /** What stands before the id in the address of one, where that is something else. */
-  subroute?: string;
+  subroute?: ListAddress;
+  /** Its type in the library of assets. Stored there. */
+  asset: string;
+  /** Its type if an editor offers it by itself, where that differs from the one in a package. Stored, too. */
+  offeredAs?: string;
+  /** Once installed, it shows at the installer's location only. Others show at all locations. */
+  installedHere?: true;
+  /** Its name in a segment's editor, where staff restrict it to that segment. Null: can't be restricted there. */
+  restrictable: string | null;
+  /** The field of a discount code that limits it to one of these, and what it can then be used for. */
+  discount?: { only: 'onlyProduct' | 'onlyBookable'; use: DiscountCode['restrictedUse'] };
+  /** Its groups in the link picker. Left out: one group with all of them. */
+  links?: readonly LinkGroup[];
+}
+
+/** A group of the link picker, as far as it differs from the usual one. */
+interface LinkGroup extends Omit<Partial<RouteLink>, 'title'> {
+  title?: string;
+  /** Which of the records are in it. */
+  shows?: (record: Data) => boolean;
+  /** Further pages that are offered once there are such records. */
+  adds?: readonly { title: string; route: PageAddress; icon: string }[];
 }
 
 /** A feature whose records staff keep in collections. */
@@ -21,63 +45,169 @@ export interface CollectionFeature {
   items: CollectionKind;
   /** The item's field that names its collection. */
   belongsTo: string;
+  /** Staff's page with all collections. */
+  listRoute: PageAddress;
+  /** Staff's page of one collection; with an id behind it, the editor of one item. */
+  managerRoute: ListAddress;
 }
 
-export const features = {
+const described = <Name extends string>(all: Record<Name, CollectionFeature>) => all;
+
+const entities = {
+  ...{ singular: 'Entity', plural: 'Entities', route: '/objects', icon: 'apps' },
+  ...{ groupFilterProperty: 'object', groupFilterPropertyRequiredValue: true },
+};
+
+/**
+ * Each feature that keeps records in collections is described here, once. The library, the link picker, the restrictions of
+ * segments and the staff pages are made from it. `domain/README.md` has the steps for a new one.
+ */
+export const features = described({
   products: {
     ...{ singular: 'Product', plural: 'Products', icon: 'basket', belongsTo: 'collection' },
-    collections: { path: 'collections/collections/collections', name: 'name', route: '/collections' },
-    items: { path: 'products', name: 'title', route: '/products' },
+    ...{ listRoute: '/collection/manager', managerRoute: '/products/manager' },
+    collections: {
+      ...{ path: 'collections/collections/collections', name: 'name', route: '/collections' },
+      ...{ asset: 'collection', offeredAs: 'product_collection', restrictable: 'Product Collections' },
+    },
+    items: {
+      ...{ path: 'products', name: 'title', route: '/products', asset: 'product', restrictable: 'Product' },
+      discount: { only: 'onlyProduct', use: 'purchases' },
+      links: [
+        {
+          adds: [
+            { title: 'Orders', route: '/purchases', icon: 'basket' },
+            { title: 'Addresses', route: '/users/myaddresses', icon: 'cube' },
+          ],
+        },
+      ],
+    },
   },
   bookables: {
     ...{ singular: 'Bookable', plural: 'Bookables', icon: 'calendar', belongsTo: 'group' },
-    collections: { path: 'bookableGroups/bookableGroups/bookableGroups', name: 'name', route: '/groups' },
-    items: { path: 'bookables/bookables/bookables', name: 'name', route: '/bookables' },
+    ...{ listRoute: '/bookableGroupsManager', managerRoute: '/bookables/manager' },
+    collections: {
+      ...{ path: 'bookableGroups/bookableGroups/bookableGroups', name: 'name', route: '/groups' },
+      ...{ asset: 'bookable_group', restrictable: 'Bookable Collection' },
+    },
+    items: {
+      ...{ path: 'bookables/bookables/bookables', name: 'name', route: '/bookables' },
+      ...{ asset: 'bookable', installedHere: true, restrictable: 'Bookable' },
+      discount: { only: 'onlyBookable', use: 'bookings' },
+      links: [{ adds: [{ title: 'Bookings', route: '/bookings', icon: 'calendar' }] }],
+    },
   },
   subscribables: {
     ...{ singular: 'Subscribable', plural: 'Subscribables', icon: 'leaf', belongsTo: 'groupId' },
-    collections: { path: 'subscribableGroups', name: 'name', route: '/subscribablegroups' },
+    ...{ listRoute: '/subscribablegroups/manager', managerRoute: '/subscribables/manager' },
+    collections: {
+      ...{ path: 'subscribableGroups', name: 'name', route: '/subscribablegroups' },
+      ...{ asset: 'subscribable_group', restrictable: 'Subscribable Collection' },
+    },
     items: {
-      path: 'subscribables/subscribables/subscribables',
-      name: 'title',
-      route: '/subscribables',
-      subroute: '/subscriptions/subscribe',
+      ...{ path: 'subscribables/subscribables/subscribables', name: 'title' },
+      ...{ route: '/subscribables', subroute: '/subscriptions/subscribe' },
+      ...{ asset: 'subscribable', installedHere: true, restrictable: 'Subscribable' },
+      links: [{ adds: [{ title: 'Subscriptions', route: '/subscriptions', icon: 'repeat' }] }],
     },
   },
   forms: {
     ...{ singular: 'Form', plural: 'Forms', icon: 'checkbox', belongsTo: 'collection' },
-    collections: { path: 'formCollections', name: 'name', route: '/formcollections' },
-    items: { path: 'forms/forms/forms', name: 'name', route: '/forms' },
+    ...{ listRoute: '/form-collection-manager', managerRoute: '/form-manager' },
+    collections: {
+      ...{ path: 'formCollections', name: 'name', route: '/formcollections' },
+      ...{ asset: 'form_collection', restrictable: 'Form Collection' },
+    },
+    items: {
+      ...{ path: 'forms/forms/forms', name: 'name', route: '/forms', asset: 'form', restrictable: 'Form' },
+      links: [
+        {
+          ...{ groupFilterProperty: 'object', groupFilterPropertyRequiredValue: false },
+          adds: [{ title: 'Forms', route: '/myforms', icon: 'checkbox' }],
+        },
+        { ...entities, title: 'Entities (List)' },
+        { ...entities, title: 'Entities (Add)', nobase: true, appendAddToRoute: true },
+      ],
+    },
   },
   sequences: {
     ...{ singular: 'Sequence', plural: 'Sequences', icon: 'timer', belongsTo: 'groupId' },
-    collections: { path: 'sequenceGroups', name: 'name', route: '/sequencegroups' },
-    items: { path: 'sequences', name: 'name', route: '/sequences' },
+    ...{ listRoute: '/timer-group-manager', managerRoute: '/timer-manager' },
+    collections: {
+      ...{ path: 'sequenceGroups', name: 'name', route: '/sequencegroups' },
+      ...{ asset: 'sequence_group', restrictable: 'Sequence Collection' },
+    },
+    items: {
+      ...{ path: 'sequences', name: 'name', route: '/sequences', asset: 'sequence', restrictable: 'Sequence' },
+      links: [{ adds: [{ title: 'Completions', route: '/mysequencecompletions', icon: 'timer' }] }],
+    },
   },
   pages: {
     ...{ singular: 'Page', plural: 'Pages', icon: 'document', belongsTo: 'topicId' },
-    collections: { path: 'contentContainers', name: 'title', route: '/contentcontainers', subroute: '/content' },
-    items: { path: 'content', name: 'heading', route: '/content', subroute: '/contentdetail' },
+    ...{ listRoute: '/contentContainerManager', managerRoute: '/contentManager' },
+    collections: {
+      ...{ path: 'contentContainers', name: 'title', route: '/contentcontainers', subroute: '/content' },
+      ...{ asset: 'content_container', restrictable: 'Content Collections' },
+      links: [
+        {
+          ...{ title: 'Page Collections (Stacks) ', route: '/contentdetail/stack?home=', icon: 'documents' },
+          ...{ singular: 'Page', plural: 'Pages', nobase: true, queryModifier: true },
+          shows: ({ displayProperty }) => displayProperty === 'stack',
+        },
+        {
+          ...{ title: 'Page Collections (Indexes) ', route: '/content', icon: 'documents', nobase: true },
+          shows: ({ displayProperty }) => displayProperty === 'index' || displayProperty == null,
+        },
+      ],
+    },
+    items: {
+      ...{ path: 'content', name: 'heading', route: '/content', subroute: '/contentdetail' },
+      ...{ asset: 'content', restrictable: 'Content' },
+    },
   },
   counters: {
     ...{ singular: 'Counter', plural: 'Counters', icon: 'trophy', belongsTo: 'groupId' },
-    collections: { path: 'rewardProgramGroups', name: 'name', route: '/reward-groups' },
-    items: { path: 'rewardPrograms/rewardPrograms/programs', name: 'name', route: '/rewards' },
+    ...{ listRoute: '/reward-group-manager', managerRoute: '/rewardprogram/manager' },
+    collections: {
+      ...{ path: 'rewardProgramGroups', name: 'name', route: '/reward-groups' },
+      ...{ asset: 'reward_program_group', restrictable: 'Counter Collections' },
+    },
+    items: {
+      ...{ path: 'rewardPrograms/rewardPrograms/programs', name: 'name', route: '/rewards' },
+      ...{ asset: 'reward_program', restrictable: 'Counters' },
+    },
   },
   notebooks: {
     ...{ singular: 'Notebook', plural: 'Notebooks', icon: 'list', belongsTo: 'groupId' },
-    collections: { path: 'noteCollectionGroups', name: 'name', route: '/note-collection-groups', subroute: '/mynotecollections' },
-    items: { path: 'noteCollections/noteCollections/noteCollections', name: 'name', route: '/mynotecollections', subroute: '/mynotes' },
+    ...{ listRoute: '/note-collection-group-manager', managerRoute: '/note-collection-manager' },
+    collections: {
+      ...{ path: 'noteCollectionGroups', name: 'name', route: '/note-collection-groups', subroute: '/mynotecollections' },
+      ...{ asset: 'note_collection_group', restrictable: 'Notebook Collection' },
+    },
+    items: {
+      ...{ path: 'noteCollections/noteCollections/noteCollections', name: 'name', route: '/mynotecollections', subroute: '/mynotes' },
+      ...{ asset: 'note_collection', restrictable: 'Notebooks' },
+      links: [{ groupFilterProperty: 'staff', groupFilterPropertyRequiredValue: false }],
+    },
   },
   segments: {
     ...{ singular: 'Segment', plural: 'Segments', icon: 'people', belongsTo: 'collection' },
-    collections: { path: 'groups/groups/collections', name: 'name', route: '/mygroupcollections', subroute: '/mygroups' },
-    items: { path: 'groups/groups/groups', name: 'name', route: '/mygroups', subroute: '/group' },
+    ...{ listRoute: '/user-group-collection-manager', managerRoute: '/usergroups/manager' },
+    collections: {
+      ...{ path: 'groups/groups/collections', name: 'name', route: '/mygroupcollections', subroute: '/mygroups' },
+      ...{ asset: 'user_group_collection', restrictable: null },
+    },
+    items: {
+      ...{ path: 'groups/groups/groups', name: 'name', route: '/mygroups', subroute: '/group' },
+      ...{ asset: 'user_group', restrictable: null },
+    },
   },
-} satisfies Record<string, CollectionFeature>;
+});
+
+export const kindsOf = ({ collections, items }: CollectionFeature) => [collections, items];
 
 /** Where members see one record. */
-export const addressOf = ({ route, subroute = route }: CollectionKind, id: string) => `${subroute}/${id}`;
+export const addressOf = ({ route, subroute }: CollectionKind, id: string) => `${subroute ?? route}/${id}`;
 
 /** The order that staff gave them. What has no place yet comes last. */
 export const byIndex = (a: Data, b: Data) => (a['index'] ?? Infinity) - (b['index'] ?? Infinity) || 0;

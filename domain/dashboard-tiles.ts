@@ -1,3 +1,4 @@
+import { features } from './collections.ts';
 import type { Data } from './documents.ts';
 import type { MenuEntry } from './menu.ts';
 import { entryAt } from './routes.ts';
@@ -21,6 +22,9 @@ export interface StaffControl {
 }
 
 type Tile = [name: string, icon: string, address: string | null, more?: Pick<StaffControl, 'action' | 'badge' | 'developerOnly' | 'when'>];
+
+/** All features but those that have a tile written out below. */
+const { products, bookables, subscribables, forms, pages: content, counters, notebooks, segments, ...tools } = features;
 
 const beta = { badge: 'Beta' };
 
@@ -133,7 +137,7 @@ const pages: Record<string, Tile[][]> = {
     [
       ['COUNTERS', 'dice', '/reward-group-manager'],
       ['NOTE BOOKS', 'journal', '/note-collection-group-manager'],
-      ['SEQUENCES', 'timer', '/timer-group-manager'],
+      ...Object.values(tools).map(({ plural, icon, listRoute }): Tile => [plural.toUpperCase(), icon, listRoute]),
       ['RELATORS', 'earth', '/relators/manager', beta],
       ['INTERACTORS', 'chatbubbles', '/interactor/manager', beta],
       ['ENGAGERS', 'hammer', '/engager/manager', beta],

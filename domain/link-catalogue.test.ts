@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Data } from './documents.ts';
 import { catalogue, linkTo, newLinkOptions, pickedLink, recordsOf } from './link-catalogue.ts';
+import { entryAt } from './routes.ts';
 
 const usual = newLinkOptions();
 const rowOf = (title: string) => catalogue.find(({ link }) => link.title.trim() === title)!;
@@ -22,7 +23,14 @@ test('each kind of record has its page', () => {
     ['Segments', '/group/x'],
   ];
   for (const [row, route] of cases) assert.equal(linkTo(rowOf(row), { id: 'x' }, usual).route, route, row);
-  assert.equal(catalogue.length, 24);
+});
+
+test('every link leads to a page', () => {
+  for (const row of catalogue) {
+    const { link, records, staticPages = [], adds = [] } = row;
+    const links = [...(link.nobase ? [] : [link]), ...staticPages, ...adds, ...(records ? [linkTo(row, { id: 'x' }, usual)] : [])];
+    for (const { title, route } of links) assert.ok('page' in entryAt(route)!, `${link.title}, ${title}: ${route}`);
+  }
 });
 
 test('a record stands in the rows of its kind, and in no other', () => {

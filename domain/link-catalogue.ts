@@ -1,27 +1,6 @@
 import { type CollectionFeature, type CollectionKind, byIndex, features } from './collections.ts';
 import type { Data } from './documents.ts';
-import type { VisibilityRule } from './visibility.ts';
-
-/** A page of the app as staff pick it. Menus store it whole. */
-export interface RouteLink extends VisibilityRule {
-  title: string | null;
-  route: string;
-  icon: string | null;
-  image: string | null;
-  description?: string | null;
-  singular?: string;
-  plural?: string;
-  /** What stands before a record's id, where it isn't `route`. */
-  subroute?: string;
-  /** There is no page with all the records. */
-  nobase?: boolean;
-  /** The record's id comes at the end of the route, and where it says "stack". */
-  queryModifier?: boolean;
-  appendAddToRoute?: boolean;
-  /** Only records whose field has exactly this value. */
-  groupFilterProperty?: string;
-  groupFilterPropertyRequiredValue?: boolean;
-}
+import type { RouteLink } from './menu.ts';
 
 /** A group of pages: those that always exist, or one for each record of a collection. */
 export interface CatalogueRow {
@@ -61,36 +40,25 @@ const page = (title: string, route: string, icon: string, own: Omit<Partial<Rout
   ...own,
 });
 
-const row = ({ path, name, route, subroute }: CollectionKind, icon: string, singular: string, plural: string): CatalogueRow => ({
-  link: page(plural, route, icon, { singular, plural, ...(subroute && { subroute }) }),
-  records: { path, name },
-});
+type Linked = Pick<CollectionKind, 'path' | 'name' | 'subroute' | 'links'> & { route: string };
 
-const rowsOf = ({ singular, plural, icon, collections, items }: CollectionFeature) =>
-  [row(collections, icon, `${singular} Collection`, `${singular} Collections`), row(items, icon, singular, plural)] as const;
+const rowsOf = ({ path, name, route, subroute, links = [{}] }: Linked, icon: string, singular: string, plural: string) =>
+  links.map(({ shows, adds, ...own }): CatalogueRow => ({
+    link: { ...page(plural, route, icon, { singular, plural, ...(subroute && !own.route && { subroute }) }), ...own },
+    records: { path, name },
+    ...(shows && { shows }),
+    ...(adds && { adds: adds.map((to) => page(to.title, to.route, to.icon)) }),
+  }));
 
-/** The same row with another kind of page for its records. */
-const variant = (of: CatalogueRow, link: Partial<CatalogueRow['link']>, more: Partial<CatalogueRow> = {}): CatalogueRow => ({
-  ...of,
-  ...more,
-  link: { ...of.link, ...link },
-});
+const featureRows = ({ singular, plural, icon, collections, items }: CollectionFeature) => [
+  ...rowsOf(collections, icon, `${singular} Collection`, `${singular} Collections`),
+  ...rowsOf(items, icon, singular, plural),
+];
 
-const [productCollections, products] = rowsOf(features.products);
-const [bookableCollections, bookables] = rowsOf(features.bookables);
-const [subscribableCollections, subscribables] = rowsOf(features.subscribables);
-const [formCollections, forms] = rowsOf(features.forms);
-const [sequenceCollections, sequences] = rowsOf(features.sequences);
-const [pageCollections, pages] = rowsOf(features.pages);
-const [notebookCollections, notebooks] = rowsOf(features.notebooks);
-
-const only = (groupFilterProperty: string, groupFilterPropertyRequiredValue: boolean) => ({
-  groupFilterProperty,
-  groupFilterPropertyRequiredValue,
-});
-const entities = { singular: 'Entity', plural: 'Entities', route: '/objects', icon: 'apps', ...only('object', true) };
+const { products, bookables, subscribables, forms, sequences, pages, counters, notebooks, ...newer } = features;
 const guests = { authStates: ['unauthenticated'] };
 
+/** In the order in which staff see them. */
 export const catalogue: readonly CatalogueRow[] = [
   {
     link: page('Profile', '/profile', 'person'),
@@ -105,39 +73,11 @@ export const catalogue: readonly CatalogueRow[] = [
       page('Login', '/signin', 'log-in', guests),
     ],
   },
-  productCollections,
-  { ...products, adds: [page('Orders', '/purchases', 'basket'), page('Addresses', '/users/myaddresses', 'cube')] },
-  bookableCollections,
-  { ...bookables, adds: [page('Bookings', '/bookings', 'calendar')] },
-  subscribableCollections,
-  { ...subscribables, adds: [page('Subscriptions', '/subscriptions', 'repeat')] },
-  formCollections,
-  variant(forms, only('object', false), { adds: [page('Forms', '/myforms', 'checkbox')] }),
-  variant(forms, { ...entities, title: 'Entities (List)' }),
-  variant(forms, { ...entities, title: 'Entities (Add)', nobase: true, appendAddToRoute: true }),
-  sequenceCollections,
-  { ...sequences, adds: [page('Completions', '/mysequencecompletions', 'timer')] },
-  row({ path: 'relators', name: 'name', route: '/relators' }, 'globe', 'Relator', 'Relators'),
-  {
-    link: page('Page Collections (Stacks) ', '/contentdetail/stack?home=', 'documents', {
-      ...{ singular: 'Page', plural: 'Pages', nobase: true, queryModifier: true },
-    }),
-    records: pageCollections.records,
-    shows: ({ displayProperty }) => displayProperty === 'stack',
-  },
-  {
-    link: page('Page Collections (Indexes) ', '/content', 'documents', {
-      ...{ singular: 'Page Collection', plural: 'Page Collections', nobase: true },
-    }),
-    records: pageCollections.records,
-    shows: ({ displayProperty }) => displayProperty === 'index' || displayProperty == null,
-  },
-  pages,
-  ...rowsOf(features.counters),
-  notebookCollections,
-  variant(notebooks, only('staff', false)),
-  variant(row({ path: 'pages', name: 'title', route: '/pages' }, 'code', 'Code', 'Code'), { nobase: true }),
-  ...rowsOf(features.segments),
+  ...[products, bookables, subscribables, forms, sequences].flatMap(featureRows),
+  ...rowsOf({ path: 'relators', name: 'name', route: '/relators' }, 'globe', 'Relator', 'Relators'),
+  ...[pages, counters, notebooks].flatMap(featureRows),
+  ...rowsOf({ path: 'pages', name: 'title', route: '/pages', links: [{ nobase: true }] }, 'code', 'Code', 'Code'),
+  ...Object.values(newer).flatMap(featureRows),
 ];
 
 /** The records of a row's collection that belong to the row, in the order that staff gave them. */

@@ -20,6 +20,27 @@ export interface MenuEntry extends VisibilityRule, WithElementId {
   screenshot?: boolean;
 }
 
+/** A page of the app as staff pick it. Menus store it whole. */
+export interface RouteLink extends VisibilityRule {
+  title: string | null;
+  route: string;
+  icon: string | null;
+  image: string | null;
+  description?: string | null;
+  singular?: string;
+  plural?: string;
+  /** What stands before a record's id, where it isn't `route`. */
+  subroute?: string;
+  /** There is no page with all the records. */
+  nobase?: boolean;
+  /** The record's id comes at the end of the route, and where it says "stack". */
+  queryModifier?: boolean;
+  appendAddToRoute?: boolean;
+  /** Only records whose field has exactly this value. */
+  groupFilterProperty?: string;
+  groupFilterPropertyRequiredValue?: boolean;
+}
+
 export const newMenuEntry = (locationIds: readonly string[]): MenuEntry => ({
   icon: 'list',
   title: null,

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { entryAt, pageRoutes, routeTable } from './routes.ts';
+import { entryAt, pageRoutes } from './routes.ts';
 
 test('every page can be reached by its own address', () => {
   for (const route of pageRoutes) assert.equal(entryAt(route.path.replaceAll(/:\w+/g, 'abc123')), route, route.path);
@@ -11,26 +11,19 @@ test('addresses that no page has lead home, unless they are longer than three se
   assert.equal(entryAt('a/b/c/d'), undefined);
 });
 
-test('no page, status bar type or guard got lost', () => {
-  const count = (values: string[]) =>
-    Object.fromEntries(
-      Map.groupBy(values, (value) => value)
-        .entries()
-        .map(([k, v]) => [k, v.length]),
-    );
-  assert.equal(routeTable.length, 253);
-  assert.equal(new Set(pageRoutes.map(({ path }) => path)).size, 249);
-  assert.equal(new Set(pageRoutes.map(({ page }) => page)).size, 193);
-  assert.deepEqual(count(pageRoutes.map((route) => route.statusbarType)), { staff: 119, user: 110, sign: 3, '': 17 });
-  assert.deepEqual(count(pageRoutes.map((route) => route.guard)), { GuardGuard: 34, ManagerGuard: 3, StaffGuard: 135, '': 77 });
-});
-
 test('staff pages are for staff, but for the exporter, which takes what members export from their own pages', () => {
-  const open = pageRoutes.filter(
-    ({ statusbarType, guard }) => ['staff', ''].includes(statusbarType) && !['StaffGuard', 'ManagerGuard'].includes(guard),
-  );
+  const open = pageRoutes
+    .filter(({ path, statusbarType }) => ['staff', ''].includes(statusbarType) || /manager|^controls/i.test(path))
+    .filter(({ guard }) => !['StaffGuard', 'ManagerGuard'].includes(guard));
   assert.deepEqual(
     open.map(({ path }) => path),
     ['csv-data-exporter'],
   );
+});
+
+test('a page knows the gaps of its address apart', () => {
+  for (const { path } of pageRoutes) {
+    const gaps = path.match(/:\w+/g) ?? [];
+    assert.equal(new Set(gaps).size, gaps.length, path);
+  }
 });

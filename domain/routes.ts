@@ -300,6 +300,13 @@ const rows = [
 
 export type PageModule = (typeof rows)[number][3];
 
+type Path = (typeof rows)[number][0];
+export type PageAddress = `/${Path}`;
+/** With an id behind it, it is the address of another page, as "/products" is. */
+export type ListAddress = {
+  [P in Path]: P extends `${infer List}/:${infer Gap}` ? (Gap extends `${string}/${string}` ? never : `/${List}`) : never;
+}[Path];
+
 interface PageRoute {
   path: string;
   statusbarType: StatusbarType;

@@ -1,5 +1,6 @@
-import { type CollectionKind, features } from './collections.ts';
+import { type CollectionKind, features, kindsOf } from './collections.ts';
 import { type DiscountCode, newDiscountCode } from './discounts.ts';
+import { shippingMethodsPath } from './shipping.ts';
 import { type VisibilityRule, openToAll } from './visibility.ts';
 
 export const segmentsPath = features.segments.items.path;
@@ -58,39 +59,28 @@ export const newSegmentCollection = () => ({
 export type SegmentCollectionRecord = ReturnType<typeof newSegmentCollection>;
 
 /** A kind of thing that staff can show to some segments only, or hide from them. */
-export interface AssetType extends Pick<CollectionKind, 'path'> {
+export interface RestrictableKind extends Pick<CollectionKind, 'path' | 'discount'> {
   name: string;
-  /** The field of a discount code that limits it to one of these, and what it can then be used for. */
-  discount?: { only: 'onlyProduct' | 'onlyBookable'; use: DiscountCode['restrictedUse'] };
 }
 
-const { bookables, counters, forms, notebooks, pages, products, sequences, subscribables } = features;
+const { pages, notebooks, sequences, bookables, forms, subscribables, products, ...newer } = features;
 
-export const assetTypes: readonly AssetType[] = [
-  { name: 'Content Collections', path: pages.collections.path },
-  { name: 'Content', path: pages.items.path },
-  { name: 'Notebook Collection', path: notebooks.collections.path },
-  { name: 'Notebooks', path: notebooks.items.path },
-  { name: 'Shipping Method', path: 'shipping/shipping/shippingMethods' },
-  { name: 'Sequence Collection', path: sequences.collections.path },
-  { name: 'Sequence', path: sequences.items.path },
-  { name: 'Bookable Collection', path: bookables.collections.path },
-  { name: 'Bookable', path: bookables.items.path, discount: { only: 'onlyBookable', use: 'bookings' } },
-  { name: 'Form Collection', path: forms.collections.path },
-  { name: 'Form', path: forms.items.path },
-  { name: 'Subscribable Collection', path: subscribables.collections.path },
-  { name: 'Subscribable', path: subscribables.items.path },
-  { name: 'Product', path: products.items.path, discount: { only: 'onlyProduct', use: 'purchases' } },
-  { name: 'Product Collections', path: products.collections.path },
-  { name: 'Counter Collections', path: counters.collections.path },
-  { name: 'Counters', path: counters.items.path },
-];
+type Restrictable = Pick<CollectionKind, 'path' | 'restrictable' | 'discount'>;
+
+/** In the order in which staff see them. */
+export const restrictableKinds: readonly RestrictableKind[] = [
+  ...[pages, notebooks].flatMap(kindsOf),
+  { path: shippingMethodsPath, restrictable: 'Shipping Method' },
+  ...[sequences, bookables, forms, subscribables].flatMap(kindsOf),
+  ...[products.items, products.collections],
+  ...Object.values(newer).flatMap(kindsOf),
+].flatMap(({ restrictable: name, path, discount }: Restrictable) => (name ? { name, path, discount } : []));
 
 /** One thing of these kinds, as far as segments are concerned. */
 export interface Asset {
   id: string;
   title: string;
-  type: AssetType;
+  type: RestrictableKind;
   required: readonly string[];
   restricted: readonly string[];
   /** What the segment's people save on it. */

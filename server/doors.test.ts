@@ -13,6 +13,8 @@ import { businessRows, makerRows } from './documents/access.ts';
  * thought about it twice.
  */
 
+const sorted = (doors: Record<string, string[]>) => Object.fromEntries(Object.entries(doors).map(([who, list]) => [who, list.sort()]));
+
 async function people() {
   const business = await testBusiness();
   const [other, self, staff, manager] = [
@@ -126,7 +128,6 @@ test('who may call each function', async () => {
     const mayName = aboutOthers.includes(door);
     assert.equal(await call(door, { uid: self.uid }, other), mayName, `${door} for another member`);
   }
-  const sorted = (doors: Record<string, string[]>) => Object.fromEntries(Object.entries(doors).map(([who, list]) => [who, list.sort()]));
   assert.deepEqual(sorted(found), sorted({ ...functions, nobody: [] }));
 });
 
@@ -345,7 +346,7 @@ test('who may do what with each document', async () => {
     }
     (found[rights.join(' ')] ??= []).push(name === 'maker' ? `maker: ${row}` : row);
   }
-  assert.deepEqual(found, documents);
+  assert.deepEqual(sorted(found), sorted(documents));
 });
 
 const noRight = /^(Only .+|Nobody) may (read "|\w+ ".+\/)/;

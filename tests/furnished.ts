@@ -110,24 +110,31 @@ const ctas = [
 ];
 const rights = [one, 'base', 'members', 'assignments'];
 
-/** One of everything that staff make, each with the id "one". */
-const made = [
-  ...pair(features.products, { ...newProductCollection(), name: 'Mats' }, product),
-  ...pair(features.bookables, { ...newBookableCollection(), name: 'Classes' }, yoga),
-  ...pair(features.subscribables, { ...newSubscribableCollection(), name: 'Memberships' }, gold),
-  ...pair(features.forms, { ...newFormCollection(), name: 'Forms' }, form),
-  ...pair(features.sequences, { ...newSequenceGroup(), name: 'Training' }, run),
-  ...pair(features.pages, newContentContainer({ title: 'Good to know' }), {
-    ...newContentPage({ heading: 'Before your first class', ctas, image: picture, publicationId: one }),
-    content: [{ ...newCodeBlock(), html: `<h2>Welcome</h2><p>${long}</p>` }],
-  }),
-  ...pair(features.counters, { ...newRewardProgramGroup(), name: 'Rewards' }, counter),
-  ...pair(
-    features.notebooks,
+/** What each feature keeps in collections: one of these, and what lies in it. */
+const kept: Record<keyof typeof features, [collection: object, item: object]> = {
+  products: [{ ...newProductCollection(), name: 'Mats' }, product],
+  bookables: [{ ...newBookableCollection(), name: 'Classes' }, yoga],
+  subscribables: [{ ...newSubscribableCollection(), name: 'Memberships' }, gold],
+  forms: [{ ...newFormCollection(), name: 'Forms' }, form],
+  sequences: [{ ...newSequenceGroup(), name: 'Training' }, run],
+  pages: [
+    newContentContainer({ title: 'Good to know' }),
+    {
+      ...newContentPage({ heading: 'Before your first class', ctas, image: picture, publicationId: one }),
+      content: [{ ...newCodeBlock(), html: `<h2>Welcome</h2><p>${long}</p>` }],
+    },
+  ],
+  counters: [{ ...newRewardProgramGroup(), name: 'Rewards' }, counter],
+  notebooks: [
     { ...newNotebookCollection(), name: 'Diaries' },
     { ...newNotebook(), name: 'Goals', showRecurringLink: true },
-  ),
-  ...pair(features.segments, { ...newSegmentCollection(), name: 'Teams' }, newSegment({ name: 'Runners', allowSelfAdd: true })),
+  ],
+  segments: [{ ...newSegmentCollection(), name: 'Teams' }, newSegment({ name: 'Runners', allowSelfAdd: true })],
+};
+
+/** One of everything that staff make, each with the id "one". */
+const made = [
+  ...Object.entries(kept).flatMap(([name, [collection, item]]) => pair(features[name as keyof typeof features], collection, item)),
   put(`${features.bookables.items.path}/advice`, advice),
   put(`${features.forms.items.path}/${entity}`, {
     ...{

@@ -20,7 +20,7 @@ export class BuildCustomizationManagerPage {
     route: '/buildcustomization/manager',
     backTo: '/controls/integrations',
     icon: 'build-outline',
-    offered: true,
+    offered: 'buildConfigs',
     help: {
       paragraphs: [
         'What stands here belongs to the build of your app: indexes and rules, functions, styles and scripts. Whoever builds the app applies it.',

@@ -1,6 +1,6 @@
 import { escape } from 'es-toolkit';
 import type { CodeBlock, CodeScript } from '#domain/code-blocks';
-import type { RouteLink } from '#domain/link-catalogue';
+import type { RouteLink } from '#domain/menu';
 import { libraries } from './libraries.ts';
 
 /** Pieces of markup that staff put into a block, and then make their own. */

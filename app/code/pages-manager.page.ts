@@ -3,6 +3,7 @@ import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { byIndex } from '#domain/collections';
+import { assetType } from '#domain/library/asset-types';
 import { live } from '../core/live';
 import { MergeAssetService } from '../core/merge-asset.service';
 import { CollectionRowsComponent } from '../kit/collections/collection-rows.component';
@@ -62,7 +63,7 @@ export class PagesManagerPage {
   );
   protected readonly actions: readonly RowAction[] = [
     { label: 'Duplicate', icon: 'duplicate', at: 'beside', run: (page) => this.merging.duplicateItem(page, 'pages/', 'pages', 'title') },
-    uploadAction('pages'),
+    uploadAction(assetType('page')),
     {
       label: 'Merge',
       icon: 'git-merge',

@@ -2,7 +2,7 @@ import { Injectable, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { byIndex } from '#domain/collections';
 import type { Data } from '#domain/documents';
-import { type AssetMethod, assetType } from '#domain/library/asset-types';
+import { type AssetMethod, type AssetName, type AssetType, assetType } from '#domain/library/asset-types';
 import { type PlatformAssetRecord, type PlatformPackageRecord, builtAsset, newAsset, newPackage, resolved } from '#domain/library/assets';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
@@ -36,17 +36,16 @@ export class AssetLibrary {
    * Offers a record or a setting to other apps, with a name and a description that staff give it, and opens it in the
    * library. A record has one asset, which is replaced; a setting gets a new one every time.
    */
-  async uploadAsset(type: string, value: Data | readonly unknown[]): Promise<void> {
-    const kind = assetType(type)!;
+  async uploadAsset(type: AssetType, value: Data | readonly unknown[]): Promise<void> {
     const assets = this.collection<PlatformAssetRecord>('assets');
     if (!assets) return this.feedback.presentAlert('Upload', null, 'This app has no library to save an asset in.');
-    const built = builtAsset(kind, value);
+    const built = builtAsset(type, value);
     const asset = assets.doc(built.assetId ?? undefined);
     const known = built.assetId ? await this.overlays.busy(() => asset.get()).catch((error: Error) => error) : null;
     if (known instanceof Error) return this.feedback.presentAlert('Upload', null, known.message);
 
     const { data, role } = await this.overlays.ask({
-      header: `${known ? 'Update' : 'Add'} "${type}"`,
+      header: `${known ? 'Update' : 'Add'} "${type.type}"`,
       inputs: [
         { name: 'name', placeholder: 'name', value: known?.name ?? '' },
         { name: 'description', placeholder: 'description', value: known?.description ?? '' },
@@ -57,7 +56,7 @@ export class AssetLibrary {
       ],
     });
     if (role !== 'save') return;
-    const method = kind.packaged && kind.appends ? await this.returnUpdateOrSet() : null;
+    const method = type.packaged && type.appends ? await this.returnUpdateOrSet() : null;
     const saved = asset.set(
       newAsset(new Date(), {
         ...{ ...built, id: built.assetId, method: method ?? built.method },
@@ -70,8 +69,9 @@ export class AssetLibrary {
   }
 
   /** The same for a setting, as it is stored. */
-  async uploadSetting(type: string): Promise<void> {
-    const { path, field } = assetType(type)!;
+  async uploadSetting(name: AssetName): Promise<void> {
+    const type = assetType(name);
+    const { path, field } = type;
     const stored = await this.overlays.busy(() => this.database.doc(path).get()).catch((error: Error) => error);
     if (stored instanceof Error) return this.feedback.presentAlert('Upload', null, stored.message);
     const { id: _, ...settings } = stored ?? {};

@@ -3,6 +3,7 @@ import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { byIndex } from '#domain/collections';
+import { type AssetName, assetType } from '#domain/library/asset-types';
 import { live } from '../core/live';
 import { MergeAssetService } from '../core/merge-asset.service';
 import { DATABASE } from '../platform/hosts';
@@ -27,8 +28,8 @@ export interface OrderedKind {
   help: Help;
   /** What stands below the name of one. */
   line?: (record: Stored) => string;
-  /** Other apps can install one. */
-  offered?: boolean;
+  /** As what other apps can install one. */
+  offered?: AssetName;
   /** Staff can duplicate one, and merge two. */
   copied?: boolean;
 }
@@ -91,7 +92,7 @@ export class OrderedPageComponent {
     const { collection, copied, offered } = this.kind();
     return [
       ...(copied ? this.copying(collection) : []),
-      ...(offered ? [runInInjectionContext(this.injector, () => uploadAction(collection))] : []),
+      ...(offered ? [runInInjectionContext(this.injector, () => uploadAction(assetType(offered)))] : []),
     ];
   });
 

@@ -1,6 +1,7 @@
 import { Component, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import type { AssetName } from '#domain/library/asset-types';
 import { AssetLibrary } from '../core/asset-library.service';
 
 /** Puts a setting, as it is stored, into the library, from which other apps can install it. Who has no library sees nothing of it. */
@@ -18,6 +19,6 @@ import { AssetLibrary } from '../core/asset-library.service';
 export class UploadSettingComponent {
   protected readonly library = inject(AssetLibrary);
   /** What the library calls this kind of setting. */
-  readonly type = input.required<string>();
+  readonly type = input.required<AssetName>();
   readonly label = input('Add to the library');
 }

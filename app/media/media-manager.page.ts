@@ -7,6 +7,7 @@ import { IonList } from '@ionic/angular/ion-list';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
+import { assetType } from '#domain/library/asset-types';
 import type { MediaRecord } from '#domain/media';
 import { AssetLibrary } from '../core/asset-library.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -198,7 +199,7 @@ export class MediaManager {
       if (await this.feedback.saved(stored.update({ title, group, url }))) await this.feedback.presentToast('Edited media item', 1000);
     } else if (role === 'delete') {
       if (await this.feedback.saved(stored.delete())) await this.feedback.presentToast('Deleted media item', 1000);
-    } else if (role === 'upload') return this.assets.uploadAsset('media', record);
+    } else if (role === 'upload') return this.assets.uploadAsset(assetType('media'), record);
     else return;
     this.filterFolder.set(null);
   }

@@ -1,6 +1,6 @@
 import { checkoutSettingsPath } from '../checkout.ts';
 import { autoprocessorsPath } from '../automations.ts';
-import { features } from '../collections.ts';
+import { type CollectionKind, features, kindsOf } from '../collections.ts';
 import { productOptionsPath } from '../products.ts';
 import { shippingMethodsPath } from '../shipping.ts';
 import { webhooksPath } from '../webhooks.ts';
@@ -26,75 +26,75 @@ export interface AssetType {
   label?: string;
 }
 
-const record = (type: string, path: string, shown?: AssetType['shown'], packaged = true): AssetType => ({
-  ...{ type, path, shown, packaged },
+type Row = Omit<AssetType, 'type'>;
+
+const record = (path: string, shown?: AssetType['shown'], packaged = true): Row => ({
+  ...{ path, shown, packaged },
   method: 'add',
   field: null,
 });
-const setting = (type: string, path: string, field: string | null, own: Partial<AssetType> = {}): AssetType => ({
-  ...{ type, path, field, packaged: false },
+const setting = (path: string, field: string | null, own: Partial<Row> = {}): Row => ({
+  ...{ path, field, packaged: false },
   method: field ? 'update' : 'set',
   ...own,
 });
 
 const theme = 'theme/theme';
 const profile = 'profileSettings/profileSettings';
-const { bookables, counters, forms, notebooks, pages, products, segments, sequences, subscribables } = features;
+const { pages, segments, notebooks, sequences, bookables, forms, subscribables, products, ...newer } = features;
 
-/** Everything that the library knows. A whole app is packaged in this order. */
-export const assetTypes: readonly AssetType[] = [
-  record('content_container', pages.collections.path, 'everywhere'),
-  record('content', pages.items.path, 'everywhere'),
-  record('page', 'pages'),
-  record('webhooks', webhooksPath),
-  record('automations', autoprocessorsPath),
-  record('interactors', 'interactorConfigs'),
-  record('engagers', 'engagers'),
-  record('relators', 'relators'),
-  record('user_group', segments.items.path, 'everywhere'),
-  record('user_group_collection', segments.collections.path, 'everywhere'),
-  record('note_collection_group', notebooks.collections.path, 'everywhere'),
-  record('note_collection', notebooks.items.path, 'everywhere'),
-  record('shipping_method', shippingMethodsPath),
-  record('sequence_group', sequences.collections.path, 'everywhere'),
-  record('sequence', sequences.items.path, 'everywhere'),
-  record('bookable', bookables.items.path, 'here'),
-  record('form_collection', forms.collections.path, 'everywhere'),
-  record('form', forms.items.path, 'everywhere'),
-  record('subscribable_group', subscribables.collections.path, 'everywhere'),
-  record('subscribable', subscribables.items.path, 'here'),
-  record('product', products.items.path, 'everywhere'),
-  record('product_option', productOptionsPath),
-  record('collection', products.collections.path, 'everywhere'),
-  record('bookable_group', bookables.collections.path, 'everywhere'),
-  record('reward_program_group', counters.collections.path, 'everywhere'),
-  record('reward_program', counters.items.path, 'everywhere'),
-  record('build_configs', 'buildConfigs'),
+/** The rows of these kinds. Typed without their names, so that `AssetName` has only those written out below. */
+const kept = (...kinds: CollectionKind[]): object =>
+  Object.fromEntries(kinds.map(({ path, asset, installedHere }) => [asset, record(path, installedHere ? 'here' : 'everywhere')]));
 
-  setting('header', theme, 'toolbars', { packaged: true, label: 'header' }),
-  setting('features_menu', theme, 'pages', { packaged: true, label: 'lh menu', appends: true }),
-  setting('utilities_menu', theme, 'utilities', { packaged: true, label: 'rh menu', appends: true }),
-  setting('tabs', theme, 'tabs', { packaged: true, label: 'tabs' }),
-  setting('homepages', theme, 'homepages', { packaged: true, label: 'homepages' }),
-  setting('appstoreScreenshots', theme, 'appstoreScreenshots', { packaged: true, label: 'appstore sreenshots' }),
-  setting('discount_codes', checkoutSettingsPath, 'discountCodes', { packaged: true, label: 'discount codes', appends: true }),
+/** Everything that the library knows, by its type. A whole app is packaged in this order. */
+const rows = {
+  ...kept(pages.collections, pages.items),
+  page: record('pages'),
+  webhooks: record(webhooksPath),
+  automations: record(autoprocessorsPath),
+  interactors: record('interactorConfigs'),
+  engagers: record('engagers'),
+  relators: record('relators'),
+  ...kept(segments.items, segments.collections, ...kindsOf(notebooks)),
+  shipping_method: record(shippingMethodsPath),
+  ...kept(...kindsOf(sequences), bookables.items, ...kindsOf(forms), ...kindsOf(subscribables), products.items),
+  product_option: record(productOptionsPath),
+  ...kept(products.collections, bookables.collections, ...Object.values(newer).flatMap(kindsOf)),
+  build_configs: record('buildConfigs'),
 
-  record('product_collection', products.collections.path, undefined, false),
-  record('buildConfigs', 'buildConfigs', undefined, false),
-  record('media', 'media', undefined, false),
-  record('notification_program', '', 'everywhere', false),
-  setting('checkout_settings', checkoutSettingsPath, null),
-  setting('profile_config', profile, null),
-  setting('profile_links', profile, 'customPages', { appends: true }),
+  header: setting(theme, 'toolbars', { packaged: true, label: 'header' }),
+  features_menu: setting(theme, 'pages', { packaged: true, label: 'lh menu', appends: true }),
+  utilities_menu: setting(theme, 'utilities', { packaged: true, label: 'rh menu', appends: true }),
+  tabs: setting(theme, 'tabs', { packaged: true, label: 'tabs' }),
+  homepages: setting(theme, 'homepages', { packaged: true, label: 'homepages' }),
+  appstoreScreenshots: setting(theme, 'appstoreScreenshots', { packaged: true, label: 'appstore sreenshots' }),
+  discount_codes: setting(checkoutSettingsPath, 'discountCodes', { packaged: true, label: 'discount codes', appends: true }),
+
+  product_collection: record(products.collections.path, undefined, false),
+  buildConfigs: record('buildConfigs', undefined, false),
+  media: record('media', undefined, false),
+  notification_program: record('', 'everywhere', false),
+  checkout_settings: setting(checkoutSettingsPath, null),
+  profile_config: setting(profile, null),
+  profile_links: setting(profile, 'customPages', { appends: true }),
   // Of a page that exists
-  setting('content_items', 'content/{id}', 'content', { appends: true }),
-  setting('content_ctas', 'content/{id}', 'ctas', { appends: true }),
-];
+  content_items: setting('content/{id}', 'content', { appends: true }),
+  content_ctas: setting('content/{id}', 'ctas', { appends: true }),
+};
 
-export const assetType = (type: string | null | undefined) => assetTypes.find((one) => one.type === type);
+export type AssetName = keyof typeof rows;
 
-/** What editors call the records of this collection: a name of their own, where they have one. */
-export const recordType = (path: string): AssetType => assetTypes.findLast((one) => one.method === 'add' && one.path === path)!;
+export const assetTypes: readonly AssetType[] = Object.entries<Row>(rows).map(([type, row]) => ({ type, ...row }));
+
+export function assetType(type: AssetName): AssetType;
+export function assetType(type: string | null | undefined): AssetType | undefined;
+export function assetType(type: string | null | undefined) {
+  return assetTypes.find((one) => one.type === type);
+}
+
+/** The type under which an editor offers a record of this kind. */
+export const offeredType = ({ asset, offeredAs = asset, path }: CollectionKind): AssetType => ({ type: offeredAs, ...record(path) });
 
 const packaged = assetTypes.filter((one) => one.packaged);
 export const packagedRecords = packaged.filter(({ method }) => method === 'add');

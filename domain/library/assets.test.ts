@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { assetType, recordType } from './asset-types.ts';
+import { features, kindsOf } from '../collections.ts';
+import { assetType, offeredType } from './asset-types.ts';
 import {
   type PlatformAssetRecord,
   leftOut,
@@ -34,8 +35,12 @@ test('an asset says how it is installed', () => {
     ['checkoutSettings/checkoutSettings', 'update', null, 'discountCodes'],
   );
   // Editors offer these under another name than a whole app does
-  assert.equal(recordType('collections/collections/collections').type, 'product_collection');
-  assert.equal(recordType('products').type, 'product');
+  assert.equal(offeredType(features.products.collections).type, 'product_collection');
+  assert.equal(offeredType(features.products.items).type, 'product');
+});
+
+test('no two kinds of records share a type', () => {
+  for (const { path, asset } of Object.values(features).flatMap(kindsOf)) assert.equal(assetType(asset)?.path, path, asset);
 });
 
 test('a whole app installs the theme first, screenshots to header bars, and discount codes last', () => {

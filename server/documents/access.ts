@@ -1,4 +1,5 @@
 import { newCheckoutSettings } from '#domain/checkout';
+import { type CollectionKind, features, kindsOf } from '#domain/collections';
 import { objectSharer, sharer } from './shared-records.ts';
 import { addressee, answers, everyone, hearsAnswer, hearsMessage, hearsSubject, inRoom, joins, leaves, member } from './rights.ts';
 import { manager, nobody, only, owner, posts, self, selfAsMember, selfUnlessStaffs, sender, staff, type Row } from './rights.ts';
@@ -13,6 +14,23 @@ const published = (...paths: string[]) => paths.map((path): Row => [path, everyo
 
 const staffOnly = (...paths: string[]) => paths.map((path): Row => [path, staff, staff, staff, staff]);
 
+/** Who may do what with the records that features keep in collections, and with the collections. */
+const kept: Record<keyof typeof features, typeof published> = {
+  products: published,
+  bookables: published,
+  subscribables: published,
+  forms: published,
+  sequences: published,
+  pages: published,
+  counters: published,
+  notebooks: published,
+  segments: published,
+};
+
+/** "groups/groups/collections" has the row "groups/{x}/collections/{id}". */
+const rowOf = ({ path }: CollectionKind) => `${path.replace(/\/\w+\//g, '/{x}/')}/{id}`;
+const keptRows = Object.entries(kept).flatMap(([name, rows]) => rows(...kindsOf(features[name as keyof typeof features]).map(rowOf)));
+
 const unlessStaffs = [selfUnlessStaffs, staff];
 
 /** How the business sells, without the codes that would be everybody's. */
@@ -23,21 +41,14 @@ const ofRoom = { ...inRoom, fields: ['id', 'name', 'participants', 'typing', 'in
 
 // prettier-ignore
 export const businessRows: Row[] = [
+  ...keptRows,
   ...published(
-    'theme/{id}', 'pages/{id}', 'content/{id}', 'contentContainers/{id}', 'contentSettings/{id}', 'contentContainerSettings/{id}',
-    'profileSettings/{id}', 'location/{id}', 'location/{x}/locations/{id}',
-    'forms/{id}', 'forms/{x}/forms/{id}', 'formCollections/{id}', 'custom/display/{form}/{id}',
-    'bookables/{id}', 'bookables/{x}/bookables/{id}', 'bookableGroups/{id}', 'bookableGroups/{x}/bookableGroups/{id}',
-    'products/{id}', 'productOptions/{id}', 'productOptions/{x}/productOptions/{id}', 'collections/{id}', 'collections/{x}/collections/{id}',
-    'shipping/{id}', 'shipping/{x}/shippingMethods/{id}',
-    'subscribables/{id}', 'subscribables/{x}/subscribables/{id}', 'subscribableGroups/{id}',
-    'rewardPrograms/{id}', 'rewardPrograms/{x}/programs/{id}', 'rewardPrograms/{x}/programs/{id}/leaderboard/{uid}',
-    'rewardProgramGroups/{id}',
-    'groups/{id}', 'groups/{x}/groups/{id}', 'groups/{x}/collections/{id}',
-    'noteCollections/{id}', 'noteCollections/{x}/noteCollections/{id}', 'noteCollectionGroups/{id}',
-    'sequences/{id}', 'sequenceGroups/{id}', 'notificationSettings/{id}', 'notificationSettings/{x}/notificationTopics/{id}',
-    'engagers/{id}', 'interactorConfigs/{id}', 'relators/{id}',
-    'config/stripe/publishable/publishable', 'config/analytics/trackingId/trackingId',
+    'theme/{id}', 'pages/{id}', 'contentSettings/{id}', 'contentContainerSettings/{id}', 'profileSettings/{id}',
+    'location/{id}', 'location/{x}/locations/{id}', 'forms/{id}', 'custom/display/{form}/{id}', 'bookables/{id}', 'bookableGroups/{id}',
+    'productOptions/{id}', 'productOptions/{x}/productOptions/{id}', 'collections/{id}', 'shipping/{id}', 'shipping/{x}/shippingMethods/{id}',
+    'subscribables/{id}', 'rewardPrograms/{id}', 'rewardPrograms/{x}/programs/{id}/leaderboard/{uid}', 'groups/{id}', 'noteCollections/{id}',
+    'notificationSettings/{id}', 'notificationSettings/{x}/notificationTopics/{id}', 'engagers/{id}', 'interactorConfigs/{id}',
+    'relators/{id}', 'config/stripe/publishable/publishable', 'config/analytics/trackingId/trackingId',
   ),
   ...staffOnly(
     'products/{id}/inventory/{id}', 'custom/staff/{form}/{id}', 'staffDisplay/{id}', 'media/{id}', 'buildConfigs/{id}', 'autoprocessors/{id}',

@@ -11,7 +11,7 @@ import { setAssetPath } from '@ionic/core/components';
 import { setAssetPath as setIconPath } from 'ionicons/components';
 import { features } from '#domain/collections';
 import { newId } from '#domain/documents';
-import type { RouteLink } from '#domain/link-catalogue';
+import type { RouteLink } from '#domain/menu';
 import { openToAll } from '#domain/visibility';
 import { provideControlKit } from '../../app/core/control-kit';
 import { CollectionEditorPage } from '../../app/kit/collections/collection-editor-page.component';
@@ -28,7 +28,6 @@ const newCollection = () => ({ id: newId(), index: 100, name: null, description:
 
 const products: CollectionPages = {
   ...features.products,
-  ...{ listRoute: '/collection/manager', managerRoute: '/products/manager' },
   ...{ newCollection, changeType: 'product', saved: 'Saved collection', itemType: 'product' },
   tabs: [
     { value: 'details', label: 'Details', rows: aboutRows({}) },
@@ -39,7 +38,6 @@ const products: CollectionPages = {
 
 const segments: CollectionPages = {
   ...features.segments,
-  ...{ listRoute: '/user-group-collection-manager', managerRoute: '/usergroups/manager' },
   newCollection: () => ({ ...newCollection(), singleSegmentOnly: false }),
   ...{ changeType: 'groups', saved: 'Saved segment', itemType: 'segment', merge: false },
   tabs: [

@@ -8,8 +8,6 @@ const { collection, ...help } = collectionHelp('bookable', 'bookables');
 
 export const bookableCollections: CollectionPages<BookableGroupRecord, BookableRecord> = {
   ...features.bookables,
-  listRoute: '/bookableGroupsManager',
-  managerRoute: '/bookables/manager',
   newCollection: newBookableCollection,
   changeType: 'bookableGroups',
   saved: 'Saved Collection',

@@ -11,7 +11,12 @@ import { type OrderedKind, OrderedPageComponent } from '../../kit/ordered-page.c
 export class ShippingMethodIndex {
   protected readonly kind: OrderedKind = {
     ...{ heading: 'Shipping Methods', what: 'method', icon: 'cube-outline', help: { paragraphs: [], lessons: 'shipping' } },
-    ...{ collection: shippingMethodsPath, route: '/checkout/manager/shipping-methods', backTo: '/controls/shipping', offered: true },
+    ...{
+      collection: shippingMethodsPath,
+      route: '/checkout/manager/shipping-methods',
+      backTo: '/controls/shipping',
+      offered: 'shipping_method',
+    },
     line: ({ price }) => `$${price ?? 0}`,
   };
 }

@@ -9,8 +9,6 @@ const [title, ...about] = aboutRows<ContentContainerRecord>({ name: 'title', lab
 
 export const pageCollections: CollectionPages<ContentContainerRecord, ContentPageRecord> = {
   ...features.pages,
-  listRoute: '/contentContainerManager',
-  managerRoute: '/contentManager',
   newCollection: newContentContainer,
   changeType: 'contentContainers',
   saved: 'Saved collection',

@@ -6,8 +6,6 @@ import { restrictLines } from '../../kit/restrict-tab.component';
 
 export const formCollections: CollectionPages<FormCollectionRecord, FormRecord> = {
   ...features.forms,
-  listRoute: '/form-collection-manager',
-  managerRoute: '/form-manager',
   queryParams: { type: 'submittable' },
   newCollection: newFormCollection,
   changeType: 'formCollections',

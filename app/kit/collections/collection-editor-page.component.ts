@@ -7,6 +7,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { NavController } from '@ionic/angular/nav-controller';
 import { addressOf, byIndex } from '#domain/collections';
 import type { Data } from '#domain/documents';
+import { offeredType } from '#domain/library/asset-types';
 import { live } from '../../core/live';
 import { MergeAssetService } from '../../core/merge-asset.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -110,7 +111,7 @@ export class CollectionEditorPage {
   protected readonly line = (item: Stored, place: number) => this.pages.itemLine?.(item, place, this.draft.record());
   protected readonly actions: readonly RowAction[] = [
     { label: 'Duplicate', icon: 'copy', at: 'beside', run: (item) => this.duplicate(item) },
-    uploadAction(this.pages.items.path),
+    uploadAction(offeredType(this.pages.items)),
     ...(this.pages.merge === false
       ? []
       : [{ label: 'Merge', icon: 'git-merge', at: 'end', run: (item: Stored) => this.merge(item) } as const]),

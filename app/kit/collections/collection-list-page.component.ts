@@ -3,6 +3,7 @@ import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { byIndex } from '#domain/collections';
+import { offeredType } from '#domain/library/asset-types';
 import { live } from '../../core/live';
 import { DATABASE } from '../../platform/hosts';
 import { EditorToolsComponent } from '../editor-tools.component';
@@ -65,7 +66,7 @@ export class CollectionListPage {
   protected readonly line = (collection: Stored) => this.pages.collectionLine?.(collection);
   protected readonly actions: RowAction[] = [
     { label: 'Settings', icon: 'pencil', at: 'beside', run: ({ id }) => this.openSettings(id) },
-    uploadAction(this.pages.collections.path),
+    uploadAction(offeredType(this.pages.collections)),
   ];
 
   protected open(collectionId: string, mode?: 'edit') {

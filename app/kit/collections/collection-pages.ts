@@ -18,10 +18,6 @@ import type { EditorTab, FieldRow } from '../field-rows';
  *     export class ThingsManager {}
  */
 export interface CollectionPages<C extends Data = Data, I extends Data = Data> extends CollectionFeature {
-  /** The list of collections. */
-  listRoute: string;
-  /** The page of one collection; with an id behind it, the editor of one item. */
-  managerRoute: string;
   /** Where Back leads from the list, when nothing else was open before. */
   backTo?: string;
   /** What the addresses of these pages carry besides. */

@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import type { Data } from '#domain/documents';
-import { recordType } from '#domain/library/asset-types';
+import type { AssetType } from '#domain/library/asset-types';
 import { AssetLibrary } from '../../core/asset-library.service';
 
 export type Stored = Data & { id: string };
@@ -14,9 +14,8 @@ export interface RowAction {
   run: (record: Stored) => unknown;
 }
 
-/** Offers a record of this collection to other apps. */
-export function uploadAction(path: string): RowAction {
+/** Offers a record of this type to other apps. */
+export function uploadAction(type: AssetType): RowAction {
   const library = inject(AssetLibrary);
-  const { type } = recordType(path);
   return { label: 'Upload', icon: 'cloud-upload', at: 'start', run: (record) => library.uploadAsset(type, record) };
 }

@@ -1,4 +1,4 @@
-import type { RouteLink } from '#domain/link-catalogue';
+import type { RouteLink } from '#domain/menu';
 import type { Overlays } from '../../platform/overlays/overlays.service';
 
 /** Has staff tick pages of the app. None when they think better of it. */

@@ -17,8 +17,6 @@ const paragraphs = [
 
 export const notebookCollections: CollectionPages<NoteCollectionGroupRecord, NoteCollectionRecord> = {
   ...features.notebooks,
-  listRoute: '/note-collection-group-manager',
-  managerRoute: '/note-collection-manager',
   newCollection: newNotebookCollection,
   changeType: 'noteCollectionGroups',
   saved: 'Saved collection',

@@ -6,8 +6,6 @@ import { restrictLines } from '../../kit/restrict-tab.component';
 
 export const counterCollections: CollectionPages<RewardProgramGroupRecord, RewardProgramRecord> = {
   ...features.counters,
-  listRoute: '/reward-group-manager',
-  managerRoute: '/rewardprogram/manager',
   newCollection: newRewardProgramGroup,
   changeType: 'rewardProgramGroups',
   saved: 'Saved collection',

@@ -6,7 +6,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import type { DiscountCode } from '#domain/discounts';
-import { type Asset, type AssetType, type SegmentRecord, assetTypes, requiredText, restrictedText } from '#domain/segments';
+import { type Asset, type RestrictableKind, type SegmentRecord, restrictableKinds, requiredText, restrictedText } from '#domain/segments';
 import { DiscountCodesService } from '../../checkout/discount-codes.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -154,13 +154,13 @@ export class ImplementTabComponent {
   protected readonly assets = segmentAssets(computed(() => this.segment().id!));
   protected readonly views = views;
   protected readonly view = signal<View | null>(null);
-  protected readonly filterAsset = signal<AssetType | null>(null);
-  protected readonly toggle = (type: AssetType) => this.filterAsset.update((before) => (before === type ? null : type));
+  protected readonly filterAsset = signal<RestrictableKind | null>(null);
+  protected readonly toggle = (type: RestrictableKind) => this.filterAsset.update((before) => (before === type ? null : type));
 
   private readonly offered = computed(() => this.assets().filter(({ type }) => this.view()?.list !== 'codes' || type.discount));
   protected readonly relevant = computed(() => {
     const there = new Set(this.offered().map(({ type }) => type));
-    return assetTypes.filter((type) => there.has(type));
+    return restrictableKinds.filter((type) => there.has(type));
   });
   protected readonly rows = computed(() => {
     const [view, filter] = [this.view(), this.filterAsset()];

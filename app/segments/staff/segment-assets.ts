@@ -1,7 +1,7 @@
 import { type Signal, computed, inject } from '@angular/core';
 import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
 import { type Data, arrayRemove, arrayUnion } from '#domain/documents';
-import { type Asset, assetTypes, isSegmentDiscount } from '#domain/segments';
+import { type Asset, restrictableKinds, isSegmentDiscount } from '#domain/segments';
 import { live } from '../../core/live';
 import { DATABASE } from '../../platform/hosts';
 
@@ -13,7 +13,7 @@ const restrictions = { required: 'requiredGroups', restricted: 'restrictedGroups
 export function segmentAssets(segment: Signal<string>) {
   const database = inject(DATABASE);
   const settings = live(() => database.doc<CheckoutSettings>(checkoutSettingsPath));
-  const kinds = assetTypes.map((type) => ({ type, records: live(() => database.collection(type.path), []) }));
+  const kinds = restrictableKinds.map((type) => ({ type, records: live(() => database.collection(type.path), []) }));
   const sources = [settings, ...kinds.map(({ records }) => records)];
 
   const all = computed(() => {

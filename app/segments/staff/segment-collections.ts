@@ -7,8 +7,6 @@ const help = (heading: string) => ({ heading, paragraphs: [], lessons: 'segments
 
 export const segmentCollections: CollectionPages<SegmentCollectionRecord, SegmentRecord> = {
   ...features.segments,
-  listRoute: '/user-group-collection-manager',
-  managerRoute: '/usergroups/manager',
   newCollection: newSegmentCollection,
   changeType: 'groups',
   saved: 'Saved segment',

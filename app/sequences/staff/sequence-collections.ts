@@ -6,8 +6,6 @@ import { restrictLines } from '../../kit/restrict-tab.component';
 
 export const sequenceCollections: CollectionPages<SequenceGroupRecord, SequenceRecord> = {
   ...features.sequences,
-  listRoute: '/timer-group-manager',
-  managerRoute: '/timer-manager',
   newCollection: newSequenceGroup,
   changeType: 'sequenceGroups',
   saved: 'Saved collection',

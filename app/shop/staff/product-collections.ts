@@ -6,8 +6,6 @@ import { restrictLines } from '../../kit/restrict-tab.component';
 
 export const productCollections: CollectionPages<ProductCollectionRecord, ProductRecord> = {
   ...features.products,
-  listRoute: '/collection/manager',
-  managerRoute: '/products/manager',
   newCollection: newProductCollection,
   changeType: 'product',
   saved: 'Saved collection',

@@ -7,7 +7,8 @@ import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { type ProductOptionRecord, productOptionsPath } from '#domain/products';
+import { assetType } from '#domain/library/asset-types';
+import type { ProductOptionRecord } from '#domain/products';
 import { uploadAction } from '../../kit/collections/row-actions';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ReorderListComponent, moved } from '../../kit/reorder-list.component';
@@ -124,7 +125,7 @@ export class ProductOptionsComponent implements FormValueControl<readonly string
   protected readonly moved = moved;
   protected readonly options = inject(ProductOptionsService);
   protected readonly waiting = { loading: this.options.loadingOptions, error: this.options.productOptions.error };
-  private readonly upload = uploadAction(productOptionsPath);
+  private readonly upload = uploadAction(assetType('product_option'));
 
   readonly value = model<readonly string[]>([]);
   readonly touch = output();

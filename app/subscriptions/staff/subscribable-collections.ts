@@ -6,8 +6,6 @@ import { providerPlans } from './provider-plans';
 
 export const subscribableCollections: CollectionPages<SubscribableGroupRecord, SubscribableRecord> = {
   ...features.subscribables,
-  listRoute: '/subscribablegroups/manager',
-  managerRoute: '/subscribables/manager',
   newCollection: newSubscribableCollection,
   changeType: 'subscribableGroups',
   saved: 'Saved collection',

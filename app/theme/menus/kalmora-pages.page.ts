@@ -5,6 +5,7 @@ import { ActivatedRoute, Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { MenuController } from '@ionic/angular/menu-controller';
+import type { AssetName } from '#domain/library/asset-types';
 import { StaffDisplayService } from '../../core/staff-display.service';
 import { ThemeService } from '../../core/theme.service';
 import { windowWidth } from '../../core/window-width';
@@ -34,7 +35,7 @@ interface View {
   help: Help;
   field: string;
   /** What the library calls the list. */
-  asset: string;
+  asset: AssetName;
   /** Which menu it is, if any. */
   side?: 'start' | 'end';
   draft: Draft<Any>;
@@ -42,7 +43,7 @@ interface View {
   tabs: readonly EditorTab<Any>[];
 }
 
-function view(field: string, asset: string, draft: Draft<Any>, rows: FieldRow<Any>[]) {
+function view(field: string, asset: AssetName, draft: Draft<Any>, rows: FieldRow<Any>[]) {
   const tabs: readonly EditorTab<Any>[] = [{ value: field, label: '', rows }];
   return { field, asset, draft, tabs, form: form(draft.record, rulesOf(tabs)) as FieldTree<Any> };
 }
