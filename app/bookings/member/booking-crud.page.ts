@@ -276,10 +276,11 @@ export class BookingCrud {
   }
 
   private isBooking = false;
+  private isBooked = false;
 
-  /** What comes next takes a moment to appear, in which a second tap must not book it again. */
+  /** What comes next takes a moment to appear, also while this page leaves. A second tap must not book it again then. */
   private async once(book: () => Promise<void>): Promise<void> {
-    if (this.isBooking) return;
+    if (this.isBooking || this.isBooked) return;
     this.isBooking = true;
     await book().finally(() => (this.isBooking = false));
   }
@@ -348,6 +349,7 @@ export class BookingCrud {
         this.analytics.sendError(JSON.stringify(error));
         return (error as Error).message || 'Please contact staff or retry your booking.';
       }
+      this.isBooked = true;
       for (const booking of bookings) {
         this.analytics.sendEvent('booking', `${booking.paymentIntentId ? 'paid' : 'send'}_${id}`, null, booking.bookableItem.price);
         void this.rewards.earnFor('bookings', booking.id);
