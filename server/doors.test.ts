@@ -16,7 +16,8 @@ import { businessRows, makerRows } from './documents/access.ts';
 const sorted = (doors: Record<string, string[]>) => Object.fromEntries(Object.entries(doors).map(([who, list]) => [who, list.sort()]));
 
 async function people() {
-  const business = await testBusiness();
+  // Whether the app has been built by now changes no answer
+  const business = await testBusiness({ appDir: 'not-built' });
   const [other, self, staff, manager] = [
     await business.member(),
     await business.member(),
@@ -133,6 +134,7 @@ test('who may call each function', async () => {
 
 /** The answers to a guest, another member, the member whose file or account it is, staff and a manager. */
 const routes: Record<string, [path: string, ...answers: number[]]> = {
+  'GET /': ['/', 404, 404, 404, 404, 404],
   'GET /*': ['/no-such-file', 404, 404, 404, 404, 404],
   'GET /push/key': ['/push/key', 200, 200, 200, 200, 200],
   'GET /go': ['/go', 404, 404, 404, 404, 404],
