@@ -76,8 +76,8 @@ export class MergeAssetService {
       // Both may have changed while somebody was choosing
       return this.database.transaction(async (transaction) => {
         const [from, into] = await Promise.all([item, target].map(async (one) => (await transaction.get(path + one.id)) ?? one));
-        const whole: Data = { ...copy(from!), ...needed };
-        const merged: Data = { ...whole, ...keeps?.(whole, into!, moves), ...own, [nameField]: into![nameField] };
+        const whole: Data = { ...copy(from!), ...needed, ...own, [nameField]: into![nameField] };
+        const merged: Data = { ...whole, ...keeps?.(whole, into!, moves) };
         if (type === 'pages') this.renewScriptIds(merged);
         // the backend gives it all that hangs on the one that goes
         if (moves) merged['mergedFrom'] = item.id;

@@ -2,7 +2,12 @@ import { autoprocessorsPath } from '#domain/automations';
 import { placeholdersPath } from '#domain/bookables';
 import { features } from '#domain/collections';
 import type { Condition, Data, Write } from '#domain/documents';
+import { engagersPath } from '#domain/engagements';
+import { locationsPath } from '#domain/locations';
+import { productOptionsPath } from '#domain/products';
 import { implementationsPath } from '#domain/relators';
+import { shippingMethodsPath } from '#domain/shipping';
+import { webhooksPath } from '#domain/webhooks';
 
 /** Records of members, or about them, that name one of staff's. */
 export interface Held {
@@ -226,7 +231,7 @@ export const kinds: readonly Kind[] = [
 
   // These are never merged
   {
-    ...{ path: segments.items.path, fields: [], addresses: [], held: [] },
+    ...{ path: segments.items.path, fields: [...groups, 'groupId', ...rules], addresses: ['group'], held: [] },
     tells: [
       {
         ...{ collection: () => 'groups', group: true },
@@ -237,7 +242,7 @@ export const kinds: readonly Kind[] = [
     ],
   },
   {
-    ...{ path: 'interactorConfigs', fields: [], addresses: [], held: [] },
+    ...{ path: 'interactorConfigs', fields: [], addresses: ['interactorConfigs'], held: [] },
     tells: [
       {
         collection: () => 'interactorStatus',
@@ -248,7 +253,7 @@ export const kinds: readonly Kind[] = [
     ],
   },
   {
-    ...{ path: 'relators', fields: [], addresses: [], held: [] },
+    ...{ path: 'relators', fields: ['object_relevant_relator_id', 'object_parent_relator_id'], addresses: ['relators'], held: [] },
     tells: [
       {
         collection: implementationsPath,
@@ -258,4 +263,20 @@ export const kinds: readonly Kind[] = [
       },
     ],
   },
+  {
+    // what is offered somewhere names it, and is shown elsewhere then
+    ...{ path: locationsPath, fields: [], addresses: ['location'], held: [] },
+    tells: [
+      {
+        collection: () => 'users',
+        where: named('activeLocation'),
+        says: ['person has chosen #', 'people have chosen #'],
+        after: 'They have none then, until they choose another one.',
+      },
+    ],
+  },
+  { ...{ path: webhooksPath, fields: ['webhookId'], addresses: ['webhooks'] }, held: [], tells: [] },
+  { ...{ path: engagersPath, fields: ['engagerId'], addresses: [engagersPath] }, held: [], tells: [] },
+  { ...{ path: productOptionsPath, fields: ['options'], addresses: ['productOptions'] }, held: [], tells: [] },
+  { ...{ path: shippingMethodsPath, fields: ['shippingMethodId'], addresses: ['shippingMethods'] }, held: [], tells: [] },
 ];

@@ -44,7 +44,10 @@ test('who pays for a subscribable that is merged keeps what it opens all the tim
       requiredGroups: ['gold', 'staff'],
       ctas: [{ route: '/subscriptions/subscribe/gold' }],
     }),
-    put(`${autoprocessorsPath}/hello`, newAutoprocessor({ triggerFilterIds: ['gold'], clearerAssetIds: ['platinum', 'gold'] })),
+    put(
+      `${autoprocessorsPath}/hello`,
+      newAutoprocessor({ name: 'Welcome', triggerFilterIds: ['gold'], clearerAssetIds: ['platinum', 'gold'] }),
+    ),
   ]);
   const anna = await business.member();
   const subscriptionId = await payForPlan(business, anna, gold);
@@ -65,7 +68,11 @@ test('who pays for a subscribable that is merged keeps what it opens all the tim
   assert.deepEqual(await held(business, `${subscribablesPath}/gold`), {
     header: 'CAUTION: Delete',
     told: [
-      { has: '1 person pays for "it".', after: 'They go on paying, and keep what it opens to them, until their subscription is ended.' },
+      {
+        has: '1 person pays for "it".',
+        after: 'They go on paying, and keep what it opens to them, until their subscription is ended.',
+      },
+      { has: '"it" is used in "Lounge" and "Welcome".', after: 'Look there when it is gone.' },
     ],
   });
 
@@ -79,6 +86,10 @@ test('who pays for a subscribable that is merged keeps what it opens all the tim
   await merge(business, subscribablesPath, 'gold', 'platinum');
   const again = business.call('stripe/subscribe', { uid: anna.uid, paymentMethodId: 'any', planId: gold }, anna);
   assert.equal((await again).status, 409, 'before anything has moved');
+  // duplicates of before share the plans of what they were made from
+  await documents.write([put(`${subscribablesPath}/twin`, { ...newSubscribable(), title: 'Twin', plans: record.plans })]);
+  const twin = { uid: anna.uid, paymentMethodId: 'any', planId: gold, subscribableId: 'twin' };
+  assert.notEqual((await business.call('stripe/subscribe', twin, anna)).status, 409);
   await allDone(business);
   assert.deepEqual([isIn(), outside], [true, []]);
   assert.deepEqual(groups().toSorted(), ['payers', 'platinum']);
@@ -92,7 +103,7 @@ test('who pays for a subscribable that is merged keeps what it opens all the tim
     triggerFilterIds: ['platinum'],
     clearerAssetIds: ['platinum'],
   });
-  assert.deepEqual((await held(business, `${subscribablesPath}/platinum`)).told.length, 1);
+  assert.equal((await held(business, `${subscribablesPath}/platinum`)).told[0].has, '1 person pays for "it".');
 });
 
 test('points, notes, steps and all that members have of something move with it, and outlive a crash on the way', async () => {
@@ -135,7 +146,11 @@ test('points, notes, steps and all that members have of something move with it, 
         ...Object.entries(own(anna.uid)).map(([path, data]) => ({ type: 'set', path, data }) as const),
       ]);
       await allDone(business);
-      const told = await Promise.all(kinds.map(async ([path]) => (await held(business, `${path}/old`)).told.map(({ has }: Data) => has)));
+      const told = await Promise.all(
+        kinds.map(async ([path]) =>
+          (await held(business, `${path}/old`)).told.flatMap(({ has }: Data) => (has.startsWith('1') ? has : [])),
+        ),
+      );
       assert.deepEqual(told.flat(), [
         '1 person has points on "it".',
         '1 person has notes in "it".',

@@ -1,4 +1,5 @@
 import { bookablesPath } from '#domain/bookables';
+import { checkoutSettingsPath } from '#domain/checkout';
 import { type Data, type QuerySpec, type Write, increment } from '#domain/documents';
 import { encode, textOf } from '#domain/encoding';
 import { assetTypes } from '#domain/library/asset-types';
@@ -14,6 +15,16 @@ import { type MergedRecord, noteOfMerge, successorOf } from './successor.ts';
 const job = 'what hangs on a merged record';
 /** So many records are written together. */
 const portion = 100;
+
+const mostNamed = 4;
+const inWords = new Intl.ListFormat('en');
+const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+/** Settings have no name of their own. */
+const settingNames: Record<string, string> = {
+  'theme/theme': 'the menus and header bars',
+  'profileSettings/profileSettings': 'the profile',
+  [checkoutSettingsPath]: 'the checkout settings',
+};
 
 const uidIn = (path: string) => path.split('/')[1]!;
 const isOfMember = (path: string) => path.startsWith('users/');
@@ -150,10 +161,26 @@ export function addMerging(business: Business) {
       const [path, name] = [String(body['path']), String(body['name'] ?? 'this')];
       const id = lastSegment(path);
       const kind = kinds.find((one) => `${one.path}/${id}` === path);
-      const told = await Promise.all((kind?.tells ?? []).map((one) => tell(one, id, name)));
-      return { header: kind?.header ?? null, told: told.flat() };
+      if (!kind) return { header: null, told: [] };
+      const told = await Promise.all([...kind.tells.map((one) => tell(one, id, name)), tellUses(kind, id, name)]);
+      return { header: kind.header ?? null, told: told.flat() };
     },
   });
+
+  /** What else staff have built that names it. */
+  async function tellUses(kind: Kind, id: string, name: string) {
+    const rename = renaming(kind, id, { id: '' });
+    const uses: string[] = [];
+    await inBatches(await built(), (path) => {
+      const record = path === `${kind.path}/${id}` ? null : documents.read(path);
+      if (!record || !encode(record).includes(id) || textOf(rename(record)) === textOf(record)) return;
+      uses.push(settingNames[path] ?? `"${record['name'] ?? record['title'] ?? record['heading'] ?? 'unnamed'}"`);
+    });
+    if (!uses.length) return [];
+    const shown = uses.slice(0, uses.length > mostNamed ? mostNamed - 1 : mostNamed);
+    const all = uses.length > shown.length ? [...shown, `${uses.length - shown.length} more places`] : shown;
+    return [{ has: `${capital(name)} is used in ${inWords.format(all)}.`, after: 'Look there when it is gone.' }];
+  }
 
   async function tell({ collection, group, where, says, after }: Kind['tells'][number], id: string, name: string) {
     const paths = await all(collection(id), group, where(id, clock.now()));

@@ -40,7 +40,10 @@ export class UserNotesPage {
   private readonly all = computed(() => {
     const notes = this.stored().filter(({ archived }) => !archived);
     const newestFirst = notes.toSorted((one, other) => Number(other.addedAt ?? 0) - Number(one.addedAt ?? 0));
-    const isHere = ({ collection }: CustomerNoteRecord) => (collection || null) === this.focusNoteBook();
+    const [focus, notebooks] = [this.focusNoteBook(), new Set(this.notebooks.noteCollections().map(({ id }) => id))];
+    // Those of a deleted notebook are with those that have none
+    const isLeft = (collection: string | null) => !collection || (!this.notebooks.loading() && !notebooks.has(collection));
+    const isHere = ({ collection }: CustomerNoteRecord) => (focus ? collection === focus : isLeft(collection));
     return [
       ...newestFirst.filter((note) => note.addedBy === 'staff' && isHere(note)),
       ...newestFirst.filter(({ addedBy }) => addedBy === 'customer'),
