@@ -165,8 +165,20 @@ test('points, notes, steps and all that members have of something move with it, 
     }
     await using business = await testBusiness({ dataDir });
     const { documents } = business;
+    // each of these stops a move in its middle
+    const failed = new Set<string>();
+    for (const pattern of [`${leaderboardPath('{id}')}/{uid}`, 'users/{uid}/custom/display/{form}/{id}', 'users/{uid}/bookings/{id}']) {
+      documents.guard(pattern, () => {
+        if (failed.has(pattern)) return;
+        failed.add(pattern);
+        throw new Error('There is no room left.');
+      });
+    }
+    await allDone(business);
+    business.clock.move({ minutes: 2 });
     await allDone(business);
     const { uid } = anna;
+    assert.equal(failed.size, 3);
     const now = (path: string) => documents.read(path.startsWith('users/') ? path : `users/${uid}/${path}`);
     assert.partialDeepStrictEqual(documents.read(balancesPath(uid)), { old: 0, new: 7 });
     assert.partialDeepStrictEqual(documents.read(`${leaderboardPath('new')}/${uid}`), { uid, number: 7 });
