@@ -1,3 +1,5 @@
+/** Authorization (access control): applies the tables in `access.ts` to reads, queries and writes. */
+
 import { DocumentError, type Data, type FieldPath, type QuerySpec, type Write } from '#domain/documents';
 import type { Followable } from '#domain/socket-protocol';
 import { lastSegment } from '#domain/paths';
@@ -9,17 +11,17 @@ import { match } from './patterns.ts';
 import type { Changed, Stored } from './stored.ts';
 import { nobody, type Right, type Row, type Situation } from './rights.ts';
 
-/** What somebody gets to see of what they asked for. Those with the same key see the same. */
+/** What a caller may see of a document or query. Views with the same key show the same, and share one live query. */
 export interface View {
   key: string;
   caller: Caller | null;
-  /** With whom they share their time. */
+  /** Whose share of the worker's time it uses: the person's id, or a guest's address. */
   who: string;
   /** As the caller asked it. */
   asked: Followable;
   what: Followable;
   allows?: (entry: Entry) => boolean;
-  /** The record as it is sent, where that isn't all of it. */
+  /** Turns a record into text with only the visible fields. */
   show?: (record: Stored) => string;
 }
 
@@ -33,7 +35,7 @@ interface OpenRow {
   remove: Right[];
 }
 
-/** Applies one of the tables in `access.ts`. */
+/** One table of rights. */
 export class AccessCheck {
   private readonly documents: Pick<Documents, 'read'>;
   /** By the number of segments. */
@@ -50,7 +52,7 @@ export class AccessCheck {
     this.secrets = Object.entries(secretFields).map(([path, field]) => ({ segments: path.split('/'), field }));
   }
 
-  /** Throws when the caller may see nothing of it. `from` stands for whoever hasn't signed in. */
+  /** Throws when the caller may see nothing of it. `from` is the address of a guest. */
   view(caller: Caller | null, what: Followable, from = ''): View {
     const seen = this.seen(caller, what);
     return {
@@ -71,7 +73,7 @@ export class AccessCheck {
     return { ...view, show: ({ path, data }) => encode(this.masked(path, data)) };
   }
 
-  /** Throws when the caller may make no such write whatever the records hold: then nothing has to be worked out. */
+  /** A first check before any work: throws when no record could make this write allowed. */
   expect(caller: Caller | null, writes: Write[]) {
     for (const [path, { type }] of new Map(writes.map((write) => [write.path, write]))) {
       const found = this.row(path.split('/'));
@@ -93,14 +95,14 @@ export class AccessCheck {
       throw refusal(caller, verb, path, rights);
   }
 
-  /** Who sends the marker back means the key that is there. */
+  /** Secret fields are read as a marker. Whoever writes the marker back keeps the stored secret. */
   unmask(write: Write): Write {
     const field = this.secretOf(write.path);
     if (!field || write.type === 'delete') return write;
     if (write.type === 'update') return { ...write, changes: write.changes.filter(([, value]) => value !== secretIsSet) };
     const { [field]: sent, ...data } = write.type === 'edit' ? write.now : write.data;
     if (write.type === 'edit') {
-      // Nobody has read the key, so a new one isn't joined with it
+      // A new secret replaces the old one: it must not be merged with it.
       const read = typeof sent === 'string' ? { ...write.read, [field]: undefined } : write.read;
       return { ...write, read, now: sent === secretIsSet ? data : write.now };
     }
@@ -145,7 +147,7 @@ export class AccessCheck {
     return { key: '', what: { ...spec, where: [...spec.where, narrow] } };
   }
 
-  /** Every document is judged by its own row: members find their own, and what is for everybody. */
+  /** In a collection group each document is checked by its own row in the table. */
   private viewGroup(caller: Caller | null, spec: QuerySpec): Seen {
     this.expectSome(caller, spec.collection);
     const allows = ({ path, data }: Entry) => {
@@ -159,11 +161,11 @@ export class AccessCheck {
     return { key: encode(caller), what: spec, allows };
   }
 
-  /** Throws when there can be no document in such a group that the caller may see. */
+  /** Throws when the caller can't see any document of such a group. */
   private expectSome(caller: Caller | null, name: string) {
     const rows = [...this.rows.values()].flat();
     const named = rows.filter(({ segments }) => segments.at(-2) === name);
-    // A guest who asks for all orders doesn't mean the answers to a form of that name.
+    // Rows such as `users/{uid}/{collection}/{id}` fit any name. For guests they count only if no row has this name.
     const open = caller || named.length === 0 ? rows.filter(({ segments }) => segments.at(-2)?.startsWith('{')) : [];
     const possible = [...named, ...open].flatMap(({ read, segments }) => {
       const params = segments.includes('{uid}') ? { uid: caller?.uid } : {};
@@ -187,7 +189,7 @@ export class AccessCheck {
     };
   }
 
-  /** Nobody learns by searching what isn't in their part. */
+  /** For rights with a `part`: the query is checked against the visible part only, so that searching reveals nothing else. */
   private inParts(caller: Caller | null, what: Followable, params: Situation['params'], right: Right): Seen {
     const rules = typeof what === 'string' ? null : queryRules(what);
     const partOf = (data: Data) => right.part!(this.situation(caller, params, [data]));
@@ -225,7 +227,7 @@ export class AccessCheck {
   }
 }
 
-/** What may be seen, but for what the query itself leaves out. */
+/** Leaves out the fields that the query doesn't want (`without`). */
 const leaner = (seen: Seen, without: string[]): Seen => ({
   ...seen,
   show(record) {
@@ -234,7 +236,7 @@ const leaner = (seen: Seen, without: string[]): Seen => ({
   },
 });
 
-/** What every record that the query finds must hold. */
+/** Values that every result of the query has. */
 function known({ where }: QuerySpec): Data {
   const name = (field: FieldPath) => keysOf(field).join('.');
   return Object.fromEntries(

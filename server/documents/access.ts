@@ -5,11 +5,11 @@ import { addressee, answers, everyone, hearsAnswer, hearsMessage, hearsSubject, 
 import { manager, nobody, only, owner, posts, self, selfAsMember, selfUnlessStaffs, sender, staff, type Row } from './rights.ts';
 
 /**
- * Who may do what with which document. The first row that fits a path counts; without a row, nobody may do anything.
- * "{any}" fits one part of a path. Of several rights in a list, one is enough. `rights.ts` tells what each one means.
+ * The access table (permissions): who may read and write which document. The first row that fits a path counts; without a row, nobody may
+ * do anything. "{any}" fits one part of a path. Of several rights in a list, one is enough. `rights.ts` says what each one means.
  */
 
-/** What staff make and everybody sees. It runs as trusted markup and script, so nobody else writes it. */
+/** Staff write it, everybody reads it. Its markup and scripts are trusted, so nobody else may write. */
 const published = (...paths: string[]) => paths.map((path): Row => [path, everyone, staff, staff, staff]);
 
 const staffOnly = (...paths: string[]) => paths.map((path): Row => [path, staff, staff, staff, staff]);
@@ -33,10 +33,10 @@ const keptRows = Object.entries(kept).flatMap(([name, rows]) => rows(...kindsOf(
 
 const unlessStaffs = [selfUnlessStaffs, staff];
 
-/** How the business sells, without the codes that would be everybody's. */
+/** The checkout settings without the discount codes. */
 const termsOfSale = ['id', ...Object.keys(newCheckoutSettings()).filter((field) => field !== 'discountCodes')];
 
-/** Nobody is shown when others were in a room. So the many who are in one hear nothing of it whenever somebody comes or goes. */
+/** Without the times at which people were there. Otherwise everybody in a room would get a message whenever one comes or goes. */
 const ofRoom = { ...inRoom, fields: ['id', 'name', 'participants', 'typing', 'interactorConfig'] };
 
 // prettier-ignore
@@ -65,17 +65,17 @@ export const businessRows: Row[] = [
   ['trackedChanges/{id}',                                 staff,                    staff,            nobody,           nobody],
   ['osSupportRequests/{id}',                              staff,                    nobody,           nobody,           staff],
 
-  // Staff see where a key is set. Members only learn which ways of being reminded there are.
+  // Staff see that a key is set. Members only learn which ways of being reminded there are.
   ['config/openai/apikey/apikey',                         staff,                    staff,            nobody,           nobody],
   ['config/email/sender/sender',                          [staff, only('apiKey')],  staff,            staff,            staff],
   ['config/twilio/config/config',                         [staff, only('accountSid')], staff,         staff,            staff],
   ['config/tuvo/webhooks/{id}',                           [staff, only('id', 'name', 'asset')], staff, staff,           staff],
 
-  // Everybody may know how long a waiting list is, but not who is on it.
+  // Everybody may count a waiting list, but not see who is on it.
   ['bookings/{id}',                                       [owner, staff, only('id', 'bookableId', 'bookableItemId', 'status', 'sentAt')],
                                                                                     [owner, staff],   [owner, staff],   staff],
   ['orders/{id}',                                         [owner, staff],           [owner, staff],   [owner, staff],   staff],
-  // What came in is for those who run the business. All staff put away what is done.
+  // Only managers read the archives (revenue). All staff may move records there.
   ['bookingsArchive/{id}',                                manager,                  staff,            staff,            manager],
   ['ordersArchive/{id}',                                  manager,                  staff,            staff,            manager],
   ['subscriptions/{id}',                                  [owner, staff],           [owner, staff],   [owner, staff],   staff],
@@ -95,18 +95,18 @@ export const businessRows: Row[] = [
   ['users/{uid}/sent/{id}',                               nobody,                   nobody,           nobody,           nobody],
   ['users/{uid}/{collection}/{id}',                       [self, staff],            [self, staff],    [self, staff],    [self, staff]],
 
-  // Staff take away what others wrote, but put no words into their mouths.
+  // Staff may delete other people's messages, but not change them.
   ['interactions/{id}',                                   [sender, hearsMessage, staff], posts,       sender,           [sender, staff]],
   ['interactorStatus/{room}',                             [ofRoom, staff],          inRoom,           inRoom,           staff],
   ['engagements/{id}',                                    [owner, hearsAnswer, staff], answers,       owner,            [owner, staff]],
   ['engagementSummary/{subject}',                         [hearsSubject, staff],    nobody,           nobody,           nobody],
 
-  // A guard asks for the level that each change needs.
+  // A guard checks the levels (`server/relators/`).
   ['relators/{rid}/implementations/{riid}',               [staff, sharer],          member,           member,           member],
   ['relators/{rid}/implementations/{riid}/{form}/{id}',   [staff, objectSharer],    member,           member,           member],
 ];
 
-/** The maker's documents, as this business may use them. */
+/** Rights of this business in the maker's database. */
 // prettier-ignore
 export const makerRows: Row[] = [
   // path                                                 read                      create            change            delete
@@ -123,7 +123,7 @@ export const makerRows: Row[] = [
   ['announcements/{id}',                                  staff,                    nobody,           nobody,           nobody],
 ];
 
-/** Keys that never leave the backend. Who may read the document sees only that they are set. */
+/** Secrets that never leave the backend. Readers only see that they are set. */
 export const secretFields: Record<string, string> = {
   'config/stripe/secret/{id}': 'secretKey',
   'config/stripe/hooks/{id}': 'secret',

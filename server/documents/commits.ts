@@ -1,14 +1,11 @@
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { DocumentError } from '#domain/documents';
 
-/**
- * Writes that arrive together share one transaction, and with it one wait for the disk.
- * It stays open until everything that has already arrived is in it.
- */
+/** Group commit: writes that arrive in the same turn share one transaction, so they wait for the disk only once. */
 export class Commits {
-  /** The database is about to be closed. */
+  /** The database is about to be closed: indexes are no longer built. */
   closed = false;
-  /** In the middle of one piece of work. */
+  /** True while the `work` of `run` is running. */
   working = false;
   private readonly db: DatabaseSync;
   private open: PromiseWithResolvers<void> | null = null;
@@ -36,7 +33,7 @@ export class Commits {
       work();
       this.sql.keep.run();
     } catch (error) {
-      // A full disk ends the transaction for everybody in it. What came next would otherwise be stored by itself, and reported as failed.
+      // When the disk is full, SQLite rolls back the whole transaction. Everybody in it has to hear that their write failed.
       if (!this.db.isTransaction) this.answerAll(error);
       else {
         this.sql.undo.run();
@@ -68,13 +65,14 @@ export class Commits {
   private begin() {
     this.sql.begin.run();
     const open = Promise.withResolvers<void>();
-    // Somebody may have been faster. The next transaction has its own time, or there would be more and more commits in each turn.
+    // The transaction may have been committed already. A newer one must not be committed here, or each turn would have more and more
+    // commits.
     setImmediate(() => this.open === open && this.commit());
     open.promise.catch(() => {});
     return open;
   }
 
-  /** Tells everybody whose work was in the transaction what has become of it. */
+  /** Resolves or rejects every `run` of this transaction. */
   private answerAll(error?: unknown) {
     const open = this.open;
     this.open = null;

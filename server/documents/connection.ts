@@ -19,18 +19,18 @@ import { type Stored, recordList } from './stored.ts';
 import type { Follower, Stream } from './stream.ts';
 
 const mostFollowed = 2000;
-/** What is looked for at the same time, and how many bytes of answers wait for a slow client. */
+/** Backpressure: how many queries of a client run at the same time, and how many bytes of answers may wait for it. */
 const mostAsked = 20;
 const mostWaiting = 4 * 1024 * 1024;
-/** Of one message. */
+/** How many documents one transaction may have read. */
 const mostReads = 200;
-/** Each one takes a copy of the document. */
+/** How many writes of one batch may change the same document. */
 const mostToOneDocument = 100;
 const mostSilent = 3;
-/** For guards, which take nobody for the backend itself. */
+/** A guest. (For guards, a `null` caller is the backend.) */
 const guest: Writer = { uid: null, roles: [] };
 
-/** What one message may hold: little until somebody has signed in, as nobody knows who it is. Staff bring in whole lists, in parts that keep nobody waiting. */
+/** Size limits of one message. Guests may send little, staff may send whole lists. */
 function limitsOf(caller: Caller | null) {
   if (!caller) return { size: 64 * 1024, writes: 10, fields: 100 };
   if (!isStaff(caller.roles)) return { size: 1024 * 1024, writes: 500, fields: 1000 };
@@ -46,9 +46,9 @@ interface Followed {
   current: { key: string; stream: Stream; stop(): void } | null;
 }
 
-/** One client. */
+/** One connected client: answers its reads, live queries and writes. */
 export class Connection {
-  /** How often it was asked for a sign of life since the last one. */
+  /** Pings without an answer. */
   private silent = 0;
   private unsent = 0;
   private readonly socket: WebSocket;
@@ -59,20 +59,20 @@ export class Connection {
   private readonly processedWrites: ProcessedWrites;
   private readonly accounts: Business['accounts'];
   private readonly followed = new Map<number, Followed>();
-  /** What is still being looked for. */
+  /** Queries that are running in the worker thread. */
   private readonly asked = new Set<Asked>();
-  /** What changed while the client was slow. */
+  /** Streams whose changes were left out because the client was slow. It gets a full answer later. */
   private readonly behind = new Set<Stream>();
   private client: string | null = null;
-  /** Writes of this client that were refused, since the last one that was made. */
+  /** Refused writes since the last one that was made. */
   private readonly refused = new Set<number>();
-  /** Who is signed in here at this moment, also long after the token itself has run out. */
+  /** Who is signed in on this connection. Works after the token has expired, until the session ends. */
   private holder: () => Caller | null = () => null;
-  /** The same as of the last look, which is taken whenever it may have changed. */
+  /** The caller as of the last `recheck`. */
   caller: Caller | null = null;
   private limits = limitsOf(null);
   private readonly onSignIn: () => void;
-  /** What is to happen once whoever is signed in has left. */
+  /** Runs when the person disconnects or signs out, by key. */
   private readonly onDisconnect = new Map<string, () => void>();
   private drain: NodeJS.Timeout | null = null;
 
@@ -105,7 +105,7 @@ export class Connection {
     socket.on('close', () => this.end());
   }
 
-  /** Looks again at what is followed, when the person or their roles are no longer the same. */
+  /** Called when the person or their roles may have changed: checks the rights of everything followed again. */
   recheck() {
     const caller = this.holder();
     if (encode(caller) === encode(this.caller)) return;
@@ -116,7 +116,7 @@ export class Connection {
     for (const [n, followed] of this.followed) this.show(n, followed);
   }
 
-  /** Looks again at what is followed below this collection, where rights depend on other records. */
+  /** Checks the rights of what is followed below this collection, where they depend on other records. */
   reshow(collection: string) {
     for (const [n, followed] of this.followed) {
       const { what } = followed;
@@ -140,21 +140,21 @@ export class Connection {
   }
 
   ping() {
-    // On a slow line the answer has to wait until something large has gone through.
+    // While a large answer is being sent, a pong can be late.
     if (this.socket.bufferedAmount < this.unsent) this.silent = 0;
     this.unsent = this.socket.bufferedAmount;
     if (++this.silent > mostSilent) return this.socket.terminate();
     this.socket.ping();
   }
 
-  /** When the business closes, nothing that is still on its way may be heard. */
+  /** Ends the connection, and drops its waiting messages. */
   close() {
     this.receiveQueue.close();
     this.socket.terminate();
   }
 
   private end() {
-    // What nobody has confirmed is sent again by a client that comes back.
+    // Unanswered writes are sent again when the client reconnects.
     this.receiveQueue.close();
     if (this.drain) clearInterval(this.drain);
     for (const { current } of this.followed.values()) current?.stop();
@@ -192,7 +192,7 @@ export class Connection {
   }
 
   private handle(request: Request) {
-    // Nobody is there any more to read an answer.
+    // The client has gone, so only writes still matter.
     if (request.type !== 'write' && this.socket.readyState !== this.socket.OPEN) return;
     switch (request.type) {
       case 'hello':
@@ -248,10 +248,10 @@ export class Connection {
     this.show(n, followed);
   }
 
-  /** Sends the answer of this moment, unless the client has it already. */
+  /** Starts or restarts a followed query. Nothing happens if the view is the same as before. */
   private show(n: number, followed: Followed) {
     const { access, live, store } = this.databases[followed.db];
-    // Rights that have just changed are dealt with before and not in the middle of this.
+    // Commit first: changed rights cause a `recheck`, which must not happen in the middle of this.
     store.commit();
     try {
       const view = access.view(this.caller, followed.what, this.from);
@@ -288,7 +288,7 @@ export class Connection {
     },
   };
 
-  /** Goes on with one answer after the other, as quickly as the client reads them. */
+  /** Sends full answers to a client that was slow, one by one as it reads them. */
   private waitForDrain() {
     this.drain ??= setInterval(() => {
       if (this.sendQueue.waiting > mostWaiting / 4) return;
@@ -313,18 +313,18 @@ export class Connection {
     const { client, caller } = this;
     let made = false;
     const make = async () => {
-      // What another connection of this client has begun may not be on disk yet.
+      // The same write may have come in by an earlier connection of this client, and not be on disk yet: an empty write waits for that.
       if (client !== null && (made = this.processedWrites.has(client, n))) return store.write([]);
       const wanted = checkWrites(writes, this.limits);
       access.expect(caller, wanted);
       for (const [path, version] of checkReads(read)) {
-        // Whether it has changed is told to those who may read it.
+        // Only those who may read a document learn whether it has changed.
         access.view(caller, checkDocumentPath(path));
         if ((store.find(path)?.version ?? 0) !== version) throw new DocumentError('conflict', 'Somebody else changed this meanwhile.');
       }
       const note = () => {
         made = true;
-        // Guests may write nothing, which is to leave nothing behind either.
+        // An empty write is remembered for nobody: guests could fill the table.
         if (client !== null && wanted.length > 0) this.processedWrites.note(client, n, [...this.refused]);
       };
       return store.write(
@@ -335,12 +335,12 @@ export class Connection {
       );
     };
     const making = make();
-    // Known at once, since the next write may be made before anybody hears of this.
+    // Noted as refused until it succeeds, since the next write may finish first.
     if (!made) this.noteRefusal(n);
     making.then(
       () => {
         for (const earlier of this.refused) if (earlier < n) this.refused.delete(earlier);
-        // Who hears that it is done has it on the screen already.
+        // Followed queries get the change before the answer "done", so the page shows it by then.
         for (const { current } of this.followed.values()) current?.stream.catchUp();
         this.send({ n, done: true });
       },

@@ -18,10 +18,10 @@ import { Reader, tables, type Found } from './reader.ts';
 import { QueryWorker, type Asked, type Finding } from './query-worker.ts';
 import { Stored, type Changed } from './stored.ts';
 
-/** What a member's write may look through. It is worked out while everybody else waits. */
+/** Limit on the work that a member's write may cause, in characters read: everybody else waits meanwhile. */
 const mostEffort = 4_000_000;
 
-/** The business's documents and the maker's, in one file. */
+/** The document database: opens the business's documents and the maker's, which share one SQLite file. */
 export function openDocuments(
   db: DatabaseSync,
   clock: Clock,
@@ -40,7 +40,7 @@ export function openDocuments(
   return {
     documents,
     maker,
-    /** Reactions run from now on. */
+    /** Starts reactions and index building. */
     start() {
       if (queryWorker) {
         queryWorker.start();
@@ -49,7 +49,7 @@ export function openDocuments(
       documents.expect(requiredIndexes);
       for (const store of stores) store.reactions.start();
     },
-    /** Puts everything on disk. What is left to react to waits for the next start. */
+    /** Writes everything to disk. Waiting reactions run after the next start. */
     async close() {
       for (const store of stores) store.reactions.stop();
       commits.commit();
@@ -62,7 +62,7 @@ export function openDocuments(
 export class Store implements Documents {
   readonly reactions: Reactions;
   private readonly name: DatabaseName;
-  /** None where everything is in memory. */
+  /** Null for a database in memory. */
   private readonly queryWorker: QueryWorker | null;
   private readonly guards: Guards;
   private readonly indexes: Indexes;
@@ -137,14 +137,14 @@ export class Store implements Documents {
     return this.learn(spec, toItsEnd(this.reader.search(spec, this.indexes.fitting(spec), allows)));
   }
 
-  /** Null when the search takes longer than a moment: then it has to be asked for. */
+  /** Searches for a few milliseconds. Null when that isn't enough: then use `ask`. */
   glance(spec: QuerySpec, allows?: (entry: Entry) => boolean): Stored[] | null {
     if (!this.queryWorker) return this.search(spec, allows);
     const search = this.reader.search(spec, this.indexes.fitting(spec), allows);
     const { done, value } = search.next();
     if (done) return this.learn(spec, value);
     search.return(undefined as never);
-    // Even if most of it is wanted now, its changes will ask for a few records at its end.
+    // Later changes will ask for only a few records at the edge of the limit, which needs an index.
     if (spec.limit !== undefined) this.indexes.learn(spec, Infinity, 0);
     return null;
   }
@@ -153,16 +153,16 @@ export class Store implements Documents {
     this.indexes.expect(queries);
   }
 
-  /** The next one like it may need an index. */
+  /** Tells the indexes how many rows a query had to read. */
   private learn(spec: QuerySpec, { records, looked }: Found): Stored[] {
     this.indexes.learn(spec, looked, records.length);
     return records;
   }
 
-  /** What the view finds, looked for in another thread. */
+  /** Runs a view's query in the worker thread. */
   ask({ caller, who, asked, what }: View, head: string): Asked {
     if (!this.queryWorker) throw new Error('Everything in memory is found at once.');
-    // The other thread sees what is on disk.
+    // The worker only sees committed data.
     this.commit();
     const { answer, stop } = this.queryWorker.search({ db: this.name, caller, who, what: asked as QuerySpec, head });
     const learn = (found: Finding) => {
@@ -172,10 +172,10 @@ export class Store implements Documents {
     return { answer: answer.then(learn), stop };
   }
 
-  /** `check` may refuse each change by throwing, before anything is written. */
+  /** `check` can refuse each change by throwing, before anything is written. */
   write(writes: Write[], alongside?: () => void, caller: Writer | null = null, check?: (change: Changed) => void): Promise<void> {
     if (this.commits.working) {
-      // Nobody could wait for it there, so this is thrown and not only reported.
+      // Inside a transaction nobody can await a write, so this throws at once.
       if (writes.length > 0) throw new Error('In the middle of a transaction, documents are written by its guards only.');
       return this.commits.run(() => alongside?.());
     }
@@ -195,7 +195,7 @@ export class Store implements Documents {
       const changes = this.guards.judge(this.store(planned, payer), caller, (more) => this.store(this.plan(more.map(checkWrite))));
       alongside?.();
       remember?.();
-      // Last, since what was thrown above takes everything back.
+      // Last, since an error above rolls everything back.
       for (const change of changes) this.reactions.note(change);
       this.changes.push(...changes);
     });
@@ -219,17 +219,17 @@ export class Store implements Documents {
     return this.reactions.settled();
   }
 
-  /** Changes that are on disk. */
+  /** Calls back with changes once they are on disk. */
   onCommit(follower: (changes: Changed[]) => void) {
     this.followers.push(follower);
   }
 
-  /** Puts what is written so far on disk at once. */
+  /** Commits the open transaction at once. */
   commit() {
     this.commits.commit();
   }
 
-  /** Works everything out before anything is written, so that a refused write leaves no trace. */
+  /** Computes the new documents without writing anything, so that a refused write leaves no trace. */
   private plan(writes: Write[], effort?: Effort): Changed[] {
     const changes = new Map<string, { before: Stored | null; data: Data | null }>();
     for (const write of writes) {
@@ -238,13 +238,13 @@ export class Store implements Documents {
         const before = this.find(write.path);
         changes.set(write.path, (change = { before, data: before?.data ?? null }));
       }
-      // Earlier writes of the same batch may have made it large.
+      // An earlier write of this batch may have made the document large.
       if (effort) spend(effort, change.before?.data === change.data ? change.before.text.length : encode(change.data).length);
       change.data = applyWrite(change.data, write, effort);
     }
     return [...changes].map(([path, { before, data }]) => {
       const { collection, id } = splitPath(path);
-      // A random version needs no memory of earlier ones.
+      // Random, so that a deleted and recreated document never repeats a version.
       const version = Math.floor(Math.random() * Number.MAX_SAFE_INTEGER);
       return { path, collection, before, after: data && new Stored({ collection, id, version, data: encode(data) }) };
     });

@@ -1,10 +1,12 @@
+/** Inverted index of live queries: finds those that a change can affect, without asking each one. */
+
 import type { Condition } from '#domain/documents';
 import type { Followable } from '#domain/socket-protocol';
 import { keysOf } from '#domain/queries';
 import { keyOf, keysFor, indexScope, indexScopes, type Field } from './query-planner.ts';
 import type { Changed } from './stored.ts';
 
-/** Those who wait for one of these values in this field. */
+/** Queries that ask for certain values of one field, by value. */
 interface Shelf<T> {
   field: Field;
   byKey: Map<string, Set<T>>;
@@ -12,15 +14,15 @@ interface Shelf<T> {
 
 interface Bucket<T> {
   shelves: Map<string, Shelf<T>>;
-  /** Those who wait for no value in particular. */
+  /** Queries without such a condition. */
   others: Set<T>;
 }
 
-/** Finds those whom a change concerns by the place and the value that they wait for, without asking everybody. */
+/** Holds followed documents and queries by collection and by a value that they ask for. */
 export class FollowerIndex<T> {
   private readonly places = new Map<string, Bucket<T>>();
 
-  /** Gives a function that takes it away again. */
+  /** Returns a function that removes it. */
   add(item: T, what: Followable): () => void {
     const name = typeof what === 'string' ? what : indexScope(what);
     const place: Bucket<T> = this.places.get(name) ?? { shelves: new Map(), others: new Set() };
@@ -50,7 +52,7 @@ export class FollowerIndex<T> {
   }
 }
 
-/** Where the fewest others are: a status is shared by many, a person's id by few. */
+/** Files a query under the condition that fewest others share: a person's id rather than a status. */
 function sort<T>({ shelves }: Bucket<T>, item: T, where: Condition[]): (() => void) | null {
   const choices = where.flatMap(({ field, op, value }) => {
     if (op !== '==' && op !== 'in' && op !== 'array-contains' && op !== 'array-contains-any') return [];

@@ -1,18 +1,20 @@
+/** Validation hooks (guards): feature code that checks, corrects or refuses a write inside its transaction. */
+
 import { DocumentError, type Write } from '#domain/documents';
 import { isStaff } from '#domain/roles';
 import type { Clock, Guarded, Writer } from '../business.ts';
 import { ByPattern } from './patterns.ts';
 import type { Changed, Stored } from './stored.ts';
 
-/** Guards that go on answering each other are a mistake, and would never come to an end. */
+/** A guard's write is guarded as well. More steps than this are an endless loop. */
 const mostSteps = 10;
 
-/** Ends the write in which it is called. The person who wanted it reads the sentence. */
+/** Refuses the write and everything in its batch. The person reads the sentence. */
 export function refuse(sentence: string): never {
   throw new DocumentError('denied', sentence);
 }
 
-/** Runs what features have to say about a write, inside its transaction. */
+/** Runs the guards that fit each changed document. */
 export class Guards {
   private readonly clock: Clock;
   private readonly guards = new ByPattern<{ guard: (write: Guarded) => void; place: number }>();
@@ -27,10 +29,9 @@ export class Guards {
   }
 
   /**
-   * `changes` are stored already, so that guards find the whole batch when they look around. `make` stores more.
-   * In whatever order somebody sends them, they are judged in that of the guards: a later guard can rely on what an earlier one
-   * has put right.
-   * Gives what has become of each document in the end.
+   * `changes` are in the transaction already, so guards can read the whole batch. `make` stores more writes. The order is that of the
+   * guards' registration, not that of the batch, so a later guard can rely on what an earlier one has corrected. Returns the final state
+   * of each document.
    */
   judge(changes: Changed[], caller: Writer | null, make: (writes: Write[]) => Changed[]): Changed[] {
     if (changes.every(({ path }) => this.guards.fitting(path).length === 0)) return changes;
@@ -52,7 +53,7 @@ export class Guards {
         const answer: unknown = value.guard({
           path,
           params,
-          // read only if somebody looks: a calendar's times alone take a while
+          // decoded only when a guard reads it: a calendar with all its free times takes a while
           get before() {
             return recordOf(before);
           },
@@ -63,7 +64,7 @@ export class Guards {
           caller,
           trusted: !caller || isStaff(caller.roles),
           correct: (fields) => void add([{ type: 'update', path, changes: Object.entries(fields).map(([key, value]) => [[key], value]) }]),
-          // Made by the backend itself, and guarded in its turn.
+          // Counts as the backend's own write, and is guarded as well.
           write: (...writes) => void waiting.push(...add(writes).map((made) => ({ change: made, caller: null, step: step + 1, place: 0 }))),
         });
         if (answer instanceof Promise) throw new Error(`The guard of "${path}" can't wait for anything: the transaction goes on.`);

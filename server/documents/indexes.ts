@@ -1,3 +1,5 @@
+/** Automatic database indexes, built for the queries that turn out to be slow. */
+
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import type { QuerySpec } from '#domain/documents';
 import { splitPath } from '#domain/paths';
@@ -7,10 +9,10 @@ import { moment, type Entries, type Reader } from './reader.ts';
 import type { Listing } from './query-worker.ts';
 import type { Changed } from './stored.ts';
 
-/** A query that looks at more rows than this gets an index for the next time. */
+/** A query that reads more rows than this gets an index. */
 const manyRows = 500;
 const mostPerPlace = 30;
-/** So many entries go at once when an index isn't needed any more. */
+/** How many entries are deleted in one go. */
 const atOnce = 500;
 
 interface Index {
@@ -19,9 +21,9 @@ interface Index {
   fields: Field[];
   ready: boolean;
   used: number;
-  /** Makes room for no other. */
+  /** Never dropped to make room for another index. */
   stays: boolean;
-  /** Rows that have changed since the entries were listed that are being stored. */
+  /** Rows that changed while the index is being built. */
   touched: Set<number>;
 }
 
@@ -31,10 +33,7 @@ export const indexTables = (table: string) => `
     number INTEGER NOT NULL, key TEXT NOT NULL, id TEXT NOT NULL, row INTEGER NOT NULL, PRIMARY KEY (number, key, id, row)
   ) WITHOUT ROWID;`;
 
-/**
- * Indexes are made for the queries that are really asked. The entries of one hold the values of its fields as text
- * that sorts like the values, so that one range of entries answers a query, in order.
- */
+/** An entry holds the values of the indexed fields as text that sorts like the values, so one range of entries answers a query in order. */
 export class Indexes {
   private readonly commits: Commits;
   private readonly reader: Reader;
@@ -64,7 +63,7 @@ export class Indexes {
     this.tidy();
   }
 
-  /** The number of the index that answers this, or null when there is none. */
+  /** The index for this query, or null when there is none. */
   fitting(spec: QuerySpec): number | null {
     const plan = planFor(spec);
     const index = plan && this.find(indexScope(spec), plan.fields);
@@ -73,12 +72,12 @@ export class Indexes {
     return index.number;
   }
 
-  /** For a query that had to look at so many rows for so few. */
+  /** Builds an index if this query read many rows (`looked`) and found few. */
   learn(spec: QuerySpec, looked: number, found: number) {
     if (looked > manyRows && looked > 2 * found) this.make(spec);
   }
 
-  /** For queries that are known before they come. */
+  /** Builds indexes for these queries in advance. */
   expect(specs: QuerySpec[]) {
     for (const spec of specs) {
       const index = this.make(spec);
@@ -105,7 +104,7 @@ export class Indexes {
     return index;
   }
 
-  /** Part of the transaction that makes the change. */
+  /** To be called in the transaction of the change. */
   update({ collection, before, after }: Changed, row: number) {
     for (const place of indexScopes(collection)) {
       for (const index of this.byPlace.get(place) ?? []) {
@@ -118,7 +117,7 @@ export class Indexes {
     }
   }
 
-  /** One after the other, each a part at a time, so that everybody else goes on being served. */
+  /** Builds and removes indexes one after the other, in small parts. */
   private inTurn(work: () => Promise<void>) {
     this.busy = this.busy.then(work).catch((error: unknown) => {
       if (!this.commits.closed) console.error('An index could not be made or removed:', error);
@@ -129,7 +128,7 @@ export class Indexes {
     const { number, place, fields } = index;
     let from: Entries['next'] = place.startsWith('*/') ? 0 : '';
     while (from !== null && this.isWanted(index)) {
-      // What has changed until now is listed, and what changes from now on is touched.
+      // Changes up to here are in the list; later ones are in `touched`.
       this.commits.commit();
       index.touched = new Set();
       const { lines, next } = await this.list({ place, fields, from });
@@ -146,7 +145,7 @@ export class Indexes {
 
   private isWanted = (index: Index) => !this.commits.closed && !!this.byPlace.get(index.place)?.includes(index);
 
-  /** As much as a moment allows. Then everybody else has at least as long. */
+  /** Works in slices of a few milliseconds, with a pause of the same length after each. */
   private async store<T>(index: Index, items: Iterable<T>, store: (item: T) => void) {
     const left = Iterator.from(items);
     let next = left.next();
@@ -159,7 +158,7 @@ export class Indexes {
     }
   }
 
-  /** Its change may have been taken back, and with it the entries that came with it. */
+  /** The transaction that changed this row may have been rolled back, and its entries with it. */
   private storeAgain({ number, place, fields }: Index, row: number) {
     const record = this.reader.at(row);
     if (!record || !indexScopes(splitPath(record.path).collection).includes(place)) return;
@@ -180,7 +179,7 @@ export class Indexes {
     }
   }
 
-  /** What was being made or removed when the process ended. */
+  /** Removes indexes that were unfinished when the process ended. */
   private tidy() {
     const known = new Set([...this.byPlace.values()].flat().map(({ number }) => number));
     const next = (number: number) => Number(this.sql.after.get(number)?.['number']);

@@ -7,12 +7,12 @@ import { QueryStream } from './query-stream.ts';
 import type { Changed } from './stored.ts';
 import { DocumentStream, type Follower, type Stream } from './stream.ts';
 
-/** What is followed in one database. Each query is worked out once, however many follow it. */
+/** Live queries (subscriptions): each distinct query is computed once, and its changes are sent to everybody who follows it. */
 export class Live {
   private readonly store: Store;
   private readonly streams = new Map<string, Stream>();
   private readonly places = new FollowerIndex<Stream>();
-  /** Those that have something to tell. */
+  /** Streams with changes that haven't been sent yet. */
   private readonly due = new Set<Stream>();
   private working = false;
 
@@ -21,14 +21,14 @@ export class Live {
     store.onCommit((changes) => this.update(changes));
   }
 
-  /** The follower hears of changes after the answer; if there is none yet, it is told to them as soon as it is known. */
+  /** Returns the first answer, or null if it takes longer: then the follower gets it as a message. After that come the changes. */
   follow(view: View, follower: Follower): { stream: Stream; answer: Buffer | null; stop(): void } {
-    // What happened before is part of the answer, not a change to it.
+    // Everything written so far belongs to the first answer.
     this.store.commit();
     const key = streamKey(view);
     let stream = this.streams.get(key);
     let answer = stream?.answer() ?? null;
-    // While all of it is looked for again, those who have theirs already go on with it.
+    // While an existing stream is searching again, a newcomer gets a stream of their own.
     if (!stream || (stream.begun && !answer)) {
       stream =
         typeof view.what === 'string' ? new DocumentStream(this.store, view, view.what) : new QueryStream(this.store, view, view.what);

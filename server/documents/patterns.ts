@@ -1,4 +1,4 @@
-/** "users/{uid}" fits every user's path, and tells whose it is. A part that isn't known fits only what the pattern leaves open. */
+/** Path patterns (routing): "users/{uid}" matches every user's path and returns the `uid`. An unknown part matches only a placeholder. */
 export function match<Part extends string | undefined>(pattern: readonly string[], parts: readonly Part[]): Record<string, Part> | null {
   if (pattern.length !== parts.length) return null;
   const params: Record<string, Part> = {};
@@ -10,9 +10,9 @@ export function match<Part extends string | undefined>(pattern: readonly string[
   return params;
 }
 
-/** What has been registered for the documents that a pattern fits. */
+/** Values registered by pattern. */
 export class ByPattern<T> {
-  /** By the name of the collection, as most patterns concern one. */
+  /** By the collection's name, so that only few patterns are tried. */
   private readonly entries = new Map<string, { pattern: string[]; value: T }[]>();
 
   add(pattern: string, value: T) {

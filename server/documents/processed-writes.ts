@@ -5,8 +5,8 @@ const forgetAfter = 30 * 24 * 60 * 60 * 1000;
 export const mostRefused = 100;
 
 /**
- * Remembers how far each client's writes have been dealt with. A client that lost its connection
- * sends again what it had no answer to, and nothing of that may happen twice.
+ * Idempotency: after a lost connection a client sends every unanswered write again. This remembers which ones were processed, so that
+ * none is made twice.
  */
 export class ProcessedWrites {
   private readonly sql: Record<'last' | 'note' | 'refused' | 'refuse', StatementSync>;
@@ -33,15 +33,15 @@ export class ProcessedWrites {
     const last = this.sql.last.get(client) as { last: number } | undefined;
     if (!last || n > last.last) return false;
     const refused = this.refused(client);
-    // Of those before the oldest that is remembered nobody knows it any more.
+    // Only the last refusals are remembered. For an older write nobody knows any more, so it counts as refused.
     const forgotten = refused.length === mostRefused && n < refused[0]!;
     if (refused.includes(n) || forgotten) throw new DocumentError('conflict', 'This was not saved. Please try again.');
     return true;
   }
 
   /**
-   * Part of the transaction that makes the write. Those `refused` before it are only told apart from the ones that were made
-   * because of this one, so refused writes alone leave nothing behind.
+   * To be called in the transaction of the write. `refused` are the client's refused writes before this one: all other numbers up to `n`
+   * count as made. Refused writes alone store nothing.
    */
   note(client: string, n: number, refused: number[]) {
     this.sql.note.run(client, n, Date.now());

@@ -1,22 +1,24 @@
+/** Query planner: which index a query needs, and which ranges of its entries answer it. */
+
 import type { Condition, Cursor, Order, QuerySpec } from '#domain/documents';
 import { lastSegment } from '#domain/paths';
 import { keysOf, kindOf, valueAt, type Entry } from '#domain/queries';
 import type { Row } from './stored.ts';
 
-/** After everything that a key can go on with. */
+/** Sorts after every other character. */
 const last = '\u{10ffff}';
-/** Ends a value in a key, and sorts before every other character. */
+/** Ends each value in a key. Sorts before every other character. */
 const end = '\u0001';
-/** Where a key holds less than the value, so that what follows is in no order. */
+/** Marks a value that is cut off in the key. Entries behind it are in no order. */
 const short = '\u0002';
 
 export interface Field {
   keys: readonly string[];
-  /** One entry for each item of the list that the field holds. */
+  /** The field holds a list, and each item has its own entry. */
   each: boolean;
 }
 
-/** Where an entry lies in its index. */
+/** The position of an entry in its index. */
 type IndexPosition = [key: string, id: string];
 
 const everything: [from: IndexPosition, to: IndexPosition] = [
@@ -24,18 +26,18 @@ const everything: [from: IndexPosition, to: IndexPosition] = [
   [last, ''],
 ];
 
-/** How an index answers a query: with these ranges of its entries, and more than is asked for where a key can't tell. */
+/** The ranges of entries that answer a query. They may contain too much, where keys are cut off: each record is checked again. */
 interface Plan {
   fields: Field[];
   ranges: [from: IndexPosition, to: IndexPosition][];
   backwards: boolean;
-  /** Whether no row from here on can come before `edge` in the answer. */
+  /** Whether the search can stop: neither `row` nor any after it sorts before `edge`. */
   past(edge: Row, row: Row): boolean;
 }
 
-/** A collection's path, or "*" and a slash before the name of a group. */
+/** What an index covers: a collection's path, or "*" and a slash before the name of a collection group. */
 export const indexScope = ({ collection, group }: QuerySpec) => (group ? `*/${collection}` : collection);
-/** The places that a change in this collection concerns. */
+/** The scopes that contain a document of this collection. */
 export const indexScopes = (collection: string) => [collection, `*/${lastSegment(collection)}`];
 const nameOf = (field: Condition['field']) => JSON.stringify(keysOf(field));
 const isRange = ({ op }: Condition) => op === '<' || op === '<=' || op === '>' || op === '>=';
@@ -70,7 +72,7 @@ export function planFor(spec: QuerySpec): Plan | null {
   const isOrdered = sorted.length > 0 || (spec.group === true && !range);
   const narrows = fixed.size > 0 || several !== undefined || isBounded || (limit !== undefined && isOrdered);
   if (!narrows) return null;
-  // With all of the order's fields in the index, only the id is left to decide.
+  // All fields of the order are in the index, so only ids can still differ.
   const isComplete = turn < 0 && (order.at(-1)?.direction ?? 'asc') === direction;
   return {
     fields,
@@ -94,7 +96,7 @@ type Bounds = Plan['ranges'][number];
 
 const narrower = ([from, to]: Bounds, [low, high]: Bounds): Bounds => [isBefore(from, low) ? low : from, isBefore(high, to) ? high : to];
 
-/** Between which entries the conditions on the first field leave anything. */
+/** The range of entries that `<`, `>` and the like leave. */
 function valueBounds(where: Condition[], field: Condition['field']): Bounds {
   return where
     .filter((condition) => isRange(condition) && nameOf(condition.field) === nameOf(field))
@@ -108,7 +110,7 @@ function valueBounds(where: Condition[], field: Condition['field']): Bounds {
     .reduce(narrower, everything);
 }
 
-/** The same for an answer in order, which may also begin or end somewhere. */
+/** The same for an ordered query, with its start and end cursors. */
 function cursorBounds({ where, order, start, end: stop }: QuerySpec, sorted: Order[], direction: Order['direction']): Bounds {
   const [first] = sorted;
   const bounds = first ? valueBounds(where, first.field) : everything;
@@ -121,7 +123,7 @@ function cursorBounds({ where, order, start, end: stop }: QuerySpec, sorted: Ord
 
 const isBefore = (a: IndexPosition, b: IndexPosition) => a[0] < b[0] || (a[0] === b[0] && a[1] < b[1]);
 
-/** As far as keys can tell it exactly. */
+/** The position of a cursor, up to the first value that is cut off. */
 function placeAt({ values }: Cursor, sorted: number, orders: number): IndexPosition {
   let key = '';
   for (const value of values.slice(0, sorted)) {
@@ -131,7 +133,7 @@ function placeAt({ values }: Cursor, sorted: number, orders: number): IndexPosit
   return [key, sorted === orders && values.length > orders ? String(values[orders]) : ''];
 }
 
-/** The keys of an entry's places in an index of these fields. */
+/** The keys of a document in an index of these fields. */
 export function keysFor(fields: readonly Field[], entry: Entry): string[] {
   let keys = [''];
   for (const field of fields) {
@@ -155,7 +157,7 @@ export function keyOf(value: unknown): string {
   return kind + text + (text.length < (value as string).length ? short : '') + end;
 }
 
-/** Texts of numbers that sort like the numbers. */
+/** A number as text that sorts like the number. */
 function sortable(value: number): string {
   bits.setFloat64(0, value + 0);
   const high = bits.getUint32(0);

@@ -7,16 +7,19 @@ import type { Asked } from './query-worker.ts';
 import { Stored, type Changed } from './stored.ts';
 import { Stream } from './stream.ts';
 
-/** Tells what has changed in an answer from the changes themselves, and looks only for what comes and goes at its limit. */
+/**
+ * Incremental live query: computes the new result from the changes alone. Only at the edge of a query with a limit does it read from the
+ * database.
+ */
 export class QueryStream extends Stream {
   private readonly spec: QuerySpec;
   private readonly rules: QueryRules;
-  /** With a limit: how many records the followers have. */
+  /** How many records the followers have. Counted only for queries with a limit. */
   private count = 0;
-  /** The last place in the answer when records are left out after it, whatever is there by now. */
+  /** For a query whose limit is reached: the last record inside it. Its position counts even if that record has changed since. */
   private edge: Stored | null = null;
   private search: Asked | null = null;
-  /** The answer of a search has some of the changes since it began, and not the others. These paths were in it. */
+  /** Paths in the answer of a background search. That search has seen some of the changes made since it began, but not all. */
   private found: Set<string> | null = null;
 
   constructor(store: Store, view: View, spec: QuerySpec) {
@@ -89,7 +92,7 @@ export class QueryStream extends Stream {
     this.edge = count === this.spec.limit ? (records.at(this.spec.fromEnd ? 0 : -1) ?? null) : null;
   }
 
-  /** The records next to the edge, of those that the followers have or of those that are left out. */
+  /** The records next to `edge`, on the followers' side of it (`inside`) or beyond. */
   private beside(inside: boolean, limit: number): Stored[] | null {
     const { spec, edge } = this;
     const fromEnd = inside !== (spec.fromEnd ?? false);
@@ -105,7 +108,7 @@ export class QueryStream extends Stream {
 
   private async lookLonger() {
     const search = (this.search = this.store.ask(this.view, this.head));
-    // Everything up to now is on disk, and will be found.
+    // The search sees everything up to now.
     this.changes.clear();
     try {
       const { message, count, edge, paths } = await search.answer;

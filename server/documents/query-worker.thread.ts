@@ -1,3 +1,5 @@
+/** The worker thread of `query-worker.ts`: runs slow queries in turns, and checkpoints the write-ahead log. */
+
 import { DatabaseSync } from 'node:sqlite';
 import { parentPort, workerData } from 'node:worker_threads';
 import { DocumentError, type QuerySpec } from '#domain/documents';
@@ -10,7 +12,7 @@ import { Reader, tables, type Entries } from './reader.ts';
 import type { Finding, Listing, Order, Search, Told } from './query-worker.ts';
 import { recordList, toBytes } from './stored.ts';
 
-/** So many people are answered at the same time; the others wait until one of them has their answer. */
+/** How many people's queries run at the same time. */
 const atOnce = 16;
 
 interface Task {
@@ -19,10 +21,10 @@ interface Task {
   run: Generator<void, Finding | Entries> | null;
 }
 
-/** Everybody has the same share of this thread's time, however much they ask. */
+/** Queries by person: everybody gets the same share of this thread, however much they ask. */
 const askers = new Map<string, Task[]>();
 let working = false;
-/** Pages in the log before new questions have to wait until it has begun anew. Else it could fill the disk. */
+/** When the write-ahead log has more pages than this, new queries wait until it has been checkpointed. Otherwise it could fill the disk. */
 const longestLog = 10_000;
 let logIsLong = false;
 const whoAsks = (question: Search | Listing) => ('place' in question ? 'indexes' : question.who);
@@ -64,7 +66,7 @@ function stop(n: number) {
   }
 }
 
-/** True when it is done. */
+/** Runs one time slice. True when the query is finished. */
 function step(task: Task): boolean {
   const { n } = task;
   try {
@@ -93,8 +95,8 @@ interface Desk {
 const free: Desk[] = [];
 
 /**
- * What is written goes to a log first. It is copied into the database here, as that may take a while. The log begins anew
- * when all of it is copied and nobody reads from it: the thread that writes has to copy the last of it.
+ * SQLite writes to a log first (WAL). This thread copies it into the database, as that can take a while. The log can only start again
+ * from its beginning when all of it is copied and nobody reads it, so the main thread copies the last part.
  */
 const writer = new DatabaseSync(workerData as string);
 const copy = writer.prepare('PRAGMA wal_checkpoint(PASSIVE)');
@@ -122,7 +124,7 @@ function newDesk(): Desk {
 function* answer(question: Search | Listing): Generator<void, Finding | Entries> {
   const desk = free.pop() ?? newDesk();
   const reader = desk.readers[question.db];
-  // Everything is seen as it is at this moment.
+  // A read transaction: a snapshot of this moment.
   desk.db.exec('BEGIN');
   try {
     return 'place' in question ? yield* reader.entries(question.place, question.fields, question.from) : yield* search(question, reader);

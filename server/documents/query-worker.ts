@@ -1,3 +1,5 @@
+/** Worker thread for slow queries, so that they don't block everybody else. */
+
 import { Worker } from 'node:worker_threads';
 import { DocumentError, type QuerySpec } from '#domain/documents';
 import type { DatabaseName } from '#domain/socket-protocol';
@@ -6,14 +8,14 @@ import type { Field } from './query-planner.ts';
 import type { Entries } from './reader.ts';
 import type { Row } from './stored.ts';
 
-/** What the view of a caller finds. */
+/** A query to run in the worker. */
 export interface Search {
   db: DatabaseName;
   caller: Caller | null;
   who: string;
-  /** As the caller asks it: what they may see of it is found out there. */
+  /** The caller's own query. The worker applies their rights. */
   what: QuerySpec;
-  /** The answer's message up to its records. Without it the backend asks for itself, and only where they lie. */
+  /** The beginning of the message to send, up to its records. Null for the backend's own queries, which only want paths. */
   head: string | null;
 }
 
@@ -21,13 +23,13 @@ export interface Finding {
   message: Buffer;
   count: number;
   looked: number;
-  /** With a limit that was reached: the record next to those that were left out. */
+  /** If the limit was reached: the last record inside it. */
   edge: Omit<Row, 'row'> | null;
-  /** Each encoded, and on a line of its own. */
+  /** One path a line, encoded. */
   paths: Buffer;
 }
 
-/** The entries that many records have in an index. */
+/** A request for the entries of a new index. */
 export interface Listing {
   db: DatabaseName;
   place: string;
@@ -40,14 +42,14 @@ export interface Asked<T = Finding> {
   stop(): void;
 }
 
-/** An answer, or word that the log is to be finished. */
+/** Messages from the worker: an answer, or that the write-ahead log has grown too long and has to be checkpointed. */
 export type Told =
   { logIsLong: true } | { n: number; found: Finding | Entries } | { n: number; error: Pick<DocumentError, 'code' | 'message'> };
 
-/** Without a question, nobody waits for the answer any more. */
+/** Messages to the worker. A null question cancels it. */
 export type Order = { logIsFinished: true } | { n: number; question: Search | Listing | null };
 
-/** Looks for what takes long in another thread, so that nobody else has to wait for it. */
+/** Sends queries to the worker thread, and starts it again if it fails. */
 export class QueryWorker {
   private readonly file: string;
   private readonly asked = new Map<number, { resolve(found: never): void; reject(error: Error): void }>();
@@ -100,7 +102,7 @@ export class QueryWorker {
       if ('found' in told) answer?.resolve(withBuffers(told.found) as never);
       else answer?.reject(new DocumentError(told.error.code, told.error.message));
     });
-    // As when an answer doesn't fit into its memory.
+    // For example when an answer doesn't fit into its memory.
     thread.on('error', (error) => console.error('A search ended the thread that makes them:', error));
     thread.on('exit', () => {
       if (this.thread === thread) this.thread = null;
@@ -109,13 +111,13 @@ export class QueryWorker {
       this.asked.clear();
       if (!this.closed) setTimeout(() => this.closed || this.start(), 1000).unref();
     });
-    // It ends with the process. Only now, as whoever listens holds it again.
+    // The thread must not keep the process alive. This has to come after `on('message')`, which would undo it.
     thread.unref();
     return thread;
   }
 }
 
-/** What was a buffer in the other thread has become mere bytes. */
+/** Buffers arrive from the other thread as plain byte arrays. */
 const withBuffers = (found: object) =>
   Object.fromEntries(
     Object.entries(found).map(([key, value]: [string, unknown]) => [

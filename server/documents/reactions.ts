@@ -1,3 +1,8 @@
+/**
+ * Triggers (reactions): handlers that run after a change is on disk, at least once, also after a crash. They wait in the database as an
+ * outbox.
+ */
+
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { createHash } from 'node:crypto';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
@@ -9,22 +14,25 @@ import type { Commits } from './commits.ts';
 import { ByPattern, match } from './patterns.ts';
 import type { Changed } from './stored.ts';
 
-/** Seconds until each further try of a handler that failed. */
+/** Retries: seconds to wait before each further try of a handler that failed. */
 const tryAgainAfter = [0, 1, 10, 60];
-/** An import of thousands of records shouldn't start thousands of handlers at the same moment. */
+/** How many changes one handler works on at the same time. */
 const atOnce = 20;
-/** So many changes are read ahead, and passed over in one turn when their documents are being worked on. */
+/** How many waiting changes are read at once. */
 const mostAhead = 100;
 
 interface Handler {
   name: string;
   segments: string[];
   run: (change: Change) => void | Promise<void>;
-  /** The next changes to look at. */
+  /** Changes that were read from the database and not yet started. */
   ahead: Waiting[];
-  /** The last one that was looked at. Those before it are done, or belong to a busy document. */
+  /** The last change that was started or skipped. Skipped ones belong to a document in `busy`. */
   reached: number;
-  /** As changes of one document run in their order, and whether later ones of it were passed over. */
+  /**
+   * Paths whose changes are being handled. Changes of one document run in order, so later ones are skipped until then: `true` says that
+   * some were.
+   */
   busy: Map<string, boolean>;
 }
 
@@ -33,16 +41,16 @@ interface Waiting {
   path: string;
 }
 
-/** How a write is known again: by what it changes, and one of a new record by its content. */
+/** Identifies a write when a handler runs again: by its path and fields, or for a new record by its content. */
 type Trace = [change: string, content: string | null][];
 
 interface Attempt {
   of: Reactions;
   change: number;
   since: number;
-  /** What earlier tries have written, and this one hasn't come to yet. */
+  /** Writes of earlier tries that this try hasn't repeated yet. */
   made: Trace[];
-  /** The ids that this try has made itself. The next one gives others to the same things. */
+  /** Ids that were generated in this try. The next try generates others for the same records. */
   ids: Set<string>;
 }
 
@@ -50,15 +58,15 @@ const attempts = new AsyncLocalStorage<Attempt>();
 hearNewIds((id) => attempts.getStore()?.ids.add(id));
 
 /**
- * Runs handlers after changes. A change waits in the database, in the same transaction as itself,
- * from the moment it happens until its handler has done its work. Only there, as there may be a million of them.
+ * Each change is stored with the name of its handler in the same transaction, and removed when the handler has succeeded. Nothing is kept
+ * in memory, as there may be a million of them.
  */
 export class Reactions {
   private readonly commits: Commits;
   private readonly clock: Clock;
   private readonly sql: Record<'add' | 'find' | 'mark' | 'remove' | 'next' | 'later' | 'tidy', StatementSync>;
   private readonly handlers = new ByPattern<Handler>();
-  /** Those who have something to do once the open transaction is on disk, and where its changes begin. */
+  /** Handlers with new changes in the open transaction, and the number of the first such change. */
   private fresh = new Set<Handler>();
   private unsaved = Number.MAX_SAFE_INTEGER;
   private idle: PromiseWithResolvers<void> | null = null;
@@ -102,11 +110,11 @@ export class Reactions {
     this.next(handler);
   }
 
-  /** Handlers wait until everything that they may need is there. */
+  /** Called when all parts of the backend are ready. */
   start() {
     this.started = true;
     const handlers = this.handlers.all();
-    // Nobody will ever ask for what waits for a handler that is gone.
+    // Drop changes that wait for handlers which no longer exist.
     this.sql.tidy.run(JSON.stringify(handlers.map(({ name }) => name)));
     for (const handler of handlers) this.next(handler);
   }
@@ -118,14 +126,14 @@ export class Reactions {
   /** Resolves when no handler has anything to do now. */
   async settled(): Promise<void> {
     for (;;) {
-      // What handlers wrote without waiting for it may concern others.
+      // A handler may have written without awaiting it, and that may start others.
       this.commits.commit();
       if (this.running === 0) return;
       await (this.idle ??= Promise.withResolvers<void>()).promise;
     }
   }
 
-  /** Part of the transaction that makes the change. */
+  /** To be called in the transaction of the change. */
   note({ path, before, after }: Changed) {
     for (const { value: handler } of this.handlers.fitting(path)) {
       const time = this.clock.now().getTime();
@@ -135,7 +143,10 @@ export class Reactions {
     }
   }
 
-  /** True when a handler has made these writes already, in a try that failed later on. Else what notes that it has. */
+  /**
+   * True when an earlier, failed try of the running handler has made these writes already. Otherwise gives a function that notes them, to
+   * be called in their transaction.
+   */
   repeats(writes: Write[]): true | (() => void) | undefined {
     const attempt = attempts.getStore();
     if (attempt?.of !== this) return undefined;
@@ -180,9 +191,9 @@ export class Reactions {
     await promise;
   }
 
-  /** This change, and those of its document that were passed over meanwhile. */
+  /** Handles this change, and then the skipped ones of the same document. */
   private async work(handler: Handler, { path, change }: Waiting) {
-    // Everybody hears of a commit before handlers write more.
+    // All listeners of the commit come first.
     await Promise.resolve();
     for (let next: number | undefined = change; next && this.started; next = this.later(handler, path, next)) {
       await this.attempt(handler, path, next);
@@ -207,7 +218,7 @@ export class Reactions {
         const event = { path, params, before: value(row.before), after: value(row.after), time: new Date(row.time) };
         const attempt = { of: this, change, since: row.time, made: JSON.parse(row.made) as Trace[], ids: new Set<string>() };
         await attempts.run(attempt, async () => handler.run(event));
-        // What it has written without waiting for it is in this transaction or before it.
+        // Writes that the handler didn't await are in this transaction or an earlier one.
         if (this.started) await done();
         return;
       } catch (error) {
@@ -232,7 +243,7 @@ function traceOf(write: Write, { since, ids }: Attempt, now: number): Trace[numb
   const change = encode([type, path, fields]);
   const withoutIds = (text: string) => text.replace(/[A-Za-z0-9]{20,}/g, (word) => (ids.has(word.slice(-20)) ? word.slice(0, -20) : word));
   if (type !== 'set' && withoutIds(path) === path) return [change, null];
-  // Each try gives a new record its own id, and the time at which it is made.
+  // A new record gets another id and time in each try, so both are left out.
   const content = withoutIds(encode(write).replaceAll(lastSegment(path), '')).replace(/\x7f(\d{4}-[\d:T.-]+Z)/g, (date, text: string) =>
     Date.parse(text) >= since && Date.parse(text) <= now ? '' : date,
   );

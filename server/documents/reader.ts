@@ -1,3 +1,5 @@
+/** Reads documents and runs queries on one table, in time slices (cooperative scheduling). */
+
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { DocumentError, type Data, type QuerySpec } from '#domain/documents';
 import type { DatabaseName } from '#domain/socket-protocol';
@@ -8,48 +10,48 @@ import { Stored, toBytes, type Row } from './stored.ts';
 
 export const tables: Record<DatabaseName, string> = { business: 'documents', maker: 'maker_documents' };
 
-/** A search stops after so many milliseconds, so that others can go first. */
+/** Length of a time slice in milliseconds. After it a search pauses, so that others can go on. */
 export const moment = 5;
-/** Before it has read so many characters it is never too slow: then it's the machine that has too much to do. */
+/** A search that has read fewer characters than this is never called slow: then the machine is busy. */
 const little = 200_000;
-/** Of all records in one answer. */
+/** The largest answer, in characters. */
 const largestAnswer = 48 * 1024 * 1024;
 const entriesAtOnce = 100_000;
-/** After everything that an id can be. */
+/** Sorts after every id. */
 const last = '\u{10ffff}';
 
-/** The free times of a calendar take a while to read, and every booking there asks for them. */
+/** Documents above this length are cached after decoding: calendars with all their free times are read at every booking. */
 const large = 100_000;
 const mostKnown = 20;
 
 export interface Found {
   records: Stored[];
-  /** How many rows it took to find them. */
+  /** How many rows were read. */
   looked: number;
 }
 
 export interface Entries {
-  /** The key, the id and the row of each, encoded and on a line of its own. */
+  /** Key, id and row of each entry, as JSON on a line of its own. */
   lines: Buffer;
-  /** Where to go on. */
+  /** Where to continue, or null at the end. */
   next: string | number | null;
 }
 
-/** Rows that hold all that a query looks for, and more where a key can't tell. */
+/** Candidate rows for a query. They contain all results, and maybe more. */
 interface Scan {
   rows(): Iterable<Row>;
   /** Whether no row from here on can come before `edge` in the answer. */
   past(edge: Row, row: Row): boolean;
 }
 
-/** Looks things up in one table of documents. */
+/** Reads one table of documents. */
 export class Reader {
   private readonly sql: Record<
     'find' | 'at' | 'indexFor' | 'up' | 'down' | 'inCollection' | 'backInCollection' | 'inGroup' | 'afterInCollection' | 'afterInGroup',
     StatementSync
   >;
 
-  /** Large records as they were last read. */
+  /** Cache of large documents. */
   private readonly known = new Map<string, Stored>();
 
   constructor(db: DatabaseSync, table: string) {
@@ -94,14 +96,14 @@ export class Reader {
     return found && { ...found.data, id: found.id };
   }
 
-  /** The number of the index that was made for such queries. */
+  /** The index for such a query, or null. */
   indexFor(spec: QuerySpec): number | null {
     const plan = planFor(spec);
     const found = plan && this.sql.indexFor.get(indexScope(spec), JSON.stringify(plan.fields));
     return found ? Number(found['number']) : null;
   }
 
-  /** `index` is the number of the one that was made for such queries. */
+  /** `index` is the one for such queries. The generator yields whenever its time slice is over. */
   *search(spec: QuerySpec, index: number | null, allows: (entry: Entry) => boolean = () => true): Generator<void, Found> {
     const { limit } = spec;
     const rules = queryRules(spec);
@@ -128,7 +130,7 @@ export class Reader {
     return { records: inOrder(), looked };
   }
 
-  /** The entries of the next records in an index, sorted: so they are stored many times faster. */
+  /** Index entries for the next records, sorted, since SQLite stores them much faster that way. */
   *entries(place: string, fields: Field[], from: string | number): Generator<void, Entries> {
     const group = place.startsWith('*/');
     const statement = group ? this.sql.afterInGroup : this.sql.afterInCollection;
@@ -171,7 +173,7 @@ export class Reader {
 
 const tooMuch = () => new DocumentError('invalid', 'This is too much to be read at once. Please ask for a part of it.');
 
-/** Tells when it is others' turn. */
+/** Measures the time slice. */
 class Pause {
   private began = performance.now();
   private read = 0;

@@ -1,25 +1,27 @@
+/** Fair scheduling and backpressure for incoming messages: a client that sends a lot waits for those who send little. */
+
 import type { WebSocket } from 'ws';
 import { FairQueue } from '../fair-queue.ts';
 
-/** What a client may have waiting here, before it has to keep the rest to itself. */
+/** How many characters of a client may wait here before its socket is paused. */
 const mostHeld = 256 * 1024;
-/** After so many milliseconds of work for clients, everything else in this process has its turn. */
+/** After this many milliseconds of client messages, the rest of the process gets its turn. */
 const longestRound = 10;
-/** Whose message took longer than this rests for as long, so that a half of the time is for the others, if there are any. */
+/** A message that took longer than this many milliseconds makes its sender pause for as long, while others are active. */
 const longWork = 10;
 const othersStay = 500;
-/** What is written goes to the disk a little later, for which everybody waits, too: so many characters in a millisecond. */
+/** Writing to disk takes time, too: estimated as this many characters a millisecond. */
 const diskSpeed = 20_000;
 
-/** Those whose messages had to wait. */
+/** Clients with waiting messages. */
 const turns = new FairQueue<ReceiveQueue>();
 let waiting = 0;
-/** In this round. */
+/** Milliseconds used in this round. */
 let spent = 0;
 let roundIsSet = false;
 const rests = new Map<string, number>();
 let lastWho = '';
-/** When somebody else asked for something than just before. */
+/** When the last message came from somebody else than the one before it: then more than one person is active. */
 let changedAt = -Infinity;
 
 function account(who: string, took: number, cost: number) {
@@ -58,7 +60,7 @@ function isResting(who: string): boolean {
   return until > now && now - changedAt < othersStay;
 }
 
-/** Hands over a client's messages in their order. Who asks for a lot waits for those who ask for less. */
+/** The waiting messages of one client, handed over in order. */
 export class ReceiveQueue {
   private readonly socket: WebSocket;
   private readonly who: () => string;
@@ -68,7 +70,7 @@ export class ReceiveQueue {
   private size = 0;
   private greeted = false;
 
-  /** `isBehind` tells that the client has to wait for earlier answers first. */
+  /** `isBehind`: the client hasn't read its earlier answers yet. */
   constructor(socket: WebSocket, who: () => string, isBehind: () => boolean, receive: (text: string) => void) {
     this.socket = socket;
     this.who = who;
@@ -77,13 +79,13 @@ export class ReceiveQueue {
     socket.on('message', (message: Buffer) => this.take(message.toString()));
   }
 
-  /** Nothing that is still on its way is heard. */
+  /** Drops all messages that haven't been handed over. */
   close() {
     this.socket.removeAllListeners('message');
     this.held = [];
   }
 
-  /** The client's turn has come, unless another one of the same person has just used it up. */
+  /** Called when it is this client's turn. */
   goOn() {
     if (this.mustWait()) return this.queue();
     const text = this.held.shift();
@@ -96,7 +98,7 @@ export class ReceiveQueue {
 
   private take(text: string) {
     const isFree = this.held.length === 0 && waiting === 0 && spent < longestRound && !this.mustWait();
-    // The first message tells who is here, and with it how large the next one may be.
+    // The first message says who is signed in, which the limits of all others depend on.
     if (isFree || !this.greeted) {
       this.greeted = true;
       return this.handOver(text);

@@ -8,67 +8,66 @@ const ask = (collection: string, same: string[], order?: string, more: Condition
 });
 
 /**
- * What the app asks of records that grow for ever. The indexes for it are there from the first day and stay.
- * All others are made when a query has taken long.
+ * Database indexes that exist from the start, for queries on collections that grow for ever. All others are built when a query was slow.
  */
 export const requiredIndexes: QuerySpec[] = [
   ask('trackedChanges', [], 'date'),
   ask('trackedChanges', ['path'], 'date'),
-  // Members find what is theirs.
+  // Members' own records.
   ask('bookings', ['uid']),
   ask('orders', ['uid']),
   ask('subscriptions', ['uid']),
   ask('subscriptionPayments', ['uid']),
   ask('formSubmissions', ['uid']),
-  // What is taken of a class, and of a calendar.
+  // Occupancy of a class and of a calendar.
   ask('bookings', ['bookableId', 'bookableItemId', 'status']),
   ask('bookings', ['bookableId', 'status'], 'startTime'),
   ask('bookingPlaceholders', ['bookable'], 'end'),
   // A week of all calendars.
   ask('bookings', ['status'], 'startTime', [{ field: 'bookableId', op: 'in', value: [''] }]),
-  // What is said in a room and to a message, and what somebody has said.
+  // Messages of a room, replies to a message, and everything by one person.
   ask('interactions', ['interactorId'], 'time'),
   ask('interactions', ['senderUid'], 'time'),
   ask('engagements', ['subjectId']),
   ask('engagements', ['subjectId', 'reactionId'], 'createdAt'),
   ask('engagements', ['uid'], 'createdAt'),
-  // Whose payment the card service tells of.
+  // The subscription that an event of the card service is about.
   ask('subscriptions', ['subscriptionId']),
   ask('subscriptions', ['customerId']),
   ask('cardSubscriptions', ['uid']),
   ask('users', ['stripeCustomerId']),
-  // Staff have one location's queue before them.
+  // A location's queue.
   ask('orders', ['location'], 'time'),
   ask('bookings', ['location', 'bookableId'], 'startTime'),
   ask('formSubmissions', ['location'], 'submissionTime'),
   ask('subscriptions', ['location'], 'created'),
   ask('subscriptionPayments', ['location'], 'date'),
-  // What happened in a period.
+  // Reports on a period.
   ask('bookingsArchive', [], 'startTime'),
   ask('ordersArchive', [], 'time'),
   ask('formSubmissionArchive', [], 'submissionTime'),
   ask('subscriptions', [], 'created'),
   ask('subscriptions', [], 'cancelledDate'),
-  // What members have been told, newest first.
+  // News, newest first.
   ask('news', ['status'], 'date'),
-  // Who waits for an answer, and where.
+  // Open support requests.
   ask('osSupportRequests', ['uid']),
   ask('osSupportRequests', ['activeLocation']),
-  // What costs something else from now on.
+  // Carts with a product whose price has changed.
   { ...ask('cart', ['product.id']), group: true },
-  // Who hears of what is new at a location.
+  // Members of a group.
   { ...ask('groups', ['id']), group: true },
-  // What staff have to do.
+  // Open tasks.
   { ...ask('staffTasks', ['complete'], 'dueTime'), group: true },
-  // The steps of a rule that staff delete.
+  // Reminders of an automation.
   { ...ask('reminders', ['automation']), group: true },
-  // Whom staff look for.
+  // Searching for people.
   ask('users', [], 'lastActive'),
   ask('users', [], 'lastPurchase'),
   ask('users', [], 'signedUp'),
   ask('users', ['firstName', 'lastName']),
   ...['firstName', 'lastName', 'phone', 'email', 'staffOwnerId', 'teamOwnerId'].map((field) => ask('users', [field])),
   { ...ask('contentEngagement', ['id']), group: true },
-  // Whoever deletes the account leaves them all.
+  // A deleted account leaves all leaderboards.
   { ...ask('leaderboard', ['uid']), group: true },
 ];

@@ -1,15 +1,17 @@
+/** Permissions: what each right in the access table means (authorization, roles, row-level security). */
+
 import type { Condition, Data } from '#domain/documents';
 import { type NotificationRecord, isShownTo } from '#domain/notifications';
 import { isOpenTo } from '#domain/rooms';
 import { roleIds, isManager, isStaff } from '#domain/roles';
 import type { Caller } from '../business.ts';
 
-/** Somebody wants to do something with a document. */
+/** The question that a right answers: may this caller do this with this document? */
 export interface Situation {
   caller: Caller | null;
-  /** The parts of the path that the row leaves open. Of a query's documents, the last one isn't known. */
+  /** Values of the placeholders in the row's path. For a query, the document's own id is unknown. */
   params: Record<string, string | undefined>;
-  /** The record before and after a change, or what a query says about every record that it finds. */
+  /** The record before and after a change. For a query: one record with the values that all results have. */
   records: Data[];
   read(path: string): Data | null;
 }
@@ -18,17 +20,17 @@ export interface Right {
   /** Ends the sentence "Only … may read this". */
   says: string;
   holds(situation: Situation): boolean;
-  /** Depends on what the record holds, so it can change with it. */
+  /** The right depends on the content of the record, so a change of the record can change it. */
   byRecord?: boolean;
-  /** Makes a query find only what this right covers. */
+  /** A condition that limits a query to what this right covers. */
   narrow?(uid: string): Condition;
-  /** No condition says what this right covers, so each record that a query finds is looked at. */
+  /** There is no such condition: each result is checked. */
   picks?: boolean;
-  /** Gives these fields only. */
+  /** Only these fields are visible. */
   fields?: readonly string[];
-  /** What somebody may see of the one record, where that isn't the same of all; null for nothing. They find what this part of it matches. */
+  /** The part of a record that this person may see, or null for nothing. Queries match against that part only. */
   part?(situation: Situation): Data | null;
-  /** Another text once that has changed by more than the record itself. */
+  /** For a `part` that depends on other records as well: a text that changes with them. */
   asOf?(situation: Situation): string;
 }
 
@@ -45,10 +47,10 @@ export const member: Right = { says: 'members', holds: ({ caller }) => caller !=
 export const staff: Right = { says: 'staff', holds: callerIsStaff };
 export const manager: Right = { says: 'managers', holds: callerIsManager };
 
-/** The document lies under the person's own `users/{uid}`. */
+/** The document is below the person's own `users/{uid}`. */
 export const self: Right = { says: 'the person it belongs to', holds: isSelf };
 
-/** The record names the person it belongs to, and goes on doing so. */
+/** The record's `uid` is the person, before and after the change. */
 export const owner = named('uid');
 export const sender = named('senderUid');
 
@@ -61,16 +63,16 @@ function named(field: string): Right {
   };
 }
 
-/** Members see nothing but these fields. */
+/** Members see only these fields. */
 export const only = (...fields: string[]): Right => ({ ...member, fields });
 
-/** Nobody speaks as staff who isn't. */
+/** The person's own record, as long as it isn't marked as written by staff. */
 export const selfAsMember: Right = {
   says: 'staff',
   holds: (situation) => isSelf(situation) && situation.records.every((record) => !record['staff']),
 };
 
-/** Some of what lies under a member's record concerns staff alone. Who asks for a list says that they want the rest. */
+/** The person's own records except those marked `staffOnly`. A query has to ask for `staffOnly == false`. */
 export const selfUnlessStaffs: Right = {
   says: 'staff',
   byRecord: true,
@@ -93,7 +95,7 @@ export const leaves: Right = {
   holds: (situation) => isSelf(situation) || (isRole(situation.params['group']) ? callerIsManager(situation) : callerIsStaff(situation)),
 };
 
-/** A room between two people is theirs. */
+/** Rooms between two people are private. */
 const inRooms = (roomsOf: (situation: Situation) => unknown[]): Right => ({
   says: 'the people in this room',
   byRecord: true,
@@ -104,7 +106,7 @@ const inRooms = (roomsOf: (situation: Situation) => unknown[]): Right => ({
 });
 
 const stateOfRoom = inRooms(({ params }) => [params['room']]);
-/** Who asks for all rooms gets those that they take part in. */
+/** A query for all rooms has to ask for those in which the person takes part. */
 export const inRoom: Right = {
   ...stateOfRoom,
   holds: (situation) =>
@@ -117,18 +119,18 @@ const isAmong = (people: unknown, { caller }: Situation) => caller !== null && A
 export const hearsMessage = inRooms(({ records }) => records.map((record) => record['interactorId']));
 export const posts: Right = { ...hearsMessage, holds: (situation) => sender.holds(situation) && hearsMessage.holds(situation) };
 
-/** What is said to a message is for those who may read it. It stays in its room, so they stay the same. */
+/** Reactions and comments are visible to whoever can read the message. */
 const roomOf = (message: unknown, { read }: Situation): unknown => read(`interactions/${String(message)}`)?.['interactorId'];
 export const hearsSubject: Right = { ...inRooms((situation) => [roomOf(situation.params['subject'], situation)]), byRecord: false };
 export const hearsAnswer = inRooms((situation) => situation.records.map((record) => roomOf(record['subjectId'], situation)));
-/** A guard says it when the message was deleted. */
+/** If the message was deleted, a guard refuses with a better text. */
 const isGone = ({ records, read }: Situation) => !records.some((record) => read(`interactions/${String(record['subjectId'])}`));
 export const answers: Right = {
   ...hearsAnswer,
   holds: (situation) => owner.holds(situation) && (isGone(situation) || hearsAnswer.holds(situation)),
 };
 
-/** What has gone to everybody, also to guests, or to a location or segment of theirs. */
+/** News sent to everybody, or to this person's location or segment. */
 export const addressee: Right = {
   says: 'those whom it was sent to',
   byRecord: true,

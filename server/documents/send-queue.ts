@@ -1,23 +1,25 @@
+/** Backpressure: what waits to be sent to a client, compressed if it is large. */
+
 import { promisify } from 'node:util';
 import { deflateRaw } from 'node:zlib';
 import type { WebSocket } from 'ws';
 
-/** Whole pages and lists are worth it on a phone's line, the many small messages are not. */
+/** Messages above this length are compressed. */
 const worthPacking = 16 * 1024;
 
-/** What may wait for one client that reads slowly, and for all of them. Who has more than that waiting is cut off. */
+/** How many bytes may wait for one client that reads slowly, and for all together. Above that, clients are disconnected. */
 const mostUnread = 64 * 1024 * 1024;
 const mostUnreadByAll = 4 * mostUnread;
 const lookEvery = 100;
 
 const pack = promisify(deflateRaw);
-/** What goes to many is packed once. */
+/** A message to many clients is compressed once. */
 const packed = new WeakMap<Buffer, Promise<Buffer>>();
 
 const clients = new Set<SendQueue>();
 let looked = 0;
 
-/** Somebody can open many clients, each of which keeps below its own limit. */
+/** Disconnects the slowest clients when too much is waiting for all together. */
 function makeRoom() {
   const now = performance.now();
   if (now - looked < lookEvery) return;
@@ -32,12 +34,12 @@ function makeRoom() {
   }
 }
 
-/** What is sent to one client, in its order. */
+/** Sends messages to one client in order. */
 export class SendQueue {
-  /** Whether this client can read packed messages. */
+  /** Whether this client can decompress. */
   unpacks = false;
   private readonly socket: WebSocket;
-  /** Bytes that wait until the message before them is packed. */
+  /** Bytes that wait for an earlier message to be compressed. */
   private held = 0;
   private last = Promise.resolve();
 
@@ -47,7 +49,7 @@ export class SendQueue {
     socket.on('close', () => clients.delete(this));
   }
 
-  /** Bytes that haven't left yet. */
+  /** Bytes that haven't been sent yet. */
   get waiting() {
     return this.held + this.socket.bufferedAmount;
   }

@@ -1,3 +1,5 @@
+/** The WebSocket endpoint of the document database. */
+
 import websocket from '@fastify/websocket';
 import type { FastifyRequest } from 'fastify';
 import { largestMessage } from '#domain/socket-protocol';
@@ -16,11 +18,11 @@ import { ProcessedWrites } from './processed-writes.ts';
 import type { Row } from './rights.ts';
 
 const pingEvery = 30_000;
-/** From one address, which may be that of a whole building. */
+/** Rate limit of new connections from one address, which can be that of a whole building. */
 const newConnections = { most: 3000, minutes: 1 };
 const mostOfMember = 30;
 
-/** Where the clients read, write and follow documents. */
+/** Accepts clients, and checks their rights again whenever roles or sessions change. */
 export async function documentsSocket({ http, db, accounts, documents, maker, clock }: Business): Promise<void> {
   const databases: Databases = {
     business: open(documents, businessRows, secretFields),
@@ -29,7 +31,7 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
   const processedWrites = new ProcessedWrites(db);
   const connections = new Set<Connection>();
 
-  // Browsers would compress every message, however small. Large answers are packed on their own.
+  // Compressing every small message costs too much. `SendQueue` compresses large ones.
   await http.register(websocket, { options: { maxPayload: largestMessage, perMessageDeflate: false } });
   const tries = new Limits(clock);
   const onRequest = async ({ ip }: FastifyRequest) => {
@@ -37,7 +39,7 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
   };
   http.get('/documents', { websocket: true, onRequest }, (socket, { ip, raw }) => {
     const connection = new Connection(socket, raw.socket, addressRange(ip), databases, processedWrites, accounts, () => {
-      // The oldest may be what a phone has left behind.
+      // Too many connections of one member: the oldest is probably dead.
       const { caller } = connection;
       if (!caller || isStaff(caller.roles)) return;
       const [oldest, ...others] = [...connections].filter((other) => other.caller?.uid === caller.uid);
@@ -50,7 +52,7 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
   const recheck = (people: Set<string>) => {
     for (const connection of connections) if (connection.caller && people.has(connection.caller.uid)) connection.recheck();
   };
-  // A role counts from the moment it is given until it is taken, and a session until it is ended.
+  // Roles and sessions take effect at once.
   databases.business.store.onCommit((changes) =>
     recheck(new Set(changes.filter(changesRights).map(({ path }) => path.split('/')[1] ?? ''))),
   );

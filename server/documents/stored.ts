@@ -2,22 +2,22 @@ import type { Data } from '#domain/documents';
 import type { Entry } from '#domain/queries';
 import { decode, encode } from '#domain/encoding';
 
-/** A document as the database gives it. */
+/** A row of the documents table. */
 export interface Row {
   row: number;
   collection: string;
   id: string;
   version: number;
   data: string;
-  /** Its place in the index that found it. */
+  /** Its key in the index that found it. */
   key?: string;
 }
 
-/** A document as it is stored and sent. Its text is only read when somebody looks into it. */
+/** A stored document. Its JSON is decoded only when somebody reads `data`. */
 export class Stored implements Entry {
   readonly path: string;
   readonly id: string;
-  /** Differs after every change. */
+  /** A random number for each version, for optimistic locking. */
   readonly version: number;
   readonly text: string;
   private read: Data | undefined;
@@ -41,9 +41,9 @@ export interface Changed {
   after: Stored | null;
 }
 
-/** As they are sent: `show` makes the text of a record of which not all is shown. */
+/** Records as JSON. `show` leaves out fields that this person may not see. */
 export const recordList = (records: Stored[], { show }: { show?: (record: Stored) => string }) =>
   `[${records.map((record) => `[${encode(record.path)},${show ? show(record) : record.text}]`).join()}]`;
 
-/** Never part of a larger buffer, so that they can be handed to another thread instead of copied. */
+/** In a buffer of its own, so that it can be transferred to another thread without copying. */
 export const toBytes = (text: string) => Buffer.from(new TextEncoder().encode(text).buffer);

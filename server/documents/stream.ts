@@ -1,16 +1,18 @@
+/** Pub/sub: one followed document or query, and everybody who gets its changes. */
+
 import { encode } from '#domain/encoding';
 import type { Store } from './documents.ts';
 import type { View } from './access-check.ts';
 import { recordList, type Changed, type Stored } from './stored.ts';
 
-/** Gets messages that are made once for everybody who follows the same. */
+/** A subscriber. Messages are encoded once for all followers of a stream. */
 export interface Follower {
   tell(message: Buffer, stream: Stream): void;
   /** The stream has ended, and this is why. */
   fail(error: unknown, stream: Stream): void;
 }
 
-/** The next one to ask for the same is often not far. The oldest answers go first, or a few clients could fill the memory. */
+/** Cache of full answers, for the next client that follows the same. The oldest are dropped first. */
 const answers = new Map<Stream, Buffer>();
 const mostKept = 64 * 1024 * 1024;
 let kept = 0;
@@ -39,14 +41,14 @@ let streamCount = 0;
 
 export abstract class Stream {
   readonly number = ++streamCount;
-  /** Whether those who follow have their first answer. */
+  /** Whether the first answer is known. */
   begun = false;
   onEnd = () => {};
   protected readonly store: Store;
   protected readonly view: View;
-  /** What has changed since they were told, by path. */
+  /** Changes that haven't been sent yet, by path. */
   protected readonly changes = new Map<string, Changed>();
-  /** Somebody who follows the same twice is told once. */
+  /** With how often each follows: a client that follows the same twice gets one message. */
   private readonly followers = new Map<Follower, number>();
 
   constructor(store: Store, view: View) {
@@ -76,7 +78,7 @@ export abstract class Stream {
     this.changes.set(change.path, earlier ? { ...change, before: earlier.before } : change);
   }
 
-  /** All records of this moment, unless it takes longer to find them. */
+  /** All records of this moment, or null if a search takes longer. */
   answer(): Buffer | null {
     this.catchUp();
     const ready = answers.get(this);
@@ -89,10 +91,10 @@ export abstract class Stream {
     return answer;
   }
 
-  /** Tells what has changed. */
+  /** Sends the changes since the last message. */
   catchUp() {
     if (this.changes.size === 0 || !this.begun) return;
-    // What else is found on the way has to be on disk, too.
+    // Followers may only see what is on disk.
     this.store.commit();
     const changes = [...this.changes.values()];
     this.changes.clear();
@@ -103,7 +105,7 @@ export abstract class Stream {
       forgetAnswer(this);
       this.tell(Buffer.from(`{"stream":${this.number},"put":${recordList(put, this.view)},"drop":${encode(drop)}}`));
     } catch (error) {
-      // One query that can't be worked out must not end the process for everybody.
+      // An error in one query must not end the process.
       console.error(`What is followed at "${encode(this.view.what)}" can't be updated:`, error);
     }
   }
@@ -129,7 +131,7 @@ export abstract class Stream {
   }
 
   protected abstract load(): Stored[] | null;
-  /** Null when all of it has to be looked for again. */
+  /** Null when the whole query has to run again. */
   protected abstract difference(changes: Changed[]): Difference | null;
 }
 
@@ -149,7 +151,7 @@ export class DocumentStream extends Stream {
   protected difference(changes: Changed[]) {
     const { before, after } = changes.at(-1) ?? {};
     const { allows, show } = this.view;
-    // Something has changed that isn't shown to them.
+    // Only fields have changed that these followers don't see.
     if (!allows && show && before && after && show(before) === show(after)) return { put: [], drop: [] };
     return after && this.allows(after) ? { put: [after], drop: [] } : { put: [], drop: [this.path] };
   }
