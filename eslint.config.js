@@ -1,43 +1,18 @@
-import { dirname, resolve } from 'node:path';
 import angular from 'angular-eslint';
 import { defineConfig, globalIgnores } from 'eslint/config';
 import ts from 'typescript-eslint';
+import { oneDirection, placeOf } from './scripts/one-direction.js';
 
 const kebabCase = '^[a-z][a-z0-9]*(-[a-z0-9]+)*$';
-
-/** From the bottom up. Every other folder of `app/` is a feature, and `shell` knows them all. */
-const layers = ['platform', 'core', 'kit', 'feature', 'shell'];
-
-function placeOf(file) {
-  const folder = /\/app\/([\w-]+)\//.exec(file.replaceAll('\\', '/'))?.[1];
-  const layer = layers.indexOf(folder);
-  return { folder, layer: !folder ? -1 : layer < 0 ? layers.indexOf('feature') : layer };
-}
-
-const oneDirection = {
-  meta: { schema: [] },
-  create(context) {
-    const from = placeOf(context.filename);
-    const check = (node) => {
-      const path = node.source?.value;
-      if (from.layer < 0 || typeof path !== 'string' || !path.startsWith('.')) return;
-      const to = placeOf(resolve(dirname(context.filename), path));
-      if (to.layer > from.layer) context.report({ node, message: `"${from.folder}" lies below "${to.folder}" and must not know it.` });
-      else if (to.folder !== from.folder && path.endsWith('.page') && from.folder !== 'shell')
-        context.report({ node, message: "A feature's pages are known by the route table alone." });
-    };
-    return { ImportDeclaration: check, ImportExpression: check, ExportNamedDeclaration: check, ExportAllDeclaration: check };
-  },
-};
 
 /** Where staff's own markup is shown unchecked. Everything else may hold what members wrote, and goes through `| clean`. */
 const trustedMarkup = {
   meta: { schema: [] },
   create(context) {
-    const { folder } = placeOf(context.filename);
+    const { name } = placeOf(context.filename);
     return {
       ImportDeclaration(node) {
-        if (/\/sanitize\.pipe$/.test(node.source.value) && !['code', 'content', 'sequences', 'shop'].includes(folder))
+        if (/\/sanitize\.pipe$/.test(node.source.value) && !['code', 'content', 'sequences', 'shop'].includes(name))
           context.report({ node, message: '`| sanitize` trusts the markup. Use `| clean`, which takes out what could run.' });
       },
     };
@@ -69,12 +44,16 @@ export default defineConfig(
     },
   },
   {
+    files: ['app/**/*.ts', 'server/**/*.ts'],
+    plugins: { folders: { rules: { 'one-direction': oneDirection } } },
+    rules: { 'folders/one-direction': 'error' },
+  },
+  {
     files: ['app/**/*.ts'],
-    plugins: { app: { rules: { 'one-direction': oneDirection, 'trusted-markup': trustedMarkup } } },
+    plugins: { app: { rules: { 'trusted-markup': trustedMarkup } } },
     extends: [angular.configs.tsRecommended],
     processor: angular.processInlineTemplates,
     rules: {
-      'app/one-direction': 'error',
       'app/trusted-markup': 'error',
       '@typescript-eslint/no-restricted-imports': [
         'error',
