@@ -8,15 +8,15 @@ import type { Cards } from './cards.ts';
 import { unlessGone } from './provider.ts';
 
 /**
- * `cardSubscriptions/{id}`: what people pay for at the card provider, by its id there. Guards can't ask the provider, so what they have to
- * know is kept here, where only the backend looks.
+ * `cardSubscriptions/{id}`: recurring payments at the card provider. Guards can't wait for the provider, so what it said is kept here,
+ * readable by the backend alone.
  */
 interface CardSubscription extends Data {
   uid: string;
   customerId: string;
   planId: string;
   madeAt: Date;
-  /** Nothing came of it, so the money went back. */
+  /** It was refunded, because no record ever named it. */
   givenBack: boolean;
 }
 
@@ -27,18 +27,18 @@ type Reader = Pick<Documents, 'read' | 'query'>;
 
 export const cardSubscription = (documents: Reader, id: unknown) => find(documents, collection, id) as CardSubscription | null;
 
-/** The member's records that name it. */
+/** The records of a subscription. */
 export const recordsOf = (documents: Reader, subscriptionId: string): Data[] =>
   documents.query({ collection: 'subscriptions', where: [{ field: 'subscriptionId', op: '==', value: subscriptionId }], order: [] });
 
-/** Ends those that are still active, and with them what they open. */
+/** Ends those that are still active, and what they open to the member. */
 export async function noteEnd({ clock, documents }: Pick<Business, 'clock' | 'documents'>, records: Data[], reasonWhyCancelled: string) {
   const ended = { status: 'cancelled', cancelledDate: clock.now(), reasonWhyCancelled };
   const left = records.filter(({ id }) => documents.read(`subscriptions/${id}`)?.['status'] === 'active');
   await documents.write(left.flatMap((record) => changeCopies(documents, 'subscriptions', record as Owned, ended)));
 }
 
-/** Follows each subscription until a record names it. One that none names for an hour ends, and what was paid for it goes back. */
+/** Checks that each subscription gets a record. After an hour without one it is ended and refunded. */
 export function watchSubscriptions(business: Business, { provider }: Pick<Cards, 'provider'>) {
   const { clock, documents, jobs } = business;
   jobs.handle('unused subscription', async ({ uid, customer, key }) => {
@@ -56,14 +56,15 @@ export function watchSubscriptions(business: Business, { provider }: Pick<Cards,
     await cards.endSubscription(id).catch(unlessGone);
   });
 
-  // with the record goes what it opened, so nobody pays for that any longer
+  // the record opened things for the member; without it nobody should go on paying
   documents.react('subscriptions whose record is deleted', 'subscriptions/{id}', async ({ before, after }) => {
     const id: unknown = before?.['status'] === 'active' && before['subscriptionId'];
     if (after || typeof id !== 'string' || !id || recordsOf(documents, id).length) return;
     await provider(id).endSubscription(id).catch(unlessGone);
   });
 
-  // A failed payment takes nothing away, but after some of them the provider ends the subscription. Nobody could subscribe again.
+  // The provider ends a subscription after several failed payments. Then the records have to end as well, or nobody could subscribe
+  // again.
   const lookIn = (id: string, time: number) =>
     jobs.schedule({ kind: 'subscription in arrears', key: id, at: new Date(clock.now().getTime() + time), data: { id } });
 
@@ -80,7 +81,7 @@ export function watchSubscriptions(business: Business, { provider }: Pick<Cards,
   });
 
   return {
-    /** What was made before, and waits for its record: the app may have lost the answer. */
+    /** A subscription that has no record yet: the app may have lost the answer. */
     waiting(uid: string, planId: string): StripeSubscription | null {
       const own = documents.query({ collection, where: [{ field: 'uid', op: '==', value: uid }], order: [] }) as CardSubscription[];
       const since = new Date(clock.now().getTime() - hour);
@@ -90,7 +91,7 @@ export function watchSubscriptions(business: Business, { provider }: Pick<Cards,
       return found ? { id: found['id'], status: 'active', customer: found.customerId } : null;
     },
 
-    /** `key` is known to the provider, so that a subscription is found again whose id has never arrived. */
+    /** `key` is the idempotency key, by which a subscription is found again if its id never arrived. */
     begun: (uid: string, customer: string, key: string) =>
       jobs.schedule({ kind: 'unused subscription', key, at: new Date(clock.now().getTime() + hour), data: { uid, customer, key } }),
 

@@ -2,18 +2,18 @@ import type { Data } from '#domain/documents';
 import { CallError } from '../business.ts';
 import type { CardCustomer, CardProvider } from './provider.ts';
 
-/** What the functions for cards share. */
+/** Shared by all card payment functions. */
 export interface Cards {
-  /** Of the payment or charge with this id: one made in test mode stays there, and moves no money later either. */
+  /** The card provider in use, or the one that made this payment: test payments stay in test mode. */
   provider(of?: string): CardProvider;
-  /** The record of this person, or an answer that there is none. */
+  /** The person's record. Throws a 404 when there is none. */
   person(uid: unknown): Data;
   customerOf(person: Data): Promise<CardCustomer | null>;
   ensureCustomer(uid: unknown): Promise<string>;
   currencyOf(person: Data): string;
 }
 
-/** The card networks take no larger one. */
+/** The largest amount that card networks accept, in cents. */
 const largestAmount = 99_999_999;
 
 export function checkAmount(amount: unknown, least = 1): number {

@@ -5,7 +5,7 @@ import { type Cards, checkAmount } from './cards.ts';
 import type { ChargeFilter } from './provider.ts';
 import { refundNote } from './payment-ledger.ts';
 
-/** What was charged, and giving it back. */
+/** Lists charges and refunds them. */
 export function chargeFunctions(documents: Documents, { provider, person, customerOf }: Cards): CloudFunction[] {
   const refund = async (which: { payment: string } | { charge: string }, amount: number) =>
     documents.write(
@@ -20,7 +20,7 @@ export function chargeFunctions(documents: Documents, { provider, person, custom
     throw new CallError(400, 'Which one is meant?');
   };
   const page = ({ gte, lte, startingAfter }: Record<string, unknown>): ChargeFilter => ({
-    // bounds are milliseconds divided by 1000
+    // the app divides milliseconds by 1000, which can leave a fraction
     ...(typeof gte === 'number' && { gte: Math.ceil(gte) }),
     ...(typeof lte === 'number' && { lte: Math.floor(lte) }),
     ...(typeof startingAfter === 'string' && { startingAfter }),

@@ -1,12 +1,14 @@
+/** Customers at the card provider: made for each person, deleted with the account. */
+
 import { afterAccountDeleted } from '../accounts/after-account-deleted.ts';
 import { type Business, CallError } from '../business.ts';
 import type { Cards } from './cards.ts';
 import { CardProviderError } from './provider.ts';
 
-/** Of a long import, so that others who need the provider have their turn. */
+/** How many are made at the same time during an import. */
 const atOnce = 4;
 
-/** What only a person can put right, as an address that the provider won't take. Whoever pays by card asks again. */
+/** Ignores errors that a retry can't solve, such as an invalid e-mail address. They show when the person pays by card. */
 function unlessFinal(error: unknown) {
   const isFinal =
     (error instanceof CallError && [404, 503].includes(error.status)) ||
@@ -14,13 +16,10 @@ function unlessFinal(error: unknown) {
   if (!isFinal) throw error;
 }
 
-/** By then, what they have paid in vain is back on their card. */
+/** Payments that nothing came of have been refunded by then. */
 const looseEnds = 2 * 60 * 60 * 1000;
 
-/**
- * Whoever was added by staff becomes a customer of the card provider by themselves. Somebody at the till doesn't wait for an import.
- * Nobody stays a customer there who has deleted their account.
- */
+/** People whom staff add become customers in the background. Deleted accounts are deleted at the provider, too. */
 export function followPeople(business: Business, { provider, ensureCustomer }: Cards) {
   const { clock, documents, jobs } = business;
   documents.react('customer for somebody new', 'users/{uid}', async ({ before, after, params }) => {

@@ -5,7 +5,7 @@ import { CallError, type Documents } from '../business.ts';
 
 const isId = (value: unknown): value is string => typeof value === 'string' && /^[^/]+$/.test(value);
 
-/** What staff take or give back money for. Its member may have deleted their copy, and staff may have archived it. */
+/** Finds the record of a sale in any of its copies: the member may have deleted theirs, staff may have archived it. */
 export function findSale(documents: Documents, { kind, id, uid }: Data): { kind: Refundable; record: Owned } {
   if (!(['orders', 'bookings'] as const).some((one) => one === kind) || !isId(id)) throw new CallError(400, 'What is it about?');
   const { business, member, archive } = copiesOf(kind, { id, uid: isId(uid) ? uid : null });

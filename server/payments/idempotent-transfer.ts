@@ -1,25 +1,27 @@
+/** Idempotency: charges or refunds a card exactly once for each record, also when an answer is lost or the process ends in between. */
+
 import { type Data, type Write, newId } from '#domain/documents';
 import { CallError, type Documents } from '../business.ts';
 import { CardProviderError } from './provider.ts';
 
-/** Only these answers say for sure that nothing has moved. After others, or none, the same is asked for again. */
+/** Only these status codes prove that no money moved. After any other error the same request is repeated. */
 const refusals = [400, 402, 404];
 
 interface Movement<T> {
-  /** Where it stands while it is under way. */
+  /** The document that remembers an unfinished transfer. */
   path: string;
-  /** What has to be the same when it is asked for again. */
+  /** The request. A repeated one has to be equal. */
   wanted: Data;
-  /** The card service moves nothing twice for the same key. */
+  /** Moves the money. `key` is the provider's idempotency key. */
   move(key: string): Promise<T>;
-  /** What tells of it, by what is stored then. */
+  /** Writes that record the transfer, based on what is stored by then. */
   note(moved: T): Write[];
   running: string;
   begun(before: Data): string;
   unrecorded: string;
 }
 
-/** Moves money by card once for each record, also when the answer is lost, or the process goes down in between. */
+/** Stores the key before the request, and repeats it with the same key until the answer is known. */
 export function idempotentTransfer(documents: Documents) {
   const running = new Set<string>();
 

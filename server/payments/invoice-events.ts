@@ -1,14 +1,16 @@
+/** Webhook events about invoices: one record in `subscriptionPayments` for each, however often its event arrives. */
+
 import { type Data, newId } from '#domain/documents';
 import { firstStatus, stepLists } from '#domain/status-steps';
 import { sells, subscribablesPath } from '#domain/subscriptions';
 import type { Business } from '../business.ts';
 import { locationOf } from '../locations/location-of.ts';
 
-/** What the card service tells of an invoice, of which `data.object` is its own record. */
+/** An event about an invoice, which is in `data.object`. */
 export interface InvoiceEvent extends Data {
   id: string;
   type: string;
-  /** In seconds. */
+  /** In seconds since 1970. */
   created: number;
   data: { object: Data };
 }
@@ -16,7 +18,7 @@ export interface InvoiceEvent extends Data {
 const { settings, field } = stepLists.subscriptionPayments;
 const idOf = (named: unknown) => (typeof named === 'string' ? named : ((named as Data | null | undefined)?.['id'] as string | undefined));
 
-/** Makes one record in `subscriptionPayments` of each invoice of a subscription, however often its event comes. */
+/** Returns a function that handles one event. */
 export function invoiceEvents({ db, documents }: Pick<Business, 'db' | 'documents'>) {
   db.exec('CREATE TABLE IF NOT EXISTS invoice_events (id TEXT PRIMARY KEY) WITHOUT ROWID');
   const known = db.prepare('SELECT 1 FROM invoice_events WHERE id = ?');
@@ -24,7 +26,7 @@ export function invoiceEvents({ db, documents }: Pick<Business, 'db' | 'document
   const first = (collection: string, name: string, value: unknown): Data | undefined =>
     value ? documents.query({ collection, where: [{ field: name, op: '==', value }], order: [], limit: 1 })[0] : undefined;
 
-  /** The first payment is often told before the app has stored the subscription: then the member's record says who pays. */
+  /** The event of the first payment often comes before the app has stored the subscription. Then the customer's record says who pays. */
   function subscriptionOf(subscriptionId: string, customerId: string | undefined): Data | null {
     const stored = first('subscriptions', 'subscriptionId', subscriptionId);
     if (stored) return stored;
@@ -46,7 +48,7 @@ export function invoiceEvents({ db, documents }: Pick<Business, 'db' | 'document
     if (known.get(event.id)) return;
     const invoice = event.data.object;
     const subscriptionId = idOf(invoice['parent']?.subscription_details?.subscription ?? invoice['subscription']);
-    // The account may sell other things, too
+    // The same provider account may be used for other sales.
     const subscription = subscriptionId && subscriptionOf(subscriptionId, idOf(invoice['customer']));
     if (!subscription) return;
     const id = newId();

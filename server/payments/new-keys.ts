@@ -14,9 +14,8 @@ import type { Plan } from './provider.ts';
 import { withoutTestWebhooks } from './test-webhooks.ts';
 
 /**
- * The first real keys end the test mode, of which the real provider knows nothing: its subscriptions end, staff enable
- * the real webhooks, and whatever people can subscribe to gets a real product and real plans. So it does in another account, as in
- * the live one after tests.
+ * Migration from test mode: when staff enter the first real keys, test subscriptions end, the real webhooks are switched on, and every
+ * subscribable gets a product and plans at the real provider. The same happens when the keys of another account are entered.
  */
 export function followNewKeys({ clock, documents, jobs }: Business, { provider }: Cards, testMode: TestProvider) {
   const isReal = (record: Data | null) => !!record?.['publishableKey'] && !isTestKey(record['publishableKey']);
@@ -35,7 +34,7 @@ export function followNewKeys({ clock, documents, jobs }: Business, { provider }
     testMode.endSubscriptions();
   });
 
-  /** Goes on with what is left: the provider may not answer, or one record be nothing that it takes. */
+  /** Runs again until all are done: the provider may not answer, or may reject a single record. */
   jobs.handle('real plans', async ({ hooks = [] }) => {
     const failures: unknown[] = [];
     for (const record of documents.query({ collection: subscribablesPath, where: [], order: [] })) {
@@ -52,7 +51,7 @@ export function followNewKeys({ clock, documents, jobs }: Business, { provider }
     const currency: string = documents.read(`${locationsPath}/${record['availableAt']}`)?.['currency'] ?? 'aud';
     let product: string = record['stripeProductId'];
     if (await isGone('products', product)) {
-      // Another account tells its payments to nobody yet
+      // A new account has no webhooks yet.
       if (!isTestPayment(product)) await documents.write(hooks);
       product = (await provider().createProduct(record['title'])).id;
     }
@@ -64,7 +63,7 @@ export function followNewKeys({ clock, documents, jobs }: Business, { provider }
       real.set(stripePlanId, (await provider().createPlan(plan)).id);
     }
     if (!real.size && product === record['stripeProductId']) return;
-    // Staff may have changed the record meanwhile
+    // Staff may have changed the record meanwhile.
     const now = documents.read(path);
     if (!now) return;
     const withId = (one: Data) => ({ ...one, stripePlanId: real.get(one['stripePlanId']) ?? one['stripePlanId'] });

@@ -7,21 +7,21 @@ import type { Cards } from './cards.ts';
 import { unlessGone } from './provider.ts';
 
 /**
- * `cardPayments/{id}`: what people have paid, and what for. Guards can't ask the provider, so what it said is kept here, where
- * only the backend looks.
+ * `cardPayments/{id}`, the ledger: what people have paid by card, and which records used it. Guards can't wait for the provider, so what
+ * it said is kept here, readable by the backend alone.
  */
 interface CardPayment extends Data {
   uid: string;
-  /** In cents, less what staff have given back. */
+  /** In cents, minus refunds by staff. */
   amount: number;
-  /** Made in the app by whom it belongs to: it is given back if nothing comes of it. */
+  /** Paid by the member in the app. Such a payment is refunded if no record uses it. */
   own: boolean;
   begunAt: Date;
   paidAt: Date | null;
   type: SoldThing | null;
-  /** What the records that name it cost without fees, in cents. */
+  /** Price of each record that uses this payment, by path, in cents without fees. */
   uses: Record<string, number>;
-  /** What goes back for some of them, in cents. */
+  /** Refund for each of these records, by path, in cents. */
   refunds: Record<string, number>;
   givenBack: boolean;
 }
@@ -56,7 +56,7 @@ type Reader = Pick<Documents, 'read'>;
 
 const givenBack = 'This payment has been given back, since nothing came of it for an hour. Please pay again.';
 
-/** For the guard of every record that names a payment: from then on it isn't given back. */
+/** To be called in the guard of every record that names a payment. From then on the payment isn't refunded by itself. */
 export function noteUse(documents: Reader, { path, write, caller }: Guarded, { paymentId, type, price }: Use) {
   const payment = paymentOf(documents, paymentId);
   if (payment?.givenBack && caller) refuse(givenBack);
@@ -64,16 +64,16 @@ export function noteUse(documents: Reader, { path, write, caller }: Guarded, { p
 }
 
 /**
- * The same for a record that a member says to have paid by card: the write ends if the payment doesn't cover it. Several records
- * may share one, as long as it covers all of them with `fees` for their sum.
+ * The same for members' records: refuses the write if the payment doesn't cover the price. Several records can share a payment, if it
+ * covers their sum with `fees`.
  */
 export function usePayment(documents: Reader, change: Guarded, use: Use, payer: { uid: string; fees(total: number): number }) {
   const payment = paymentOf(documents, use.paymentId);
-  // what staff have charged was for something else
+  // a charge by staff was for something else
   if (payment?.uid !== payer.uid || !payment.own) refuse('This has not been paid: there is no such payment of yours.');
   if (payment.givenBack) refuse(givenBack);
   if (!payment.paidAt) refuse('This payment has not come in yet. Please try again in a moment.');
-  // a record that staff have archived or deleted meanwhile has had its money's worth
+  // an archived or deleted record has used its share, too
   if (Object.hasOwn(payment.uses, change.path)) refuse(usedUp);
   const total = fromCents(sum(Object.values({ ...payment.uses, [change.path]: toCents(use.price) })));
   if (toCents(sum([total, payer.fees(total)])) > payment.amount) {
@@ -84,7 +84,7 @@ export function usePayment(documents: Reader, change: Guarded, use: Use, payer: 
 
 const nothing = { cents: 0, writes: [] };
 
-/** What goes back for a record, once, in whole cents, and the write that has it go. */
+/** The refund for one record and the write that starts it. Never more than once. */
 function refund(payment: CardPayment, path: string, wanted: number): { cents: number; writes: Write[] } {
   const left = payment.amount - sum(Object.values(payment.refunds));
   const cents = payment.refunds[path] ? 0 : Math.floor(Math.min(wanted, left));
@@ -92,29 +92,29 @@ function refund(payment: CardPayment, path: string, wanted: number): { cents: nu
   return { cents, writes: [{ type: 'merge', path: pathOf(payment['id']), data: { refunds: { [path]: cents } } }] };
 }
 
-/** For a record that somebody gives up: so much goes back to the card. Tells how much that is, in cents, and what to write. */
+/** Refunds this amount for a cancelled record. Returns the cents and the writes. */
 export function giveBack(documents: Reader, path: string, paymentId: unknown, amount: number) {
   const payment = paymentOf(documents, paymentId);
   return payment ? refund(payment, path, Math.min(amount, payment.uses[path] ?? 0)) : nothing;
 }
 
-/** The same with fees, for a record for which nobody has got anything. */
+/** Refunds everything, fees included, for a record that nobody got anything for. */
 export function giveAllBack(documents: Reader, path: string, paymentId: unknown, amount: number) {
   const payment = paymentOf(documents, paymentId);
   return payment ? refund(payment, path, amount) : nothing;
 }
 
-/** What to write when staff have given so much of it back by hand. Nobody buys anything with that, or gets it once more. */
+/** Notes a refund by staff, so that the same money can't be used or refunded again. */
 export const refundNote = (documents: Reader, paymentId: string | null, amount: number): Write[] =>
   paymentOf(documents, paymentId) ? [{ type: 'merge', path: pathOf(paymentId!), data: { amount: increment(-amount) } }] : [];
 
-/** Follows each payment until something has come of it. One that nothing comes of for an hour is given back. */
+/** Checks that each payment is used by a record. After an hour without one it is refunded. */
 export function watchPayments({ clock, documents, jobs }: Business, { provider }: Cards) {
   const lookAgain = (id: string, from: Date) =>
     jobs.schedule({ kind: 'unused payment', key: id, at: new Date(from.getTime() + hour), data: { id } });
 
   async function giveBackUnused(id: string, paid: Data = {}) {
-    // something may have come of it while somebody else was asked
+    // a record may have used it while the provider was asked
     if (isUsed(paymentOf(documents, id)!)) return;
     await documents.write([{ type: 'merge', path: pathOf(id), data: { ...paid, givenBack: true } }]);
     await provider(id).refund({ payment: id, key: `unused-${id}` });
@@ -160,7 +160,7 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
       if (payment.own) await lookAgain(id, begunAt);
     },
 
-    /** The app tells that somebody has paid, and the provider whether that is so. */
+    /** The app says that a payment was made. The provider is asked whether that is true. */
     async made(id: string, { uid }: Caller) {
       const payment = paymentOf(documents, id);
       if (payment?.uid !== uid) throw new CallError(404, 'There is no such payment.');

@@ -24,7 +24,7 @@ import { planFunctions } from './subscriptions.ts';
 import { watchPayments } from './payment-ledger.ts';
 import { webhookFunctions } from './webhooks.ts';
 
-/** Card payments: the functions that the app calls, answered by whichever provider the business has. */
+/** Card payments: the cloud functions that the app calls, answered by the provider that the business uses. */
 export async function addCardPayments(business: Business): Promise<void> {
   const { documents, functions, jobs, settings } = business;
   const allowsTestMode = settings.publicUrl === null || settings.localCards;
@@ -38,7 +38,7 @@ export async function addCardPayments(business: Business): Promise<void> {
     await documents.write([{ type: 'delete', path: stripePublishablePath }, ...withoutTestWebhooks(documents)]);
   if (activeTestProvider()) await documents.write(testWebhooks(documents));
 
-  /** The key that the app reads decides, so that both sides always speak of the same provider. */
+  /** The test provider, while the published key is the test mode's. The app decides by the same key. */
   function activeTestProvider(): TestProvider | null {
     return allowsTestMode && isTestKey(documents.read(stripePublishablePath)?.['publishableKey']) ? testMode : null;
   }
@@ -64,7 +64,7 @@ export async function addCardPayments(business: Business): Promise<void> {
 
   const making = singleFlight<string>();
 
-  /** One customer a person, also when two requests ask for the first one at once. */
+  /** The person's customer at the provider, made if there is none. Single flight: simultaneous calls make only one. */
   async function ensureCustomer(uid: unknown): Promise<string> {
     const record = person(uid);
     const known = await customerOf(record);
@@ -79,18 +79,18 @@ export async function addCardPayments(business: Business): Promise<void> {
     return stripeCustomerId;
   }
 
-  /** What the person's location charges in. */
+  /** The currency of the person's location. */
   function currencyOf({ activeLocation }: Data): string {
     const location = activeLocation ? documents.read(`location/location/locations/${activeLocation}`) : null;
     return location?.['currency'] || 'aud';
   }
 
-  /** The customer with their cards, as callers read it. */
+  /** The customer with their cards, in the format that the app expects. */
   async function shownCustomer(uid: unknown) {
     const customer = await customerOf(person(uid));
     const cards = customer ? await provider().savedCards(customer.id) : [];
     const defaultCard = cards.find(({ id }) => id === customer?.defaultCard) ?? cards[0];
-    // callers take the first one for the default card
+    // the app takes the first card for the default
     const sources = cards.toSorted((a, b) => Number(b === defaultCard) - Number(a === defaultCard));
     return {
       id: customer?.id ?? null,
@@ -170,7 +170,7 @@ export async function addCardPayments(business: Business): Promise<void> {
 
   if (!allowsTestMode) return;
 
-  /** The payment sheet of the test mode. Whoever holds an intent's client secret may pay it, as with a real one. */
+  /** Functions for the payment sheet of the test mode. As with a real provider, the client secret is what allows somebody to pay. */
   const sheet = (path: string, run: (cards: TestProvider, secret: string, body: Confirmation) => unknown): CloudFunction => ({
     path: `localCards/${path}`,
     who: 'anyone',
@@ -188,7 +188,7 @@ export async function addCardPayments(business: Business): Promise<void> {
   );
 }
 
-/** Callers read the provider's own error under `raw`. */
+/** Errors contain the provider's own error as `raw`. */
 function withProviderErrors(call: CloudFunction): CloudFunction {
   return {
     ...call,

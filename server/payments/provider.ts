@@ -8,13 +8,13 @@ import type {
   StripeSubscription,
 } from '#domain/payments';
 
-/** What the business needs of whoever takes its card payments. Amounts are in hundredths of the currency. */
+/** The interface (port) to a card provider. Amounts are in cents. */
 export interface CardProvider {
-  /** Makes a customer for this person and gives its id. */
+  /** Makes a customer for this person and returns its id. */
   createCustomer(person: Person): Promise<string>;
   /** Null when the provider doesn't know this customer, or knows it as somebody else. */
   findCustomer(id: string, uid: string): Promise<CardCustomer | null>;
-  /** Forgets who it was, their cards, and whatever they still pay for. What was charged stays. */
+  /** Deletes the customer with their cards and subscriptions. Charges stay. */
   deleteCustomer(id: string): Promise<void>;
   /** The customer's saved cards, the newest first. */
   savedCards(customerId: string): Promise<StripePaymentMethod[]>;
@@ -22,14 +22,14 @@ export interface CardProvider {
   createPayment(customerId: string, amount: number, currency: string): Promise<IntentCreateResponse>;
   /** Saves a card without taking money. */
   createSetup(customerId: string): Promise<IntentCreateResponse>;
-  /** Takes money from a saved card while its holder isn't there to be asked. With the same `key` again, it takes nothing more. */
+  /** Charges a saved card without its owner being there. `key` makes it idempotent. */
   chargeSaved(customerId: string, amount: number, currency: string, cardId: string, key?: string): Promise<{ id: string; status: string }>;
   /** When it was paid; null while it isn't. */
   paidAt(paymentId: string): Promise<Date | null>;
-  /** Ends a payment that nobody has made yet. */
+  /** Cancels a payment that hasn't been made. */
   closePayment(paymentId: string): Promise<void>;
   describePayment(paymentId: string, type: SoldThing): Promise<void>;
-  /** All that is left, if there is no `amount`. With the same `key` again, it isn't given back twice. Tells which payment it was. */
+  /** Refunds `amount`, or else everything that is left. `key` makes it idempotent. Returns the id of the payment. */
   refund(refund: { payment?: string; charge?: string; amount?: number; key?: string }): Promise<string | null>;
 
   /** Ten at a time, the newest first. */
@@ -40,19 +40,19 @@ export interface CardProvider {
   has(kind: 'products' | 'plans', id: string): Promise<boolean>;
   createProduct(name: string): Promise<{ id: string }>;
   createPlan(plan: Plan): Promise<{ id: string }>;
-  /** The first invoice is paid at once, or there is no subscription. Who has lost the answer finds it again by the `key`. */
+  /** Subscribes if the first payment succeeds. With the idempotency `key`, a lost subscription is found again. */
   subscribe(customerId: string, cardId: string, planId: string, key: string): Promise<StripeSubscription>;
-  /** The id of what was made with this `key`, unless it has ended. */
+  /** The active subscription that was made with this `key`. */
   findSubscription(customerId: string, key: string): Promise<string | null>;
   subscription(id: string): Promise<StripeSubscription>;
-  /** One that is on the new plan already stays there. */
+  /** Does nothing if it is on the new plan already. */
   changePlan(subscriptionId: string, change: { from: string; to: string; proration?: Proration }): Promise<void>;
-  /** One that has ended stays so. */
+  /** Does nothing if it has ended already. */
   endSubscription(id: string): Promise<void>;
-  /** Gives back all that was paid for it, once. */
+  /** Refunds everything that was paid for it. Can be called again. */
   refundSubscription(id: string): Promise<void>;
 
-  /** Has these events told to an address, in place of whatever was told there before. Gives what they will be signed with. */
+  /** Registers a webhook for these events, replacing the earlier one. Returns the secret that signs them. */
   addWebhook(url: string, events: string[]): Promise<{ secret: string }>;
 }
 
@@ -87,7 +87,7 @@ export interface Plan {
   nickname?: string;
 }
 
-/** The provider said no. `raw` is its own error, as callers read it. */
+/** The provider refused. `raw` is its own error, as the app expects it. */
 export class CardProviderError extends Error {
   readonly status: number;
   readonly raw: { message: string; code?: string; decline_code?: string };
@@ -98,7 +98,7 @@ export class CardProviderError extends Error {
   }
 }
 
-/** Staff may have been faster with giving it back, or the business has another account by now. */
+/** Ignores a refund that isn't possible any more: staff have refunded it, or the business has another account. */
 export function unlessGone(error: unknown) {
   const isGone = error instanceof CardProviderError && ['charge_already_refunded', 'resource_missing'].includes(error.raw.code ?? '');
   if (!isGone) throw error;

@@ -8,11 +8,11 @@ import { idempotentTransfer } from './idempotent-transfer.ts';
 import { findSale } from './find-sale.ts';
 import { refundNote } from './payment-ledger.ts';
 
-/** Gives money back for a record that was sold, and writes that into every copy of it. */
+/** Refunds by staff, written into every copy of the record. */
 export function refundFunction(documents: Documents, { provider }: Cards): CloudFunction {
   const once = idempotentTransfer(documents);
 
-  /** As it is stored by now: while the card was asked, the record may have moved into the archive. */
+  /** Uses the record as it is stored by now, since it may have been archived while the provider was asked. */
   function note(body: Data, amount: number): Write[] {
     const { kind, record } = findSale(documents, body);
     return changeCopies(documents, kind, record, { refundedAmount: sum([record['refundedAmount'] ?? 0, fromCents(amount)]) });

@@ -14,8 +14,8 @@ interface Charged {
 const hour = 60 * 60 * 1000;
 
 /**
- * What staff charge for a sale before it is stored. The app makes the sale's id first, and asks with it again after a lost answer: the
- * card is charged once. What no record names within the hour goes back, as does what staff call off.
+ * Charges at the till, made before the sale is stored. The app chooses the sale's id first, so that a repeated request charges the card
+ * only once. A charge without a record within an hour is refunded, and so is one that staff call off.
  */
 export function saleCharges(
   { clock, documents, jobs }: Pick<Business, 'clock' | 'documents' | 'jobs'>,
@@ -24,7 +24,7 @@ export function saleCharges(
 ) {
   const once = idempotentTransfer(documents);
   const charging = singleFlight<Charged>();
-  /** `saleCharges/{id}`: what has been charged, or that nothing will be any more. */
+  /** `saleCharges/{id}`: what was charged for a sale, or that it was called off. */
   const pathOf = (id: string) => `saleCharges/${id}`;
   const begunAt = (id: string) => `cardCharges/sale-${id}`;
 
@@ -54,7 +54,7 @@ export function saleCharges(
     return { id, status: 'succeeded' };
   }
 
-  /** Also when nobody knows whether the card was charged: then that is found out first. */
+  /** If it is unknown whether the card was charged, that is found out first. */
   async function giveBack(saleId: string): Promise<void> {
     const begun = documents.read(begunAt(saleId));
     if (begun) {

@@ -10,8 +10,7 @@ import { findSale } from './find-sale.ts';
 import type { watchPayments } from './payment-ledger.ts';
 
 /**
- * Staff charge a card that somebody has saved. With a `bookingId` it is for that booking, which is charged once, and paid when the answer
- * comes back; with a `saleId` for what they are about to store.
+ * Staff charge a customer's saved card: with a `bookingId` for that booking, once; with a `saleId` for a sale that is about to be stored.
  */
 export function savedCardFunctions(
   business: Pick<Business, 'clock' | 'documents' | 'jobs'>,
@@ -28,7 +27,7 @@ export function savedCardFunctions(
     return payment;
   }
 
-  /** Nobody is there to answer the card's bank. */
+  /** Charges at once. A card whose bank asks its owner a question is refused, as nobody is there to answer. */
   async function chargeNow(body: Data, key: string) {
     const payment = await charge(body, key);
     if (payment.status === 'succeeded') return payment;
@@ -38,7 +37,7 @@ export function savedCardFunctions(
 
   const sales = saleCharges(business, chargeNow, payments);
 
-  /** By what is stored: somebody else may have taken the money meanwhile. */
+  /** The record, if it isn't paid by now. */
   function unpaid(body: Data) {
     const { record } = findSale(documents, { kind: 'bookings', id: body['bookingId'], uid: body['uid'] });
     const { uid, paid, status, bookableItem } = record;

@@ -3,7 +3,7 @@ import type { IntentCreateResponse, StripeCharge, StripeSubscription } from '#do
 import { CardProviderError, unlessGone } from './provider.ts';
 import type { CardProvider } from './provider.ts';
 
-/** Real payments, in the account that staff have connected. */
+/** The real card provider, with the account that staff have connected. */
 export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = {}): CardProvider {
   const stripe = new Stripe(secretKey, {
     maxNetworkRetries: 2,
@@ -18,7 +18,7 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
 
     async findCustomer(id, uid) {
       const customer = await ifThere(stripe.customers.retrieve(id));
-      // customers from before this backend carry no uid
+      // older customers have no uid
       if (!customer || customer.deleted || (customer.metadata['uid'] ?? uid) !== uid) return null;
       const chosen = customer.invoice_settings.default_payment_method ?? customer.default_source ?? null;
       return { id, defaultCard: chosen && idOf(chosen) };
@@ -44,7 +44,7 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
 
     async createSetup(customer) {
       const [setupIntent, keys] = await Promise.all([
-        // the app's card element is set up for the same use, and the two have to agree
+        // has to match the options of the app's card fields
         asked(stripe.setupIntents.create({ customer, usage: 'off_session', allowed_payment_method_types: ['card'] })),
         sheetKeys(customer),
       ]);
@@ -68,7 +68,7 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
 
     async describePayment(id, type) {
       const { latest_charge: charge } = await asked(stripe.paymentIntents.update(id, { metadata: { type } }));
-      // the charge has taken over what the payment said when it was made
+      // the charge has copied the payment's older metadata
       if (charge) await asked(stripe.charges.update(idOf(charge), { metadata: { type } }));
     },
 
@@ -141,7 +141,7 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
 
   async function shownCharge(charge: Stripe.Charge): Promise<StripeCharge> {
     const { id, amount, amount_refunded, created, status, paid, refunded, failure_code, metadata, payment_intent } = charge;
-    // what was paid in the app says what for, and has no invoice
+    // payments in the app have a type, and no invoice
     const payment = payment_intent && !metadata['type'] ? { type: 'payment_intent' as const, payment_intent: idOf(payment_intent) } : null;
     const invoice = payment && (await asked(stripe.invoicePayments.list({ payment, limit: 1 }))).data[0]?.invoice;
     return {
@@ -188,7 +188,7 @@ const intent = ({ id, client_secret }: { id: string; client_secret: string | nul
 
 const shownSubscription = ({ id, status, customer }: Stripe.Subscription): StripeSubscription => ({ id, status, customer: idOf(customer) });
 
-/** Null for what the account doesn't know. */
+/** Null for a 404. */
 const ifThere = <T>(answer: Promise<T>) =>
   asked(answer).catch((error: unknown) => {
     if (error instanceof CardProviderError && error.raw.code === 'resource_missing') return null;
@@ -201,7 +201,7 @@ async function asked<T>(answer: Promise<T>): Promise<T> {
   } catch (error) {
     if (!(error instanceof Stripe.errors.StripeError)) throw error;
     const { message, code, decline_code, statusCode = 502 } = error;
-    // the account's own trouble (a revoked key, a right that is missing) is nothing that a member can mend or should read
+    // problems of the account (a revoked key, a missing permission) are no business of members
     if (statusCode === 401 || statusCode === 403 || statusCode >= 500) {
       console.error(`Card payments: ${message}`);
       throw new CardProviderError(502, { message: 'Card payments are not working right now. Please try again later.', code });

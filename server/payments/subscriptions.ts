@@ -13,7 +13,7 @@ import { noteEnd, recordsOf, watchSubscriptions } from './card-subscriptions.ts'
 import { type Cards, checkAmount } from './cards.ts';
 import { intervals, prorations, unlessGone } from './provider.ts';
 
-/** Products, plans and subscriptions at the card provider, and what their records have to say about them. */
+/** Subscriptions (recurring payments): products and plans at the card provider, and the records that follow them. */
 export function planFunctions(business: Business, { provider, person, customerOf, ensureCustomer }: Cards): CloudFunction[] {
   const { accounts, documents } = business;
   const subscriptions = watchSubscriptions(business, { provider });
@@ -30,7 +30,7 @@ export function planFunctions(business: Business, { provider, person, customerOf
     return (record: Data) => !record['archived'] && isOpenToGroups(record, groups, { allIsEveryone: true });
   }
 
-  /** Members subscribe to one of a list, or to the only one of what has no list. */
+  /** Whether this plan is offered to this member now. */
   function checkOffer(planId: unknown, uid: string) {
     const isOpen = isOpenTo(uid);
     const offered = all(subscribablesPath).filter(isOpen);
@@ -38,7 +38,7 @@ export function planFunctions(business: Business, { provider, person, customerOf
     if (!plans.some((plan) => plan['stripePlanId'] === planId && isOpen(plan))) throw notOffered();
   }
 
-  /** Who has subscribed changes to another plan of the same subscribable, also when that is offered to nobody else any more. */
+  /** The plan that a subscriber wants to change to: another one of the same subscribable. That may be closed to new subscribers. */
   function planToChangeTo(subscriptionId: string, planId: unknown, uid: string): Data {
     const held = recordsOf(documents, subscriptionId).map(({ subscribableId }) =>
       find(documents, subscribablesPath, successorOf(documents, subscribablesPath, subscribableId)),
@@ -49,7 +49,7 @@ export function planFunctions(business: Business, { provider, person, customerOf
     return plan;
   }
 
-  /** Nobody is charged twice for the same thing without wanting it. */
+  /** Refuses a second subscription to the same thing. */
   function checkNotSubscribed(uid: string, planId: unknown, subscribableId: unknown) {
     const sellers = all(subscribablesPath).filter((one) => sells(one, planId));
     const named = sellers.filter(({ id }) => id === subscribableId);
@@ -72,17 +72,17 @@ export function planFunctions(business: Business, { provider, person, customerOf
     return subscription;
   }
 
-  /** What this customer has subscribed to. Old records don't name their customer. */
+  /** The customer's subscriptions. Old records don't name their customer. */
   function subscriptionsOf(customerId: unknown): Data[] {
     if (typeof customerId !== 'string' || !customerId) return [];
     const unnamed = all('users', 'stripeCustomerId', customerId).flatMap(({ id }) => all('subscriptions', 'uid', id));
     return [...all('subscriptions', 'customerId', customerId), ...unnamed.filter((record) => !record['customerId'])];
   }
 
-  /** What staff have given away has nothing to end there. */
+  /** Subscriptions that staff gave for free don't exist at the provider. */
   const endAtProvider = async ({ subscriptionId: id }: Data) => (id ? provider(id).endSubscription(id) : undefined);
 
-  // Somebody without an account would go on paying
+  // Before an account is deleted, its subscriptions have to end.
   accounts.beforeDelete(async (uid) => {
     const left = all('subscriptions', 'uid', uid).filter(isActive);
     for (const record of left) await endAtProvider(record).catch(unlessGone);
@@ -131,7 +131,7 @@ export function planFunctions(business: Business, { provider, person, customerOf
       async run(call) {
         const { newPlanId, oldPlanId, prorationBehaviour } = call.body;
         const { id } = await subscriptionIn(call);
-        // members don't say what a change costs
+        // members can't choose how a change is charged
         const wanted = isStaff(call.caller!.roles)
           ? prorationBehaviour
           : planToChangeTo(id, newPlanId, call.caller!.uid)['prorationBehaviour'];
@@ -151,7 +151,7 @@ export function planFunctions(business: Business, { provider, person, customerOf
         if (!named.length) throw new CallError(404, 'There is no such subscription.');
         const left = named.filter(isActive);
         for (const record of left) await endAtProvider(record);
-        // the app adds the reason, once somebody has given one
+        // the app adds the member's reason later
         await noteEnd(business, left, 'did not provide');
       },
     },

@@ -1,3 +1,5 @@
+/** Test mode: a fake card provider that moves no money, for development and for trying the app. */
+
 import type { DatabaseSync } from 'node:sqlite';
 import { cardProblems, testCards } from '#domain/test-cards';
 import type { CardEntry, CardRefusal, TestCard } from '#domain/test-cards';
@@ -13,20 +15,20 @@ interface Intent {
   id: string;
   secret: string;
   customer: string;
-  /** 0 saves a card without taking money. */
+  /** 0 when a card is only saved. */
   amount: number;
   currency: string;
   status: 'requires_payment_method' | 'requires_action' | 'succeeded' | 'canceled';
-  /** Being paid with, while its bank waits for the holder's answer. */
+  /** The card, while its bank waits for an answer (3-D Secure). */
   card?: KeptCard;
   save?: boolean;
-  /** Under which it was asked for. */
+  /** The idempotency key. */
   key?: string;
 }
 
 interface Charge extends StripeCharge {
   payment: string | null;
-  /** The keys of what was given back. */
+  /** Idempotency keys of refunds. */
   refunds: string[];
 }
 
@@ -37,19 +39,19 @@ interface Subscription extends StripeSubscription {
   /** When the first period began, in seconds, and how many are paid since. */
   start: number;
   paid: number;
-  /** How often the card was refused since then. */
+  /** Refused payments since then. */
   refusals: number;
 }
 
-/** Then the subscription ends. */
+/** After so many refused payments a subscription ends. */
 const mostRefusals = 4;
 
-/** A card without its number: what it looks like, and how its bank behaves. */
+/** A saved card without its number, and how its bank behaves. */
 interface KeptCard extends StripePaymentMethod {
   bank: Pick<TestCard, 'refusal' | 'asks'>;
 }
 
-/** What the payment sheet sends: a card as typed, a saved one, or the holder's answer to the bank's question. */
+/** What the payment sheet sends: a typed card, a saved one, or the answer to the bank's question. */
 export interface Confirmation {
   card?: CardEntry;
   savedCard?: string;
@@ -58,17 +60,14 @@ export interface Confirmation {
 }
 
 export interface TestProvider extends CardProvider {
-  /** Nothing is charged any more, not even here. */
+  /** Ends all test subscriptions. */
   endSubscriptions(): void;
-  /** What the sheet shows about the intent that this secret opens. */
+  /** What the payment sheet shows for this client secret. */
   intent(secret: string): { amount: number; currency: string; status: string; cards: StripePaymentMethod[] };
   confirm(secret: string, confirmation: Confirmation): { status: string };
 }
 
-/**
- * A card provider inside the business's own database. Everything works, no money moves, and no card number is kept.
- * It tells of what it charges by itself, as the real one does.
- */
+/** Stored in the business's own database, without card numbers. It sends the same events as the real provider. */
 export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (event: InvoiceEvent) => Promise<void>): TestProvider {
   db.exec(`CREATE TABLE IF NOT EXISTS local_cards (
     id TEXT PRIMARY KEY, kind TEXT NOT NULL, owner TEXT NOT NULL, record TEXT NOT NULL
@@ -88,7 +87,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
   const subscriptionsOf = (customer: string): Subscription[] => selectOwned.all('subscription', customer).map(read);
   const seconds = () => Math.floor(clock.now().getTime() / 1000);
 
-  /** What the provider knows under an id, or its own error. */
+  /** The stored object, or the provider's "no such …" error. */
   const found = (kind: string, id: string) => read(select.get(kind, id)) ?? missing(`No such ${kind}: '${id}'`);
   const cardOf = (customer: string, id: string | undefined) =>
     cardsOf(customer).find((card) => card.id === id) ?? missing('This card is no longer saved.');
@@ -127,7 +126,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
 
     confirm(secret, { card, savedCard, save, approved }) {
       const intent = opened(secret);
-      // an answer may have been lost on its way, and asking again must not pay twice
+      // the first answer may have been lost; paying again must not charge twice
       if (intent.status === 'succeeded') return { status: intent.status };
       if (approved !== undefined) {
         const waiting = intent.status === 'requires_action' ? intent.card : undefined;
@@ -262,7 +261,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
     return (customer === undefined ? selectAll.all('charge') : selectOwned.all('charge', customer)).map(read);
   }
 
-  /** Writes down what a card was charged, or that its bank said no. */
+  /** Stores a charge, or its refusal. */
   function charge(customer: string, amount: number, how: { payment?: string; invoice?: string; refusal?: CardRefusal }) {
     const { payment = null, invoice = null, refusal } = how;
     const status = refusal ? 'failed' : 'succeeded';
@@ -283,7 +282,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
     return isOver ? { code: 'expired_card', message: 'Your card has expired.' } : bank.refusal;
   }
 
-  /** Pays the period that has begun, and comes back for the next one. */
+  /** Charges the current period, and schedules the next one. */
   async function bill(subscription: Subscription) {
     const { id, customer, card, plan, start, paid, refusals } = subscription;
     const { amount, interval, nickname }: Plan = found('plan', plan);
@@ -343,7 +342,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
   }
 }
 
-/** Whoever reads a record of such a payment sees what it was. */
+/** The ids show that it was a test. */
 const testId = (kind: string) => `${kind}_local_test_${newId()}`;
 
 const shown = ({ id, card }: KeptCard): StripePaymentMethod => ({ id, card });

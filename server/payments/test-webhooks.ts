@@ -4,14 +4,14 @@ import type { Documents } from '../business.ts';
 
 const hooksIn = (documents: Documents) => documents.query({ collection: stripeHooksPath, where: [], order: [] });
 
-/** In test mode the backend itself tells of payments, as the card service's webhooks do, and the app shows them where it finds the records of both. */
+/** Webhooks of the test mode. The backend sends the events itself, but the app looks for the webhooks' records. */
 export const testWebhooks = (documents: Documents): Write[] =>
   hooksIn(documents).length
     ? []
     : stripeHooks.map((hook) => ({
         type: 'set',
         path: `${stripeHooksPath}/${newId()}`,
-        // nobody is told, so nobody can sign with it
+        // nobody knows this secret, so nobody can sign with it
         data: { ...hook, secret: newId() + newId() },
       }));
 

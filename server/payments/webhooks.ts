@@ -1,13 +1,15 @@
+/** Webhooks of the card provider, with a checked signature (HMAC) and protection against replays. */
+
 import Stripe from 'stripe';
 import { type StripeHook, stripeHooks, stripeHooksPath } from '#domain/integrations';
 import { type Business, CallError, type CloudFunction } from '../business.ts';
 import type { Cards } from './cards.ts';
 import type { InvoiceEvent } from './invoice-events.ts';
 
-/** In seconds. What comes later may be an old event that somebody has recorded. */
+/** Older events are refused, in seconds: somebody may have recorded them (replay attack). */
 const longestWay = 300;
 
-/** Where the card service tells what it charged by itself. Whoever calls has to know the secret that it was given. */
+/** Receives events about payments that the provider made by itself. */
 export function webhookFunctions(
   business: Business,
   { provider }: Cards,
@@ -21,7 +23,7 @@ export function webhookFunctions(
       try {
         return Stripe.webhooks.constructEvent(text, String(signature), secret, longestWay, undefined, clock.now().getTime()) as never;
       } catch {
-        // another one may have signed it
+        // try the next secret
       }
     }
     throw new CallError(400, 'This is not signed by the card service.');

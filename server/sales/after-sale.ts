@@ -1,3 +1,5 @@
+/** Purchase history: keeps each person's `lastPurchase` and tells them when an order is shipped. */
+
 import { copiesOf } from '#domain/copies';
 import type { Data, Write } from '#domain/documents';
 import { amountIn } from '#domain/money';
@@ -7,9 +9,9 @@ import { checkoutSettings } from '../checkout/buyers.ts';
 
 interface Purchase {
   madeAt: string;
-  /** Codes and points that paid for it don't matter. */
+  /** Whether it had a price, before discounts and rewards. */
   hadPrice(record: Data): boolean;
-  /** Whether nothing of it is left, neither what was sold nor what was paid. */
+  /** Whether it was cancelled and refunded completely. */
   isGone?(record: Data): boolean;
 }
 
@@ -34,16 +36,16 @@ const purchases = {
 } satisfies Record<string, Purchase>;
 type Kind = keyof typeof purchases;
 
-/** When something was bought, null for what counts as no purchase. */
+/** When something was bought; null if it doesn't count as a purchase. */
 const boughtAt = (kind: Kind, record: Data, now: Date): Date | null => {
   const { madeAt, hadPrice, isGone }: Purchase = purchases[kind];
   if (!hadPrice(record) || isGone?.(record)) return null;
   const time: unknown = record[madeAt];
-  // what comes back from the archive is no new purchase
+  // a record that comes back from the archive keeps its time
   return time instanceof Date && time < now ? time : now;
 };
 
-/** For a sale's guard: whoever has bought something by now has no first purchase left, not even in the same batch. */
+/** To be called in the guard of a sale, so that a "first purchase" discount can't be used twice in one batch. */
 export function notePurchase(documents: Pick<Documents, 'read'>, kind: Kind, record: Data, now: Date): Write[] {
   const person = record['uid'] ? documents.read(`users/${record['uid']}`) : null;
   const lastPurchase = boughtAt(kind, record, now);
@@ -51,9 +53,9 @@ export function notePurchase(documents: Pick<Documents, 'read'>, kind: Kind, rec
   return [{ type: 'update', path: `users/${person['id']}`, changes: [['lastPurchase', lastPurchase]] }];
 }
 
-/** What follows when something has been sold, whoever sold it. */
+/** Reacts to sales, whoever made them. */
 export function followSales({ documents, outbox, settings }: Business) {
-  /** The last purchase of those that are left. */
+  /** Computes the last purchase again after one was cancelled. */
   async function lookAgain(uid: string, now: Date) {
     const where = [{ field: 'uid', op: '==' as const, value: uid }];
     let last: Date | null = null;

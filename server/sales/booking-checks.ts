@@ -7,7 +7,7 @@ import { type Business, CallError } from '../business.ts';
 import { find } from '../documents/find.ts';
 import type { Paying } from './paying.ts';
 
-/** What forms ask before they write. The guard on bookings decides by the same rules. */
+/** Availability checks for booking forms. The guard on bookings uses the same rules. */
 export function answerChecks({ clock, documents, functions }: Business, paying: Paying) {
   const asked = (bookableId: unknown, itemId: unknown) => {
     const bookable = find(documents, bookablesPath, bookableId) as BookableRecord | null;
@@ -30,7 +30,7 @@ export function answerChecks({ clock, documents, functions }: Business, paying: 
       const others = paying.others(caller!.uid, 'bookings');
       const allow =
         !Number.isNaN(time.getTime()) &&
-        // members book in time, staff when they want to
+        // members have to book in advance, staff don't
         (isStaff(caller!.roles) || isStillOffered(bookable, time, clock.now())) &&
         isFree(documents, bookable, item, time, { others, except: body['bookingId'] });
       return { allow, message: allow ? '' : gone.appointment };
@@ -40,7 +40,7 @@ export function answerChecks({ clock, documents, functions }: Business, paying: 
   functions.add({
     path: 'stripeExpressApp/bookings/class/check',
     who: 'member',
-    /** What would become of a party that books now. */
+    /** Whether a group of this size would be confirmed or put on the waiting list. */
     run({ caller, body }): { status: 'confirmed' | 'request'; numberConfirmed: number } {
       const { bookable, item } = asked(body['bookableId'], body['bookableItemId']);
       const others = paying.others(caller!.uid, 'bookings');

@@ -37,7 +37,7 @@ import { changedFields, correctCopies } from './guard-copies.ts';
 
 const hour = 60 * 60 * 1000;
 
-/** Members book what is free, for what it costs. */
+/** Validation of members' bookings: place, time, price and payment. */
 export function guardBookings(documents: Documents, judgeCode: CodeJudge, paying: Paying) {
   documents.guard('bookings/{id}', (change) => {
     const { before, after, trusted } = change;
@@ -51,7 +51,7 @@ export function guardBookings(documents: Documents, judgeCode: CodeJudge, paying
     if (paymentId !== before?.['paymentIntentId']) {
       noteUse(documents, change, { paymentId, type: 'booking', price: booking.bookableItem?.price ?? 0 });
     }
-    // staff set the price, but a claim costs the same
+    // staff choose the price, but a reward still costs its stamps
     const programId = claimedProgram(booking);
     if (before || !change.caller || !booking.uid || !booking.rewardProgramActive || !programId) return;
     takeClaims(documents, change, 'bookings', booking.uid, [{ programId, cost: booking.bookable?.['rewardCost'] ?? 0 }]);
@@ -71,7 +71,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   const status = judgePlace(documents, change, { ...booking, number, uid }, bookable, item, paying, kept);
 
   const byCard = booking.paid && paymentMethod === 'stripe';
-  // a code that has expired while its owner was paying still counts
+  // a discount code that expired during the payment still counts
   const time = (byCard && paymentOf(documents, paymentId)?.begunAt) || change.time;
   const place = { kind: 'bookable', id: bookable.id } as const;
   const problem = discountCode && judgeCode(discountCode, place, person, time);
@@ -108,10 +108,10 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
     ...{ location: location.id, locationTimezone: location.openingHoursTz, mode: 'user', status },
     ...{ paidAt: booking.paid ? change.time : null, inappFeesApplied: fees, refundedAmount: 0, refundedPoints: 0 },
     paymentAmount: !booking.paid ? 0 : byCard && booking.paymentAmount === null ? null : sum([price, fees]),
-    // the waiting list goes by it
+    // the waiting list is sorted by it
     ...(!(age >= 0 && age < hour) && { sentAt: change.time }),
     ...{ cancelledBy: null, redeemed: !!bookable['autoRedeem'], archived: false, discountApplied: discount },
-    // staff read these as their own
+    // these fields are for staff only
     ...{ invoiceNote: null, invoiceImage: null, staffAddedUrl: null, reminders: [], chargeId: byCard ? null : '' },
     tipIncluded: booking.paymentAmount === null ? null : 0,
   });
@@ -119,7 +119,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   change.write(...notePurchase(documents, 'bookings', sold, change.time));
 }
 
-/** What becomes of the booking by the places and times that are left now. Nobody gets anything else than what they have seen. */
+/** Checks availability again, and returns the status of the booking. Refuses it if that differs from what the member saw. */
 function judgePlace(
   documents: Documents,
   { params, time: now }: Guarded,
@@ -159,7 +159,7 @@ function judgeTime(documents: Documents, bookable: BookableRecord, item: Bookabl
   if (!isOffered || !isFree(documents, bookable, item, time, taken)) refuse(gone.appointment);
 }
 
-/** What is booked, as staff have set it. */
+/** The bookable and the item as they are stored. */
 function offered(documents: Documents, { bookableId, bookableItemId }: BookingRecord, { groups }: Buyer): [BookableRecord, BookableItem] {
   const id = String(bookableId);
   const bookable = find(documents, bookablesPath, id) as BookableRecord | null;
@@ -169,7 +169,7 @@ function offered(documents: Documents, { bookableId, bookableItemId }: BookingRe
   return [bookable, item];
 }
 
-/** Members cancel, move and redeem what they have booked, as far as its terms allow. */
+/** Checks a member's change of their own booking: cancelling, moving and redeeming, as far as its terms allow. */
 function judgeChange(documents: Documents, change: Guarded, before: BookingRecord, booking: BookingRecord, paying: Paying) {
   const changed = new Set(changedFields(before, booking));
   if (before.status === 'cancelled' && changed.size) refuse('This booking has been cancelled.');

@@ -11,7 +11,7 @@ import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import type { CodeJudge } from './codes.ts';
 
-/** What members put into their cart costs what staff have set. */
+/** Cart validation: computes the price of each line from the stored product. */
 export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
   documents.guard('users/{uid}/cart/{id}', ({ params, before, after, trusted, time, correct }) => {
     if (trusted || !after) return;
@@ -30,7 +30,7 @@ export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
     const code = line.discountActive;
     const place = { kind: 'product', id: product.id } as const;
     const applies = code && !judgeCode(code, place, person, time);
-    // codes and rewards that people choose at the checkout are judged with the order
+    // codes and rewards are checked with the order
     const priced = { product, quantity: line.quantity, discountActive: applies ? code : null, rewardActive: null };
     correct({ ...priced, ...linePrice(priced) });
   });
@@ -39,7 +39,7 @@ export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
 const isOffered = (product: Data, groups: readonly string[]) =>
   product['type'] !== 'display' && isOpenToGroups(product, groups, { allIsEveryone: true });
 
-/** What speaks against the options that somebody has chosen, by the product's rules of now, or null. */
+/** Why these options can't be chosen together, by the product's current rules; null if they can. */
 export function choiceProblemOf(documents: Pick<Documents, 'read'>, copy: SoldProduct): string | null {
   const product = find(documents, productsPath, copy.id);
   if (!product?.['mandatoryCategorySelect'] && !product?.['disallowMultiInCategorySelect']) return null;
@@ -47,14 +47,14 @@ export function choiceProblemOf(documents: Pick<Documents, 'read'>, copy: SoldPr
   return choiceProblem(product, offered, new Set(chosenOptions(copy).map(({ id }) => id)));
 }
 
-/** What speaks against selling so much of a product, or null. Parts of it are sold, but none for nothing. */
+/** Why this quantity can't be sold, or null. Fractions are allowed if they still cost something. */
 export function amountProblem({ product, quantity }: Pick<CartLineRecord, 'product' | 'quantity'>): string | null {
   const isPart = product['allowQuantitySelect'] === false && !Number.isInteger(quantity);
   const isCrumb = product.price > 0 && round(exact(product.price * quantity), 2) <= 0;
   return isPart || isCrumb ? `"${product.title}" isn't sold in such small parts.` : null;
 }
 
-/** The product as it is sold now, with the options that somebody has chosen. */
+/** The product as it is stored now, with the options that were chosen. */
 function asSold(documents: Documents, copy: SoldProduct): SoldProduct | null {
   const id = String(copy?.id);
   const product = find(documents, productsPath, id);
@@ -67,21 +67,21 @@ function asSold(documents: Documents, copy: SoldProduct): SoldProduct | null {
   return { ...product, id, title: product['title'], price: priceWith(product, options), options, orderNotes: copy['orderNotes'] ?? null };
 }
 
-/** What waits in a cart costs what it costs now, and not what it did when somebody put it there. */
+/** Updates the prices in all carts when staff change a product or an option. */
 export function renewCarts(documents: Documents) {
   const renew = async (productId: string) => {
     const where = [{ field: 'product.id', op: '==' as const, value: productId }];
     for (const path of await documents.seek({ collection: 'cart', group: true, where, order: [] })) {
       const line = documents.read(path) as CartLineRecord | null;
       const product = line && asSold(documents, line.product);
-      // without one of its options it is another thing, which nobody has chosen
+      // if one of the chosen options is gone, the line stays as it is
       if (!product || choiceOf(product) !== choiceOf(line.product)) continue;
       const changes = Object.entries({ product, ...linePrice({ ...line, product }) });
       await documents.write([{ type: 'update', path, changes }]);
     }
   };
 
-  // what is sold or put elsewhere in the list costs the same
+  // changes of stock and position don't change the price
   const terms = ({ inventoryTrackers: _, index: __, ...product }: Data) => textOf(product);
   documents.react('carts with a changed product', `${productsPath}/{id}`, async ({ params, before, after }) => {
     if (before && after && terms(before) !== terms(after)) await renew(params['id']!);

@@ -1,13 +1,15 @@
+/** Redeeming rewards (claims): paying with stamps. */
+
 import { type Claim, type Claimable, type RewardTalliesRecord, type Rewarded, balancesPath, claimBy } from '#domain/rewards';
 import type { Documents, Guarded } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import { clearStamps, programsOf } from '../rewards/stamps.ts';
 import { type Sold, correctCopies } from './guard-copies.ts';
 
-/** A claim that counts even if the balance is gone by now. */
+/** `promised`: reserved during the payment, so it counts even if the balance has been spent since. */
 type Promised = Claim & { promised?: boolean };
 
-/** The claims that somebody's balances cover as they were before the sale, which takes what they cost once it is judged. */
+/** Returns a function that checks what somebody can pay for with their balances. The stamps are taken later, by `takeClaims`. */
 export function claimsOf(documents: Documents, uid: string) {
   const programs = programsOf(documents);
   const balances = (documents.read(balancesPath(uid)) ?? {}) as RewardTalliesRecord;
@@ -18,7 +20,7 @@ export function claimsOf(documents: Documents, uid: string) {
   };
 }
 
-/** Takes what the claims of a sale cost, whoever sells. A record that comes back from the archive has paid for them already. */
+/** Takes the stamps for a sale. A record that comes back from the archive has paid already. */
 export function takeClaims(
   documents: Documents,
   change: Guarded,
@@ -27,7 +29,7 @@ export function takeClaims(
   claims: readonly Pick<Promised, 'programId' | 'cost' | 'promised'>[],
 ) {
   if (!claims.length || change.after?.['claimsTaken'] === true) return;
-  // nobody turns a customer at the till away
+  // at the till a balance may become negative
   for (const { programId, cost, promised } of claims) clearStamps(documents, change, uid, programId, cost, promised || change.trusted);
   correctCopies(documents, change, kind, uid, { claimsTaken: true });
 }

@@ -1,3 +1,5 @@
+/** Consistency of the two copies of a sale: the member's copy may only contain what was accepted in the business's copy. */
+
 import { copiesOf } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import { textOf } from '#domain/encoding';
@@ -6,11 +8,11 @@ import { refuse } from '../documents/guards.ts';
 
 export type Sold = 'orders' | 'bookings';
 
-/** What differs between two versions of a record. */
+/** The fields that differ between two versions of a record. */
 export const changedFields = (before: Data | null, after: Data): string[] =>
   Object.keys({ ...before, ...after }).filter((field) => textOf(before?.[field]) !== textOf(after[field]));
 
-/** Staff read the member's copy, too. What members write there has to stand in the one that was judged. What is archived stays. */
+/** A member may only write what the business's copy says by then. */
 export function guardOwnCopies(documents: Documents, kind: Sold | 'subscriptions') {
   documents.guard(`users/{uid}/${kind}/{id}`, ({ params, before, after, trusted }) => {
     if (trusted || !after) return;
@@ -20,7 +22,7 @@ export function guardOwnCopies(documents: Documents, kind: Sold | 'subscriptions
       refuse('This can only be changed together with what staff have before them. Please contact staff.');
     }
   });
-  // members choose the ids, and what they send would take the place of the other one once staff archive it
+  // members choose the ids: one that exists in the archive would replace the archived record later
   documents.guard(`${kind}/{id}`, ({ params, before, after, trusted }) => {
     const { archive } = copiesOf(kind, { id: params['id']! });
     if (!trusted && !before && after && archive && documents.read(archive)) {
@@ -29,7 +31,7 @@ export function guardOwnCopies(documents: Documents, kind: Sold | 'subscriptions
   });
 }
 
-/** Puts both copies right. */
+/** Corrects fields in both copies. */
 export function correctCopies(
   documents: Documents,
   { correct, write, params }: Guarded,

@@ -27,7 +27,7 @@ import { putBack, seller, takeStock } from './stock.ts';
 
 export const mostLines = 500;
 
-/** Members order what is in their cart, for what it costs. The order empties it. */
+/** Order validation: lines, prices, discounts, stock and payment of a member's order. The order empties their cart. */
 export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: Paying) {
   documents.guard('orders/{id}', (change) => {
     const { before, after, trusted, write } = change;
@@ -50,7 +50,7 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
     if (!status) refuse('Orders have no status to begin with, so none can be made. Please contact staff.');
     const person = buyer(documents, uid);
     const byCard = order.paid && order.paymentType === 'stripe';
-    // a code that has expired while its owner was paying still counts
+    // a discount code that expired during the payment still counts
     const time = (byCard && paymentOf(documents, paymentId)?.begunAt) || change.time;
     const location = locationOf(documents, order);
     const taxRate: number | null = (location && documents.read(`${locationsPath}/${location}`)?.['taxRate']) || null;
@@ -60,13 +60,13 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
 
     const claimed = claimsOf(documents, uid);
     const claims: Claim[] = [];
-    /** Lines that waited for their buyer. */
+    /** Lines that were reserved during the payment. */
     const kept = new Set<string | null>();
     const lines = Array.isArray(order.cart) ? order.cart : [];
     if (!lines.length || new Set(lines.map((line) => line?.id)).size < lines.length) {
       refuse('Your cart has changed meanwhile. Please look at it again.');
     }
-    // everybody else waits while they are looked up
+    // looking them up blocks everybody else
     if (lines.length > mostLines) refuse('This is too much for one order. Please send it in parts.');
     const cart = lines.map((line): CartLineRecord => {
       const stored =
@@ -80,13 +80,13 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
         one.id === stored.id && one.quantity === quantity && (one.rewardActive ?? null) === rewardActive;
       const promised: CartLineRecord | undefined = paying.take(uid, 'orders', isSame)?.['cart'][0];
       if (promised) kept.add(stored.id);
-      // whoever is paying pays what they have seen
+      // the price that the buyer saw when the payment began
       const { product } = promised && promised.product.price === line.product?.price ? promised : stored;
-      // it may have been in the cart before its rules
+      // the line may be older than the product's rules
       const choice = (!promised && choiceProblemOf(documents, product)) || amountProblem({ product, quantity });
       if (choice) refuse(`${choice} Please put "${product.title}" into your cart again.`);
       const problem = problemOf(line.discountActive, product.id);
-      // nobody typed a code that came with the line
+      // the code was in the cart already, so the message is about the line
       const hasEnded = problem && textOf(line.discountActive) === textOf(stored.discountActive);
       if (hasEnded) refuse(`The discount on "${product.title}" has ended. Please change its quantity, or put it into your cart again.`);
       if (problem) refuse(problem);
@@ -134,7 +134,7 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
       ...{ shippingRequired: settings.requireShippingSelection, shippingPrice: totals.shipping, taxIncluded: totals.tax },
       ...{ paidAt: byCard ? change.time : null, inappFeesApplied: fees, tipIncluded: 0, refundedAmount: 0, chargeId: null },
       ...{ discountApplied: totals.discount, shipped: false, archived: false, stockTaken: true },
-      // staff read these as their own
+      // these fields are for staff only
       ...{ invoiceNote: null, invoiceImage: null, mode: null },
     });
     write(...cart.map(({ id }) => ({ type: 'delete' as const, path: `users/${uid}/cart/${id}` })));
@@ -144,17 +144,17 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
   });
 }
 
-/** Whether somebody has it in their hands. What comes back from there may be broken, so staff take it in themselves. */
+/** Whether the customer has received it. Then staff put returned goods back into stock themselves. */
 function hasLeft(documents: Documents, { shipped, mode, status }: OrderRecord): boolean {
   const steps = checkoutSettings(documents).orderStatus;
   return shipped || mode === posMode || (status !== firstStatus(steps) && !nextStatus(steps, status));
 }
 
-/** Staff set the price and sell what nobody has counted, but they have a cart and claims, too, as have those whom they serve. */
+/** A sale by staff: any price, and never refused for stock. Stock, stamps and cart are updated all the same. */
 function soldByStaff(documents: Documents, change: Guarded, order: OrderRecord) {
   const { uid, cart } = order;
   const lines = Array.isArray(cart) ? cart : [];
-  // what comes back from the archive was taken when it was sold
+  // an order from the archive was taken from the stock when it was sold
   if (order['stockTaken'] !== true) {
     takeStock(documents, change, locationOf(documents, order), lines);
     correctCopies(documents, change, 'orders', uid, { stockTaken: true });
@@ -169,7 +169,7 @@ function shippingOf(documents: Documents, { shippingMethod }: OrderRecord, { gro
   if (!shippingMethod) return null;
   const id = String(shippingMethod.id);
   const stored = find(documents, shippingMethodsPath, id) as ShippingMethodRecord | null;
-  // where the business sends to is the page's matter
+  // the country is checked by the page only
   const country = stored?.restrictToCountries?.[0] ?? '';
   if (!stored || stored.disabled || !offeredShipping([stored], { groups, locationId, country }).length) {
     refuse("Your order can't be sent this way any more. Please select another one.");

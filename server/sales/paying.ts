@@ -1,3 +1,5 @@
+/** Reservations (stock holds): what people are paying for right now counts as sold for everybody else. */
+
 import type { Data } from '#domain/documents';
 import type { Clock } from '../business.ts';
 import type { Sold } from './guard-copies.ts';
@@ -5,7 +7,7 @@ import type { Sold } from './guard-copies.ts';
 const longest = 10 * 60 * 1000;
 const day = 24 * 60 * 60 * 1000;
 
-/** A booking, or an order with one of its lines. */
+/** One reserved thing: a booking, or an order with a single line. */
 interface Kept {
   thing: string;
   record: Data;
@@ -14,12 +16,12 @@ interface Kept {
 interface Turn {
   kind: Sold;
   kept: Kept[];
-  /** Also those that have been taken since. */
+  /** All that was reserved, including what has been stored since. */
   things: ReadonlySet<string>;
   since: number;
 }
 
-/** Of a calendar somebody keeps one time, of classes and tickets all that they are paying for. */
+/** What a payment reserves: one time of a calendar, or all places and products. */
 function thingsIn(kind: Sold, records: readonly Data[]): Kept[] {
   if (kind === 'orders') {
     return records.flatMap((order) =>
@@ -34,12 +36,12 @@ function thingsIn(kind: Sold, records: readonly Data[]): Kept[] {
 }
 
 /**
- * What people are paying for right now. For everybody else it counts as sold. Somebody keeps a product, or a bookable with all its dates,
- * for ten minutes a day, however often they press Pay. After that they get what is left when their money comes.
+ * Each person can reserve a product, or a bookable with all its dates, for ten minutes a day, however often they press Pay. After that
+ * they get whatever is left when their money comes.
  */
 export class Paying {
   private readonly turns = new Map<string, Turn>();
-  /** How long somebody has kept a thing since a day began for them. */
+  /** How long somebody has reserved a thing, and since when that is counted. */
   private readonly spent = new Map<string, { from: number; time: number }>();
   private readonly clock: Clock;
 
@@ -76,7 +78,7 @@ export class Paying {
     }
   }
 
-  /** For a guard: what is left ends with the batch, whose other records still take theirs. */
+  /** For a guard: ends the reservation after the batch, as its other records still need theirs. */
   endWithBatch(uid: string) {
     const turn = this.turns.get(uid);
     queueMicrotask(() => {
@@ -84,7 +86,7 @@ export class Paying {
     });
   }
 
-  /** Takes one of the things that are kept for somebody. Whatever staff have sold meanwhile, this is theirs. */
+  /** Uses one reservation of this person. It is theirs, whatever staff have sold meanwhile. */
   take(uid: string, kind: Sold, fits: (record: Data) => boolean): Data | null {
     const turn = this.turns.get(uid);
     const found = turn?.kind === kind && turn.kept.find((one) => fits(one.record) && this.isKept(uid, turn, one));

@@ -1,3 +1,5 @@
+/** What members' apps may write when they buy. Staff and the backend aren't limited. */
+
 import { copiesOf } from '#domain/copies';
 import { type Data, DocumentError, type Write, newId } from '#domain/documents';
 import { decode, isMap } from '#domain/encoding';
@@ -15,10 +17,10 @@ import { guardOrders, mostLines } from './orders.ts';
 import { Paying } from './paying.ts';
 import { type SoldLine, seller } from './stock.ts';
 
-/** Ends a write that was only tried. */
+/** Thrown to roll back the dry run. */
 const passed = new Error('This would be stored.');
 
-/** What a member's own app may write of what the business sells. Staff and the backend pass. */
+/** The guards run in the order in which they are registered: the cart's prices come before the order that uses them. */
 export function addSales(business: Business) {
   const { clock, documents, functions } = business;
   followSales(business);
@@ -36,8 +38,8 @@ export function addSales(business: Business) {
     path: 'stripeExpressApp/sales/check',
     who: 'member',
     /**
-     * Whether these records could be stored once so much is paid for them. Every guard is asked, and nothing stays but for the things,
-     * which wait for their buyer.
+     * Dry run before a payment: writes the records as if they were paid, with all guards, and rolls back. What they contain stays
+     * reserved for the buyer.
      */
     async run({ caller, body }): Promise<{ message: string | null }> {
       const { kind, amount, records } = body;
@@ -83,14 +85,14 @@ export function addSales(business: Business) {
   functions.add({
     path: 'stripeExpressApp/sales/left',
     who: 'member',
-    /** Somebody has closed the payment sheet. */
+    /** The payment was cancelled, so the reservation ends. */
     run: ({ caller }) => void paying.end(caller!.uid),
   });
 
   functions.add({
     path: 'stripeExpressApp/product/inventory',
     who: 'member',
-    /** Which lines of a cart could be sold now. */
+    /** Which lines of a cart are in stock. */
     run({ caller, body }) {
       const { cart, activeLocation } = body;
       if (!Array.isArray(cart) || cart.length > mostLines) throw new CallError(400, 'Which cart is it?');

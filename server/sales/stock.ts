@@ -1,3 +1,5 @@
+/** Inventory: what is in stock, and counting it down and up. */
+
 import { chosenOptions } from '#domain/cart';
 import type { Data } from '#domain/documents';
 import type { CartLineRecord, OrderRecord } from '#domain/orders';
@@ -8,14 +10,17 @@ import { find } from '../documents/find.ts';
 type Reader = Pick<Documents, 'read'>;
 export type SoldLine = Pick<CartLineRecord, 'product' | 'quantity'>;
 
-/** The copy in a cart is older. */
+/** The product as it is stored. The copy in a cart may be older. */
 const stored = (documents: Reader, { product }: SoldLine) => find(documents, productsPath, product?.id) as ProductRecord | null;
 
 const optionsOf = ({ product }: SoldLine): string[] =>
-  // what is sold at the till names the others, too
+  // lines from the till also list the options that weren't chosen
   chosenOptions(product).flatMap(({ id, active }) => (active === false ? [] : (id ?? [])));
 
-/** Takes a line from what a location has for somebody, or tells that it can't be sold. What others are paying for has gone. */
+/**
+ * Returns a function that takes lines from a location's stock one by one, and tells whether each is available. What others are paying for
+ * (`others`) is gone.
+ */
 export function seller(documents: Reader, locationId: string | null, groups: readonly string[], others: readonly Data[]) {
   const stock = new Stock(locationId);
   const viewer = { platforms: [], signedIn: true, locationId, groups };
@@ -29,17 +34,17 @@ export function seller(documents: Reader, locationId: string | null, groups: rea
   return (line: SoldLine) =>
     take(
       line,
-      // on which device the app runs is the page's matter
+      // whether it is sold on this device is checked by the page only
       (product) => isForSale({ ...product, platforms: null }, viewer) && !stock.isShort(product, optionsOf(line), line.quantity),
     );
 }
 
 type Counting = (documents: Reader, change: Guarded, locationId: string | null, lines: readonly SoldLine[]) => void;
 
-/** Counts down what has been sold. */
+/** Takes sold lines from the stock. */
 export const takeStock: Counting = (...sale) => count(1, ...sale);
 
-/** Counts up again what nobody gets after all. */
+/** Puts lines back into the stock. */
 export const putBack: Counting = (...sale) => count(-1, ...sale);
 
 function count(times: 1 | -1, documents: Reader, { write }: Guarded, locationId: string | null, lines: readonly SoldLine[]) {
