@@ -1,4 +1,4 @@
-/** What an analysis calls itself in its own address. The message is a teaser, so it always trails off. */
+/** Title and teaser of an analysis (an embedded chart page), read from the parameters of its address. The teaser always ends with dots. */
 export function headingAndMessage(address: string, maxLength: number): { heading: string; message: string } {
   const params = new URLSearchParams(address.slice(address.indexOf('?') + 1));
   const heading = params.get('heading') || 'Analytics';

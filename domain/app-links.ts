@@ -1,4 +1,4 @@
-/** `links/{id}` of the maker's database: a short address that leads to the app on any device. */
+/** Short links. `links/{id}` in the maker's database: a short address that opens the app on any device. */
 export interface AppLinkRecord {
   /** Stored as null: the document's own id counts. */
   id: string | null;
@@ -20,7 +20,7 @@ export interface AppLinkRecord {
 
 export const appLinksPath = 'links';
 
-/** The backend refuses a link that somebody has by then, with this sentence. So whoever adds one needs no look before. */
+/** The backend's answer when a short link is taken. No need to check before adding one. */
 export const linkTaken = 'Your proposed link is already taken. Please try another.';
 
 export const newAppLink = (uid: string, own: Partial<AppLinkRecord> = {}): AppLinkRecord => ({
@@ -39,7 +39,7 @@ export const newAppLink = (uid: string, own: Partial<AppLinkRecord> = {}): AppLi
   ...own,
 });
 
-/** The short address itself. People type whatever they like, and some signs mean something else in an address. */
+/** The short link itself, with special characters escaped. */
 export const appLinkAddress = (server: string, linkId: string | null) =>
   `${server}/go/${(linkId ?? '').replace(/[\s%?#\\]|\/$/g, encodeURIComponent)}`;
 

@@ -1,11 +1,13 @@
+/** Automations (workflow rules): what starts a rule, and the steps that follow. */
+
 import type { Channel } from './reminders.ts';
 
 export const autoprocessorsPath = 'autoprocessors';
 
-/** The marker of rules that remind of bookings. Their steps may come before the start. */
+/** The marker of booking reminders. Only their steps may come before the start. */
 export const autoreminder = 'autoreminder';
 
-/** What rules can be narrowed to, by the trigger that brings it. */
+/** Kinds of things that a rule can be limited to. */
 export type TriggerAsset = 'order' | 'booking' | 'subscribe' | 'form' | 'segment';
 
 /** The events that start a rule, as the editor calls them, with what each can be narrowed to. */
@@ -25,7 +27,7 @@ export type TriggerType = (typeof triggers)[number]['value'];
 
 /** `autoprocessors/{id}`: what starts a series of steps for a member, and what ends it. */
 export interface AutoprocessorRecord {
-  /** Readers take the document's own. */
+  /** Not used: the document's own id counts. */
   id: string | null;
   name: string | null;
   marker: string | null;

@@ -1,3 +1,5 @@
+/** What can be booked: calendars, events and classes, their items and rules. */
+
 import { type OpeningSplit, weekdays } from './opening-hours.ts';
 import { openToAll } from './visibility.ts';
 
@@ -5,16 +7,16 @@ export const bookablesPath = 'bookables/bookables/bookables';
 export const bookableGroupsPath = 'bookableGroups/bookableGroups/bookableGroups';
 export const placeholdersPath = 'bookingPlaceholders';
 
-/** How time looks in which nobody can book. */
+/** Colours of blocked time in a calendar. */
 export const blockedOut = { primary: '#cccccc', secondary: '#e8e8e8' };
 
-/** `bookingPlaceholders/{id}`: time of a calendar that is kept free. */
+/** `bookingPlaceholders/{id}`: blocked time of a calendar. */
 export const newPlaceholder = (bookable: string, period: { start: Date; end: Date }) => ({
   ...{ ...period, title: 'Blocked out', color: blockedOut, bookable },
   meta: { bookableId: bookable, type: 'placeholder', id: '' },
 });
 
-/** Staff read "Calendar", "Event" and "Class". */
+/** Staff see "Calendar" (ongoing), "Event" and "Class" (recurring). */
 export type BookableType = 'ongoing' | 'event' | 'recurring';
 
 /** An appointment type of a calendar, a ticket type of an event, or one date of a class. Lengths count the calendar's intervals. */
@@ -39,21 +41,21 @@ export interface BookableItem extends Partial<ReturnType<typeof newBookableItem>
   postBookingPrepLength?: number | null;
   splitBookingGap?: number | null;
   splitBookingLength?: number | null;
-  /** When it can begin. The backend keeps it right; without it, nothing has been worked out yet. */
+  /** Free start times, kept up to date by the backend. Missing until they have been computed. */
   availableTimes?: Date[] | null;
   // of a class or an event
   /** Without one, there is no limit. */
   capacity?: number | null;
   /** The people who come. The backend counts them. */
   number?: number | null;
-  /** Staff have closed it: who books waits. */
+  /** Closed by staff: new bookings go on the waiting list. */
   full?: boolean | null;
   // of a class
   startTime?: Date | null;
   endTime?: Date | null;
   /** The rule that made it. */
   configId?: string | null;
-  /** Known on a member's screen only. */
+  /** Set in the app only, never stored. */
   userHasAlreadyBookedStatus?: string | null;
 }
 
@@ -75,20 +77,20 @@ export const newClassItem = (id: string): BookableItem => ({
   userHasAlreadyBookedStatus: null,
 });
 
-/** What members narrow a long list of items by. Items name theirs in `filterIds`; an id without a filter counts for nothing. */
+/** A filter for long lists of items. Items name theirs in `filterIds`. */
 export const newItemFilter = (id: string) => ({
   id,
   name: null as string | null,
   description: null as string | null,
   icon: null as string | null,
   image: null as string | null,
-  /** Says nothing: the list has the order that staff gave it. */
+  /** Not used: the order of the list counts. */
   index: 99,
 });
 
 export type BookableItemFilter = ReturnType<typeof newItemFilter>;
 
-/** A weekly stretch in which a calendar takes no appointments. An entry without a day or a start is none. */
+/** A weekly break of a calendar. Ignored while it has no day or start. */
 export interface RecurringUnavailability {
   id: string;
   name: string;
@@ -197,7 +199,7 @@ export const newBookable = () => ({
   autoConfirm: true,
   autoRedeem: false,
   noteInstructions: null as string | null,
-  /** Neither can they move an appointment then. */
+  /** Counts for moving an appointment, too. */
   userCantCancelWithinXDaysPrior: null as number | null,
   autoRefundOnUserCancelPercentage: 100 as number | null,
   reservationMaxNumber: 10 as number | null,
@@ -207,7 +209,7 @@ export const newBookable = () => ({
   rewardCost: null as number | null,
   rewardPercentageDiscount: 100 as number | null,
   rewardClaimable: false,
-  /** One location. Its clocks count for everything that is booked here. */
+  /** One location. Its time zone counts for everything that is booked here. */
   availableAt: null as string | null,
   bookingReminderMessage: '',
   bookingPaymentMessage: '',

@@ -1,3 +1,5 @@
+/** Bookings: their price, and when members may cancel or move them. */
+
 import { type BookableItem, type BookableRecord, itemsOf, withItems } from './bookables.ts';
 import { type DiscountCode, discountOn } from './discounts.ts';
 import type { Data } from './documents.ts';
@@ -22,7 +24,7 @@ export interface BookingRecord extends Data {
   firstName?: string | null;
   lastName?: string | null;
   location: string;
-  /** Copies, as they were when it was booked. The item's price is what this booking costs. */
+  /** Snapshots from the time of booking. The item's `price` is the price of this booking. */
   bookable: BookableRecord;
   bookableItem: BookableItem;
   bookableId: string;
@@ -63,7 +65,7 @@ export function newBooking(
   };
 }
 
-/** Whether members say how many they are. Older bookables have a field of their own for it. */
+/** Whether members enter the number of people. Older bookables have another field for it. */
 export const asksNumber = ({ allowUserInputNumber, showBookingNumber }: BookableRecord & { showBookingNumber?: boolean }): boolean =>
   !!(allowUserInputNumber || showBookingNumber);
 
@@ -84,15 +86,15 @@ export function bookingPrice({ price }: Pick<BookableItem, 'price'>, { number = 
   return { price: exact(full - discount), discount };
 }
 
-/** The item and its terms, for `claimFor`. */
+/** Arguments for `claimFor`. */
 export const claimable = (bookable: BookableRecord, item: BookableItem): [Rewarded, Claimable] => [
   { assetType: 'bookable', assetId: bookable.id, subAssetId: item.id },
   { ...bookable, rewardClaimable: !!(bookable.rewardClaimable && item.rewardClaimable) },
 ];
 
 /**
- * How stamps pay for each of these items, one after the other, as the backend takes them; null unless they reach for all. Of several
- * items, all have to allow it.
+ * Which rewards pay for each of these items, in the order in which the backend takes the stamps. Null unless all items allow it and the
+ * balance covers all.
  */
 export function claimsFor(
   programs: readonly RewardProgramRecord[],
@@ -115,7 +117,7 @@ export function claimsFor(
 const minute = 60_000;
 const day = 24 * 60 * minute;
 
-/** What people read whose place or time somebody else has taken meanwhile. */
+/** Messages when a place or time has just been taken. */
 export const gone = {
   place: 'The time you selected is no longer available.',
   appointment: 'The time you selected is no longer available. Please select another time.',
@@ -124,7 +126,7 @@ export const gone = {
 
 export const costsNow = (price: number) => `This booking costs ${price.toFixed(2)} now. Please look at it again.`;
 
-/** Whether members can still book what begins then. Staff close some things earlier, and let people come late to others. */
+/** Whether members can still book something that begins at this time. Staff may set a limit before or after the start. */
 export function isStillOffered(
   bookable: Pick<BookableRecord, 'type' | 'allowBookingXMinsAfter' | 'prohibitBookingXMinsPrior'>,
   start: Date,
@@ -134,7 +136,7 @@ export function isStillOffered(
   return start.getTime() >= now.getTime() - late * minute;
 }
 
-/** The bookable as its bookings keep it: of all that can be booked there, only what was. A class has hundreds of dates before long. */
+/** The snapshot for a booking: the bookable with the booked item only. A class can have hundreds of others. */
 export function copyForBooking<T extends Partial<BookableRecord>>(bookable: T, itemId: string): T {
   const copy = copyOfBookable(bookable);
   return withItems(
@@ -143,7 +145,7 @@ export function copyForBooking<T extends Partial<BookableRecord>>(bookable: T, i
   );
 }
 
-/** The bookable as the history keeps it. Its free times alone would make each entry huge. */
+/** The snapshot for the change history, without free times, which would make it huge. */
 export function copyOfBookable<T extends Partial<BookableRecord>>(bookable: T): T {
   const { ongoingOptions } = bookable;
   return ongoingOptions
@@ -155,7 +157,7 @@ export function copyOfItem({ availableTimes: _, ...item }: BookableItem): Bookab
   return item;
 }
 
-/** An appointment takes place when people choose. */
+/** Start and end of a booking. For appointments the member chooses the start. */
 export function bookedTime(bookable: BookableRecord, item: BookableItem, chosen: Date | null) {
   const { startTime = null, endTime = null } = bookable.type === 'event' ? (bookable['eventOptions'] ?? {}) : item;
   if (bookable.type !== 'ongoing') return { startTime, endTime };
@@ -163,7 +165,7 @@ export function bookedTime(bookable: BookableRecord, item: BookableItem, chosen:
   return { startTime: chosen, endTime: chosen && new Date(chosen.getTime() + minutes * minute) };
 }
 
-/** What goes back to the card, in whole cents, when a member cancels: a share of the price without fees, less what staff have given back. */
+/** The refund in cents when a member cancels: a share of the price without fees, minus earlier refunds. */
 export function cancelRefund(
   booking: Pick<BookingRecord, 'bookable' | 'bookableItem' | 'paid' | 'paymentMethod' | 'paymentAmount'> & { refundedAmount?: number },
 ): number {
@@ -179,7 +181,7 @@ export function cancelRefund(
 export const claimedProgram = (booking: Data): string | null =>
   [booking['claimableRewardProgram'], booking['rewardClaimerActive']?.rewardProgramId].find((id) => typeof id === 'string') ?? null;
 
-/** What somebody has paid for a booking with, in the units of this program. Older ones only know how they were claimed. */
+/** How many stamps were paid for a booking. Older ones only know the reward rule. */
 export function pointsPaid(booking: BookingRecord, program: RewardProgramRecord | null): number {
   const { bookable, bookableId, bookableItemId, claimsTaken, rewardClaimerActive } = booking;
   if (claimsTaken && bookable.rewardCost) return bookable.rewardCost;
@@ -190,13 +192,13 @@ export function pointsPaid(booking: BookingRecord, program: RewardProgramRecord 
   return (rules.length === 1 || rewardClaimerActive) && rules[0] ? (rules[0].claimCost ?? 0) : 0;
 }
 
-/** Whether somebody has come, or got what was booked. Some bookings are redeemed from the start, which says nothing. */
+/** Whether the booking was used. Bookings that are redeemed automatically don't tell. */
 export const wasUsed = ({ redeemed, bookable }: Pick<BookingRecord, 'redeemed' | 'bookable'>): boolean => redeemed && !bookable?.autoRedeem;
 
 type Change = 'cancel' | 'change';
 const words = { cancel: ['cancelled', 'cancellations'], change: ['changed', 'changes'] } as const;
 
-/** Why a member can't cancel a booking or change its time by now, or null. */
+/** Why a member can't cancel or move a booking now, or null. */
 export function changeProblem(booking: Pick<BookingRecord, 'bookable' | 'startTime' | 'redeemed'>, what: Change, now: Date): string | null {
   const { bookable, startTime } = booking;
   const { type, allowUserCancel, userCantCancelWithinXDaysPrior: days } = bookable ?? ({} as Partial<BookableRecord>);

@@ -1,3 +1,5 @@
+/** The shopping cart's lines. */
+
 import type { DiscountCode } from './discounts.ts';
 import type { Data } from './documents.ts';
 import { type CartLineRecord, type SoldProduct, linePrice } from './orders.ts';
@@ -16,7 +18,7 @@ export const optionsText = (product: Data | null | undefined): string =>
     .map(({ name }) => name)
     .join(', ');
 
-/** The same for every line of the same thing. */
+/** A key that is equal for the same product with the same options. */
 export const choiceOf = (product: Data | null | undefined): string =>
   [
     product?.['id'],
@@ -25,7 +27,7 @@ export const choiceOf = (product: Data | null | undefined): string =>
       .sort(),
   ].join();
 
-/** A product with those of its options that are `active`. It has a copy of its own from here on. */
+/** A new line, with a copy of the product and its `active` options. */
 export function newLine(product: SoldProduct, quantity: number): CartLineRecord {
   const options = chosenOptions(product).filter(({ active }) => active);
   const own = { rewardEligible: null, rewardActive: null, discountActive: null, tax: 0, done: false };
@@ -33,7 +35,7 @@ export function newLine(product: SoldProduct, quantity: number): CartLineRecord 
   return { ...line, ...linePrice(line) };
 }
 
-/** What changes in a line that holds the same already. Its code is worked out again, or makes room for the one that applies now. */
+/** The changes when more of the same is added to a line. Its discount is computed again. */
 export function withMore(line: CartLineRecord, { product, quantity, discountActive }: CartLineRecord) {
   const now = {
     product: { ...line.product, orderNotes: product['orderNotes'] ?? line.product['orderNotes'] ?? null },
@@ -43,15 +45,15 @@ export function withMore(line: CartLineRecord, { product, quantity, discountActi
   return { ...now, ...linePrice({ ...line, ...now }) };
 }
 
-/** What a member chooses for a line at the checkout. It is stored with the order, and judged there. */
+/** What a member chooses for a line at the checkout. Stored and checked with the order. */
 export interface LineChoice {
   discountActive: DiscountCode | null;
   rewardActive: string | null;
 }
 
 /**
- * A stored cart as its member sees it: with what they have chosen for its lines, by their ids, and with the rewards that could pay
- * for the others. What one line takes from a balance is gone for the next.
+ * The cart as shown to its member: with the codes and rewards they have chosen, by the lines' ids, and with rewards that could pay for
+ * other lines. A balance is shared between lines, one after the other.
  */
 export function chosenCart(
   stored: readonly CartLineRecord[],

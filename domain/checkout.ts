@@ -6,7 +6,10 @@ import { isInGroup } from './visibility.ts';
 
 export const checkoutSettingsPath = 'checkoutSettings/checkoutSettings';
 
-/** `checkoutSettings/checkoutSettings`: how the business sells. Several pages edit it, each its own fields. */
+/**
+ * Checkout settings (`checkoutSettings/checkoutSettings`): payment, fees, discounts, shipping. Several pages edit it, each its own
+ * fields.
+ */
 export interface CheckoutSettings {
   /** A new order takes the first one. */
   orderStatus: StatusStep[];
@@ -93,12 +96,12 @@ export const newCheckoutSettings = (): CheckoutSettings => ({
 
 type Fees = Pick<CheckoutSettings, 'applyPaymentSurchage' | 'surchage' | 'applyPaymentPercentage' | 'percentage'>;
 
-/** What comes on top when somebody pays this much by card in the app. */
+/** The surcharge for paying this amount by card in the app. */
 export function cardFees(amount: number, settings: Fees): number {
   const share = settings.applyPaymentPercentage ? round(percentOf(amount, settings.percentage), 2) : 0;
   return sum([share, (settings.applyPaymentSurchage && settings.surchage) || 0]);
 }
 
-/** Whether one of the lists of those who may order names a member of these groups. Guests may not order at all. */
+/** Whether a member of these groups may order. Guests may not. */
 export const mayOrder = (allowed: readonly string[] | null | undefined, groups: readonly string[]): boolean =>
   !!allowed?.some((id) => isInGroup(id, groups));

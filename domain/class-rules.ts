@@ -1,3 +1,5 @@
+/** Recurring classes: the dates that weekly rules make, and what happens to them when a rule changes. */
+
 import {
   type BookableItem,
   type BookableRecord,
@@ -14,7 +16,7 @@ const minute = 60_000;
 const day = 24 * 60 * minute;
 const weeks = 6;
 
-/** What every date of a rule takes from it. */
+/** Fields that each date copies from its rule. */
 const sharedByRule = (rule: BookableRule) => ({
   name: rule.name ?? '',
   description: rule.description,
@@ -27,7 +29,7 @@ const sharedByRule = (rule: BookableRule) => ({
   restrictedGroups: [...(rule.restrictedGroups ?? [])],
 });
 
-/** The next time of day on a weekday (0 is Sunday), today included even if it is over, and so many weeks later. */
+/** Start and end on the next such weekday (0 is Sunday), today included even if it is over, plus `week` weeks. */
 function nextTimes(weekday: number, time: string | null, duration: number, zone: string, now: Date, week = 0) {
   const midnight = midnightAt(now, zone);
   const away = (weekday - new Date(midnight).getUTCDay() + 7) % 7;
@@ -59,18 +61,18 @@ const isNear = (a: Date | null | undefined, b: Date | null | undefined) => !!a &
 export const isSameOccurrence = (a: BookableItem, b: BookableItem) =>
   a.configId === b.configId && isNear(a.startTime, b.startTime) && isNear(a.endTime, b.endTime);
 
-/** Those of the first that the second lack. */
+/** Dates in `made` that `items` lacks. */
 export const missingIn = (made: readonly BookableItem[], items: readonly BookableItem[]) =>
   made.filter((one) => !items.some((item) => isSameOccurrence(one, item)));
 
 const week = 7 * day;
-/** The same weekday of a rule in another week, whatever the clocks do in between. */
+/** Whether both are the same weekday and time of a rule, in whichever week. Summer time doesn't matter. */
 const isInSameRow = (a: BookableItem, b: BookableItem) => {
   const distance = Math.abs(a.startTime!.getTime() - b.startTime!.getTime()) % week;
   return a.configId === b.configId && Math.min(distance, week - distance) <= 2 * 60 * minute;
 };
 
-/** Those that go on where a rule's dates end by now. One in between has been moved or deleted by staff, and doesn't come back. */
+/** New dates after the last one of each rule. Missing dates in between were moved or deleted by staff, and don't come back. */
 export function dueIn(made: readonly BookableItem[], items: readonly BookableItem[]) {
   const missing = new Set(missingIn(made, items));
   const isFollowed = (one: BookableItem) =>
@@ -79,22 +81,22 @@ export function dueIn(made: readonly BookableItem[], items: readonly BookableIte
 }
 
 /**
- * What becomes of the dates to come that a changed rule no longer asks for. A rule whose times are as before asks for no others:
- * then staff have moved them, and they are to `stay`.
+ * What happens to future dates that a changed rule no longer makes. They always `stay` if the rule's times haven't changed: then staff
+ * have moved them.
  */
 export type OldDates = 'stay' | 'reconcile' | 'retain' | 'delete';
 
 const timesOf = ({ days, startTime, duration }: BookableRule) => `${days.map(({ selected }) => selected)} ${startTime} ${duration}`;
 export const hasSameTimes = (a: BookableRule, b: BookableRule) => timesOf(a) === timesOf(b);
 
-/** Dates to come that a rule made, and would make no more. One that has begun still belongs to them. */
+/** Future dates of a rule that it wouldn't make any more, one that is running included. */
 export const outdatedBy = (rule: BookableRule, items: readonly BookableItem[], zone: string, now: Date) =>
   missingIn(
     items.filter(({ configId, endTime }) => configId === rule.id && endTime && endTime > now),
     occurrencesOf([rule], zone, now, () => ''),
   );
 
-/** The dates of a class once a rule was added or changed. What still fits keeps its id, and so its bookings. */
+/** The dates of a class after a rule was added or changed. Dates that still fit keep their id, and so their bookings. */
 export function withRule(items: readonly BookableItem[], rule: BookableRule, old: OldDates, zone: string, now: Date, newId: () => string) {
   const shared = sharedByRule(rule);
   const shares = items.map((item) => (item.configId === rule.id ? { ...item, ...shared } : item));
@@ -114,7 +116,7 @@ function inStep(items: readonly BookableItem[], rule: BookableRule, old: OldDate
   ]);
 }
 
-/** For each new date the old one that goes on as it. The nearest find each other first, so that nobody's booking moves by a week. */
+/** Pairs new dates with old ones, whose id they keep. The closest pair first, so that no booking moves by a week. */
 function nearest(old: readonly BookableItem[], added: readonly BookableItem[]) {
   const pairs = old.flatMap((from) =>
     added.map((to) => ({ from, to, away: Math.abs(from.startTime!.getTime() - to.startTime!.getTime()) })),
@@ -129,7 +131,7 @@ function nearest(old: readonly BookableItem[], added: readonly BookableItem[]) {
   return found;
 }
 
-/** The dates once a rule is gone: without its own, or with them as if staff had made each by hand. */
+/** The dates after a rule was deleted: without its dates, or with them as single dates. */
 export const withoutRule = (items: readonly BookableItem[], ruleId: string | null, keepDates: boolean): BookableItem[] =>
   keepDates
     ? items.map((item) => (item.configId === ruleId ? { ...item, configId: null } : item))
@@ -152,7 +154,7 @@ export function ruleFrom(item: BookableItem, zone: string, id: string): Bookable
   };
 }
 
-/** The dates once one of them became a rule, and with it all that are like it. Those beyond its weeks go. */
+/** The dates after a single one was made into a rule, which takes over all that are like it. */
 export function asRule(items: readonly BookableItem[], rule: BookableRule, zone: string, now: Date, newId: () => string) {
   const isLike = (item: BookableItem) => {
     if (item.configId || !item.startTime || !item.endTime) return false;
@@ -166,7 +168,7 @@ export function asRule(items: readonly BookableItem[], rule: BookableRule, zone:
 
 export const repeats = { daily: [1, 'day'], weekly: [1, 'week'], monthly: [1, 'month'], quaterly: [3, 'month'] } as const;
 
-/** A date and those that follow it, at the same time of day. A month without the 31st has it on its last day, and so have the next. */
+/** A date and its repeats at the same time of day. In shorter months the 31st becomes the last day. */
 export function seriesOf(item: BookableItem, number: number, interval: keyof typeof repeats, zone: string, newId: () => string) {
   const [amount, unit] = repeats[interval];
   const later = (time: Date) => momentOf(dayjs.utc(shownAt(time, zone)).add(amount, unit).valueOf(), zone);
@@ -178,7 +180,7 @@ export function seriesOf(item: BookableItem, number: number, interval: keyof typ
   return series;
 }
 
-/** The times of all classes at a location, as pauses of a calendar there. */
+/** The times of all classes at a location, as weekly breaks of a calendar. */
 export const pausesForClasses = (bookables: readonly BookableRecord[], availableAt: string | null, newId: () => string) =>
   bookables
     .filter((bookable) => bookable.type === 'recurring' && bookable.availableAt === availableAt)

@@ -1,3 +1,5 @@
+/** Custom code (markup, styles, scripts) that staff write into pages. */
+
 import { newId } from './documents.ts';
 
 /** A script that staff wrote for a page. Every attribute is set on the script element as it is. */
@@ -47,11 +49,11 @@ export const newCodeBlock = (): CodeBlock => ({
   index: 99,
 });
 
-/** What a block puts into the page. Scripts inside markup never run; a block's own list does. */
+/** The HTML of a block. Scripts inside it never run; those in the block's list do. */
 export const returnCombinedContent = ({ markdown, html, styles, links }: Partial<CodeBlock>): string =>
   [markdown, html, styles && `<style>${styles}</style>`, links].filter(Boolean).join('');
 
-/** A code page as it is shown: its own id stands in the place of "{{id}}", but for the footer. */
+/** A code page ready to be shown, with its id in place of "{{id}}" everywhere but in the footer. */
 interface ShownPage {
   title: string;
   headingIcon: string | null;

@@ -1,3 +1,5 @@
+/** Content pages that staff design: sections, backgrounds, and queries that fill them with records. */
+
 import type { CodeBlock } from './code-blocks.ts';
 import type { CtaElement, Overlay, Twelfths } from './cta-element.ts';
 import { newId, type Operator } from './documents.ts';
@@ -101,7 +103,7 @@ export interface ContentPageRecord extends VisibilityRule, Background {
   noCard: boolean;
   /** Headings and descriptions are cut after so many lines. */
   wrapText: boolean;
-  /** One of the page's blocks that draws every element. */
+  /** Id of a code block of this page that draws each element. */
   useCodeIdAsElement: string | null;
 
   // The query whose records become elements
@@ -261,7 +263,7 @@ export interface ContentContainerRecord extends VisibilityRule, Background {
   index: number;
   archived: boolean;
   backgroundAngle: null;
-  /** Nothing chosen is a list. */
+  /** Null is a list. */
   displayProperty: 'stack' | 'index' | null;
 }
 

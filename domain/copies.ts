@@ -1,8 +1,8 @@
 import type { Data } from './documents.ts';
 
 /**
- * Records that exist twice under one id: the copy that staff and the backend work with, and the member's own. What is done
- * goes from the first place into the archive; the member keeps theirs, marked as `archived`.
+ * The copies of a record. Bookings, orders and the like exist twice under one id: the business works with one, the member keeps the
+ * other. Finished ones move to the archive; the member's copy stays, marked as `archived`.
  */
 const places = {
   bookings: { business: 'bookings', member: 'bookings', archive: 'bookingsArchive' },
@@ -14,7 +14,7 @@ const places = {
 
 export type Copied = keyof typeof places;
 
-/** What has to be known of a record to find its copies. Without a `uid`, as for somebody without an account, no member has one. */
+/** What is needed to find a record's copies. Customers without an account have no `uid`, and no copy. */
 export interface Owned extends Data {
   id: string;
   uid?: string | null;

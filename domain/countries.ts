@@ -1,6 +1,6 @@
 /**
- * Dialling codes as the phone prefix chooser lists them. Some codes stand with several countries,
- * so a stored code doesn't tell which of them was chosen.
+ * Countries and dialling codes, as the phone prefix chooser lists them. Some countries share a code, so a stored code doesn't tell the
+ * country.
  */
 export const countryCodeList: readonly { country: string; code: string }[] = [
   { country: 'UK', code: '44' },
@@ -428,7 +428,7 @@ export const countryList: readonly string[] = [
   'Zimbabwe',
 ];
 
-/** Countries that maps call otherwise than the list above, or that it lacks. */
+/** Dialling codes of countries that maps name differently, or that the list above lacks. */
 const otherCodes: Readonly<Record<string, string>> = {
   ...{ Afghanistan: '93', Albania: '355', 'American Samoa': '1684', 'Åland Islands': '358', 'Bosnia & Herzegovina': '387' },
   ...{ 'British Virgin Islands': '1284', 'Cape Verde': '238', Chad: '235', 'Congo - Brazzaville': '242', 'Congo - Kinshasa': '243' },

@@ -1,3 +1,5 @@
+/** CTAs (call to action): elements to press on a page or in a sequence. */
+
 import { newId, type Data } from './documents.ts';
 import type { VisibilityRule } from './visibility.ts';
 
@@ -7,10 +9,7 @@ export type Twelfths = number | string;
 /** Who sees an element: the rule without its messages. */
 type Audience = Pick<VisibilityRule, 'requiredGroups' | 'restrictedGroups' | 'platforms' | 'authStates' | 'availableAt'>;
 
-/**
- * Something to tap on a page or in a sequence. What it leaves empty, its page decides for all its elements.
- * Measures are CSS texts, colours are the theme's names.
- */
+/** An element to press. Empty fields take the value of its section. Sizes are CSS texts, colours are names from the theme. */
 export interface CtaElement extends Audience {
   /** Other places than "inline" are shown nowhere. */
   position: string;
@@ -35,7 +34,7 @@ export interface CtaElement extends Audience {
   triggerSequenceNextOnCtaClick: boolean;
   alertMessage: string | null;
   addToGroup: string | null;
-  /** A segment to make for this element with the save that first stores it. */
+  /** Name of a segment that is made for this element when it is first saved. */
   newUserGroupName: string | null;
   /** Rewards name an element by it. */
   id: string | null;
@@ -69,7 +68,7 @@ export interface CtaElement extends Audience {
   iconSize: string | null;
   /** The record behind an element that a query has built. */
   meta: Data;
-  /** Roles on a page that shows what a query finds: the model of every element, and what stands around them. */
+  /** For sections that show records: this element is the template for each record, or stands before or after them. */
   dynamicTemplate: boolean;
   dynamicNone: boolean;
   dynamicExport: boolean;
@@ -149,7 +148,7 @@ export const newCtaElement = (own: Partial<CtaElement> = {}): CtaElement => ({
   ...own,
 });
 
-/** What leads somewhere in the app: an entry of the route catalogue, or a record that staff are editing. */
+/** A link target: an entry of the route catalogue, or a record that staff are editing. */
 interface LinkTarget extends Audience {
   route: string;
   title?: string | null;

@@ -3,8 +3,8 @@ import type { CtaElement, Overlay, Twelfths } from './cta-element.ts';
 import { gradientOver, hexToRGB } from './theme.ts';
 
 /**
- * How elements look: what an element says itself comes first, then what its section says for all, then a fixed value.
- * Stored records may lack any field. Null leaves the style to the control.
+ * Styles of elements (CTAs). The element's own setting comes first, then its section's, then a default. Stored records may lack any
+ * field.
  */
 type Element = Partial<CtaElement>;
 type Section = Partial<ContentPageRecord>;
@@ -298,7 +298,7 @@ export const sectionStyle = (section: Section, isIos: boolean) => ({
   'min-height': first(isIos ? section.minimumHeightIos : section.minimumHeightMd),
 });
 
-/** The colour that text stands on there. Null: what shines through decides. */
+/** The background colour behind the text. Null: whatever shines through. */
 export const groundOf = ({ backgroundColorOne, backgroundOpacity }: Partial<Background>): string | null =>
   Number(backgroundOpacity) >= 0.5 ? (backgroundColorOne ?? null) : null;
 

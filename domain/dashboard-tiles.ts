@@ -1,3 +1,5 @@
+/** The tiles of the staff dashboard, and who sees each. */
+
 import { features } from './collections.ts';
 import type { Data } from './documents.ts';
 import type { MenuEntry } from './menu.ts';
@@ -240,11 +242,11 @@ export const entityControls = (forms: readonly Data[], relators: readonly Data[]
   ...relators.map(({ id, name, icon }) => ({ name, icon: icon || 'globe', route: `/relators/${id}`, queryParams: { type: 'staff' } })),
 ];
 
-/** Those of staff's own pages that they want on the dashboard. */
+/** Staff's own pages that are shown on the dashboard. */
 export const ownControls = (staffPages: readonly MenuEntry[]): StaffControl[] =>
   staffPages
     .filter(({ route }) => route?.includes('display=control'))
     .map(({ title, icon, route }) => toControl([title || route!, icon || 'list', route!]));
 
-/** Those that show something of one member. "uid=uid" in their address becomes the member's own id. */
+/** Staff's own pages about a member. "uid=uid" in their address is replaced by the member's id. */
 export const memberPages = (staffPages: readonly MenuEntry[]) => staffPages.filter(({ route }) => route?.includes('uid=uid'));

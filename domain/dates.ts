@@ -9,5 +9,5 @@ dayjs.extend(timezone);
 dayjs.extend(advancedFormat);
 dayjs.extend(relativeTime);
 
-/** The date library with time zones, for app and backend alike. */
+/** The date library (dayjs) with time zones, for app and backend alike. */
 export { dayjs, type Dayjs };

@@ -1,10 +1,12 @@
+/** Discount codes (coupons): what they take off, and when they apply. */
+
 import { percentOf, round } from './money.ts';
 import { textOf } from './encoding.ts';
 import { isInGroup } from './visibility.ts';
 
 /**
- * An element of `discountCodes` in the checkout settings. What it reduces keeps a copy of it, which later changes don't reach.
- * A limit that isn't set is null.
+ * An element of `discountCodes` in the checkout settings. Orders and bookings keep a copy, which later changes don't reach. A limit that
+ * isn't set is null.
  */
 export interface DiscountCode {
   type: 'percentage' | 'fixed';
@@ -25,7 +27,7 @@ export interface DiscountCode {
   /** Applies without typing to the person or group and the product or bookable that it is limited to. */
   autoApply: boolean;
   firstPurchase: boolean;
-  /** A mark of the staff's. */
+  /** Only a note for staff. */
   singleUse: boolean;
 }
 
@@ -47,7 +49,7 @@ export const newDiscountCode = (own: Partial<DiscountCode> = {}): DiscountCode =
   ...own,
 });
 
-/** Where a code is to apply: bookings of a bookable, one line of the cart, or a whole order. */
+/** What a code is used for. */
 export type DiscountPlace = { kind: 'bookable' | 'product'; id: string } | { kind: 'order' };
 
 export interface Buyer {
@@ -114,8 +116,8 @@ function placeReasons({ restrictedUse, onlyBookable, onlyProduct }: DiscountCode
 }
 
 /**
- * The code that applies without being typed, its expiry and its other limits aside. It takes one that is limited to this person
- * or a group of theirs, and to this bookable or product.
+ * The code that applies by itself: one limited to this person or a group of theirs, and to this product or bookable. Expiry and other
+ * limits are checked elsewhere.
  */
 export function automaticDiscount(codes: readonly DiscountCode[], place: DiscountPlace, { uid, groups }: Buyer): DiscountCode | null {
   if (place.kind === 'order') return null;
@@ -128,10 +130,7 @@ export function automaticDiscount(codes: readonly DiscountCode[], place: Discoun
 export const discountAmount = ({ type, percentage, fixedDiscount }: DiscountCode): string =>
   `${type} : ${(type === 'fixed' ? fixedDiscount : percentage) ?? 0}`;
 
-/**
- * What speaks against the copy of a code that a booking, a line or an order of this person carries, or null. The copy may be
- * older than the code, as long as it takes off the same.
- */
+/** Why the code in a booking, cart line or order isn't valid, or null. The copy may be older than the code if the discount is the same. */
 export function usedDiscountProblem(
   codes: readonly DiscountCode[],
   used: DiscountCode,
@@ -147,15 +146,15 @@ export function usedDiscountProblem(
 }
 
 /**
- * The list with one code changed; with one added, if there was none before, or taken out, if there is none now. Codes have no
- * id, so it is found by all that it was. Null when it isn't there any more.
+ * The list of codes with `was` replaced by `now`; null adds or removes one. Codes have no id, so `was` is found by its content. Null when
+ * it isn't there any more.
  */
 export function withDiscount(codes: readonly DiscountCode[], was: DiscountCode | null, now: DiscountCode | null): DiscountCode[] | null {
   const place = was ? codes.map(textOf).indexOf(textOf(was)) : codes.length;
   return place < 0 ? null : codes.toSpliced(place, was ? 1 : 0, ...(now ? [now] : []));
 }
 
-/** What became of a code that isn't in a later list any more: what stands in its place, if nothing else has changed, or null. */
+/** The new version of a code that isn't in a later list any more, if it is the only one that changed; else null. */
 export function changedDiscount(before: readonly DiscountCode[], was: DiscountCode, after: readonly DiscountCode[]): DiscountCode | null {
   const place = before.map(textOf).indexOf(textOf(was));
   const now = after[place];

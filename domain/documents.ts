@@ -1,6 +1,6 @@
 /**
- * What app, backend and tests say to each other about documents: paths, queries and writes.
- * A collection path has an odd number of segments ("users/ab12/cart"), a document path an even one.
+ * The data model of the document database: paths, queries and writes. A collection path has an odd number of segments
+ * ("users/ab12/cart"), a document path an even one.
  */
 
 /** Anything that a document can hold. Dates are `Date` at any depth. */
@@ -26,7 +26,7 @@ export interface Order {
   direction: 'asc' | 'desc';
 }
 
-/** A place in the order: one value for each `orderBy`, then perhaps the document's id and path. */
+/** A cursor (pagination): one value for each `orderBy`, then perhaps the document's id and path. */
 export interface Cursor {
   values: unknown[];
   inclusive: boolean;
@@ -50,11 +50,11 @@ export interface QuerySpec {
 export type Write =
   | { type: 'set' | 'merge'; path: string; data: Data }
   | { type: 'update'; path: string; changes: [FieldPath, unknown][] }
-  /** Joined with what others wrote since this was read, as `joined` does it. Fields that neither names stay. */
+  /** A three-way merge with what others wrote since `read`. Fields in neither `read` nor `now` stay as they are. */
   | { type: 'edit'; path: string; read: Data; now: Data; byPlace?: readonly string[] }
   | { type: 'delete'; path: string };
 
-/** Stands in written data where a field's new value depends on its old one. */
+/** A change relative to the stored value, such as an increment. */
 export class FieldChange {
   readonly kind: 'increment' | 'arrayUnion' | 'arrayRemove';
   readonly operand: unknown;
@@ -81,7 +81,7 @@ export class DocumentError extends Error {
 const letters = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
 
 let heard: (id: string) => void = () => undefined;
-/** The backend asks which ids its handlers have made themselves. */
+/** The backend listens to new ids, to recognise repeated writes of a handler. */
 export const hearNewIds = (listener: typeof heard) => void (heard = listener);
 
 /** 20 letters and digits, made wherever the document is made. */

@@ -1,3 +1,5 @@
+/** Turns the records that a section's query finds into elements to press, and fills their templates. */
+
 import type { CodeBlock } from './code-blocks.ts';
 import type { ContentPageRecord } from './content.ts';
 import { newCtaElement, type CtaElement } from './cta-element.ts';
@@ -9,7 +11,7 @@ import { isMap } from './encoding.ts';
 
 type Section = Partial<ContentPageRecord>;
 
-/** Made from a record for the screen, and never stored. Its texts and address are final: nothing in them is a template. */
+/** An element made from a record. Never stored. Its texts are final, not templates. */
 interface BuiltElement extends CtaElement {
   built: true;
 }
@@ -24,8 +26,8 @@ export interface DynamicPage {
 }
 
 /**
- * The elements that stand for records, among those that staff have placed around them. `later` is any page but the first;
- * `pages` is whether the records can be read on.
+ * All elements of a section: those that staff placed, and those made from records. `later`: not the first page. `pages`: there may be
+ * more.
  */
 export function dynamicPage(
   section: Section,
@@ -81,7 +83,7 @@ const textPlace = (section: Section) => (showsTiles(section) && !section.useCode
 export const elementText = (element: CtaElement, field: 'cta' | 'description', section: Section, render: Render): string | null =>
   isBuilt(element) || textPlace(section) !== 'markup' ? element[field] : render(element[field], 'markup');
 
-/** Where a press leads. Parameters of the address can be in it. */
+/** Where a press leads. May use parameters of the address. */
 const elementRoute = (element: CtaElement, { parameters }: Asking, render: Render): string | null =>
   isBuilt(element) ? element.route : element.route && render(element.route, 'route', parameters);
 
@@ -91,7 +93,7 @@ export interface PressTarget {
   /** Outside of the app. */
   outside?: string;
   inside?: string;
-  /** Go into the address, beside those that are there. */
+  /** Added to the address. */
   parameters?: Record<string, string>;
 }
 
@@ -122,7 +124,7 @@ export function returnCodeTemplate(element: CtaElement, section: Section, render
       inline: render(inline, 'script', values),
       attributes: (attributes ?? []).map(({ attribute, value }) => ({
         attribute,
-        // A value can name a file that runs, but not where it comes from
+        // A value may name a script file, but not its server.
         value: render(value, /^on/i.test(attribute) ? 'script' : /^src$/i.test(attribute) ? 'part' : 'text', values),
       })),
     })),

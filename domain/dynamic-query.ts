@@ -1,9 +1,11 @@
+/** Builds a section's query from staff's settings and the address, safely (no injection). */
+
 import { geohashQueryBounds } from 'geofire-common';
 import type { ContentPageRecord, DynamicOrder, DynamicWhere } from './content.ts';
 import type { Condition, Data, Order, QuerySpec } from './documents.ts';
 import { keysOf, valueAt } from './queries.ts';
 
-/** What a query may take from outside. A value fills one part of a path, one field name or one value, and nothing else. */
+/** Values from outside that a query may use. Each can only fill one part of a path, one field name or one value. */
 export interface Asking {
   /** The parameters of the app's address. */
   parameters: Readonly<Record<string, string | undefined>>;
@@ -22,8 +24,8 @@ export type DynamicRead =
 export const pageSize = (section: Section) => Math.max(0, Math.trunc(Number(section.dynamicLimit))) || 10;
 
 /**
- * What a section's settings read: the first page, or what follows a record. Null where something that it asks for is missing
- * from the address, or nobody is signed in: then there are no records. Settings that make no sense throw.
+ * The query for one page of a section; `after` is the last record of the page before. Null when a parameter is missing or nobody is
+ * signed in. Throws for invalid settings.
  */
 export function dynamicRead(section: Section, asking: Asking, after?: Data | null): DynamicRead | null {
   const path = returnPath(section, asking);
@@ -64,7 +66,7 @@ export function returnPath({ dynamicPath }: Section, { parameters, uid }: Asking
   return filled ? path : null;
 }
 
-/** Names with commas between them: all of the first must be in the address, and none of the others. */
+/** Whether a condition applies: all `required` parameters are in the address, and none of the `excluded`. */
 function shouldApply(required: string | null | undefined, excluded: string | null | undefined, { parameters }: Asking): boolean {
   const isThere = (name: string) => !!parameters[name];
   return (!required || required.split(',').every(isThere)) && !(excluded && excluded.split(',').some(isThere));
@@ -84,7 +86,7 @@ function compared({ queryValue, staticValue, valueType }: DynamicWhere, { parame
   return isNaN(+date) ? undefined : date;
 }
 
-/** Where a record stands in the order, as the query takes it. */
+/** The cursor of a record. */
 function pageCursor(record: Data, order: Order[]): unknown[] {
   const entry = { path: '', id: String(record['id']), data: record };
   return [...order.map(({ field }) => valueAt(entry, keysOf(field)) ?? null), entry.id];

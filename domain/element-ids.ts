@@ -2,9 +2,8 @@ import { type Data, newId } from './documents.ts';
 import { copy, isMap, textOf } from './encoding.ts';
 
 /**
- * Menu entries, header bars, home rules and the like have no `id`. This tells them apart, so that two people in one list
- * keep each other's work. One without a mark gets what follows from all that it holds: everybody who reads it finds the
- * same, and it is stored along with the first edit of its list.
+ * Ids for list elements that have none, such as menu entries, so that edits by two people can be merged. An element without one gets a
+ * hash of its content: everybody who reads it computes the same. It is stored with the first edit of the list.
  */
 export interface WithElementId {
   listMark?: string;
@@ -18,7 +17,7 @@ export const hasElementId = (item: unknown): item is Required<WithElementId> => 
 /** A second element like this one. */
 export const duplicate = <T extends object>(element: T): T => ({ ...copy(element), ...(hasElementId(element) && newElementId()) });
 
-/** The same with a mark on each element without an `id`, at any depth. What has them all is the same object. */
+/** Adds an id to each element without one, at any depth. Returns the same object if nothing was missing. */
 export function withElementIds<T>(value: T): T {
   if (isMap(value)) {
     const inner = Object.entries(value).map(([key, held]) => [key, withElementIds(held)] as const);
@@ -35,7 +34,7 @@ export function withElementIds<T>(value: T): T {
   return result.every((item, i) => item === value[i]) ? value : (result as T);
 }
 
-/** Equal ones are counted. */
+/** A hash of the element, with a number behind it for equal elements. */
 function markFor(item: Data, taken: ReadonlySet<string | null>): string {
   let [high, low] = [1, 2];
   for (const letter of textOf(item)) {

@@ -1,11 +1,11 @@
 import { DocumentError, FieldChange, type Data } from './documents.ts';
 
 /**
- * Values as text, the same over the wire and in the database: JSON in which a date is a marked string.
- * Only texts carry marks, so every key and every text that people type comes back as it was.
+ * Serialization: values as JSON text, the same on the wire and in the database. Dates are strings with a marker in front. Texts that
+ * begin with the marker are escaped, so everything comes back as it was.
  */
 
-/** A character that nobody types, and that JSON leaves as it is. */
+/** The marker: a character that nobody types and that JSON doesn't escape. */
 const mark = '\x7f';
 
 const changeMarks = { increment: '+', arrayUnion: 'u', arrayRemove: 'r' } as const;
@@ -20,19 +20,19 @@ export function decode(text: string): unknown {
   return text.includes(mark) ? revive(value) : value;
 }
 
-/** A copy that shares nothing with what the caller goes on using. */
+/** A deep copy. */
 export const copy = <T>(value: T): T => decode(encode(value)) as T;
 
 export const isMap = (value: unknown): value is Data =>
   typeof value === 'object' && value !== null && !Array.isArray(value) && !(value instanceof Date) && !(value instanceof FieldChange);
 
-/** "__proto__" is a key like any other. */
+/** Sets a key safely, also "__proto__" (prototype pollution). */
 export function put(map: Data, key: string, value: unknown) {
   if (key === '__proto__') Object.defineProperty(map, key, { value, enumerable: true, configurable: true, writable: true });
   else map[key] = value;
 }
 
-/** The same for values that are equal, so that long lists needn't be compared item by item. */
+/** A text that is equal for equal values, whatever the order of their keys. */
 export const textOf = (value: unknown) => encode(sorted(value));
 
 function sorted(value: unknown): unknown {
@@ -47,7 +47,7 @@ function plain(value: unknown, at: string, depth: number): unknown {
     case 'string':
       return value.startsWith(mark) ? mark + value : value;
     case 'number':
-      // What an emptied number field gives. JSON has no word for it either.
+      // NaN, as from an empty number field, becomes null.
       return Number.isFinite(value) ? value : null;
     case 'boolean':
       return value;
@@ -64,7 +64,7 @@ function plain(value: unknown, at: string, depth: number): unknown {
   if (depth > deepest) throw new DocumentError('invalid', `"${at.slice(0, 100)}" is nested too deeply, or holds itself.`);
   if (Array.isArray(value)) {
     const list: unknown[] = [];
-    // one with holes has nulls there
+    // holes in the list become null
     for (const item of value) list.push(plain(item, at, depth + 1) ?? null);
     return list;
   }
@@ -120,7 +120,7 @@ const day = 24 * 60 * minute;
 let lastDay = { number: NaN, text: '' };
 const minutes = Array.from({ length: day / minute }, (_, at) => new Date(at * minute).toISOString().slice(10));
 
-/** Calendars hold times by the ten thousand, most of them on the day of the one before and without seconds. */
+/** Fast path for dates, since calendars hold tens of thousands: mostly the same day as the one before, without seconds. */
 function dateText(date: Date): string {
   const time = date.getTime();
   if (time % minute) return isoText(date);

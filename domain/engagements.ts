@@ -1,13 +1,15 @@
+/** Reactions and comments on chat messages. An "engager" is a set of reaction buttons. */
+
 import type { UserRecord } from './user-records.ts';
 
-/** One reaction of an engager. It keeps its id, whatever it is called later. */
+/** One reaction button. Its id stays when it is renamed. */
 export interface EngagerReaction {
   id: string;
   name: string | null;
   emoji: string | null;
 }
 
-/** `engagers/{id}`: what members can say to a message without words. */
+/** `engagers/{id}`: a set of reaction buttons. */
 export const newEngager = (newId: () => string) => ({
   id: null as string | null,
   name: null as string | null,
@@ -46,7 +48,7 @@ export const engagersPath = 'engagers';
 
 type Member = Pick<UserRecord, 'uid' | 'firstName' | 'lastName' | 'photo'>;
 
-/** The backend sees to it that the name, the picture and the time are true. */
+/** The backend corrects the name, the picture and the time. */
 export const newEngagement = (
   { uid, firstName, lastName, photo }: Member,
   subjectId: string,

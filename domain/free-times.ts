@@ -1,10 +1,12 @@
+/** Free appointment times (availability slots) of a calendar. */
+
 import type { BookableItem, BookableRecord, RecurringUnavailability } from './bookables.ts';
 import type { BookingRecord } from './bookings.ts';
 import { minutesOf, weekOf, weekdays } from './opening-hours.ts';
 import type { Hours } from './opening-state.ts';
 import { knownZone, midnightAt, momentOf, shownAt, zoneOffset } from './time-zones.ts';
 
-/** Everything that takes time of a calendar. All its appointment types share it. */
+/** Everything that takes up time in a calendar. All its appointment types share it. */
 export interface Calendar {
   bookable: Pick<BookableRecord, 'ongoingOptions'>;
   location: Hours;
@@ -22,7 +24,7 @@ const count = (value: unknown) => Math.max(0, Math.floor(Number(value) || 0));
 
 const meets = ([from, to]: Stretch, start: number, end: number) => from < end && start < to;
 
-/** What an appointment consists of, in minutes: after a `gap` it may go on for a `second` part, and `after` the first one comes preparation. */
+/** The parts of an appointment in minutes: `length`, then perhaps a `gap` and a `second` part, with preparation `after`. */
 export function lengthsOf(item: Partial<BookableItem>, interval: number) {
   const minutes = (intervals: unknown) => count(intervals) * interval;
   return {
@@ -33,7 +35,7 @@ export function lengthsOf(item: Partial<BookableItem>, interval: number) {
   };
 }
 
-/** The parts of an appointment at which somebody is there, and with the preparation after it all that it keeps busy. */
+/** The parts in which the customer is there, and the parts that keep the calendar busy. */
 function partsOf(item: BookableItem, interval: number) {
   const { length, gap, second, after } = lengthsOf(item, interval);
   const there: Stretch[] = second ? [[0, length], [length + gap, length + gap + second]] : [[0, length]]; // prettier-ignore
@@ -41,7 +43,7 @@ function partsOf(item: BookableItem, interval: number) {
   return { length, there, busy };
 }
 
-/** For a few stretches in a long time. */
+/** An index of time ranges by day, for quick overlap tests. */
 class ByDay {
   private readonly days = new Map<number, Stretch[]>();
 
@@ -50,7 +52,7 @@ class ByDay {
     for (let n = Math.floor(from / day); n * day < to; n++) this.days.set(n, [...(this.days.get(n) ?? []), [from, to]]);
   }
 
-  /** Any of these parts of an appointment, which are in minutes since its start. */
+  /** Whether any part of an appointment overlaps. Parts are in minutes from `start`. */
   meets(parts: readonly Stretch[], start: number): boolean {
     return parts.some(([after, until]) => {
       const [from, to] = [start + after * minute, start + until * minute];
@@ -60,7 +62,7 @@ class ByDay {
   }
 }
 
-/** The weekly stretches that touch a weekday, in minutes since its midnight. The night before may reach into it. */
+/** The weekly breaks on a weekday, in minutes since midnight. A break from the night before may reach into it. */
 export function pausesOn(weekday: number, unavailable: readonly RecurringUnavailability[]): Stretch[] {
   return unavailable.flatMap(({ day: name, start, duration }) => {
     const [at, from] = [weekdays.indexOf(name), minutesOf(start)];
@@ -73,7 +75,7 @@ export function pausesOn(weekday: number, unavailable: readonly RecurringUnavail
   });
 }
 
-/** For whoever asks for many: what is taken is sorted only once. */
+/** Returns a function that lists free times. The index is built once for all items. */
 export function timesIn({ bookable, location, placeholders, bookings }: Calendar): (item: BookableItem, from: Date, until: Date) => Date[] {
   const { baseIntervalMins, recurringUnavailable } = bookable.ongoingOptions;
   const interval = count(baseIntervalMins) || 15;
@@ -90,7 +92,7 @@ export function timesIn({ bookable, location, placeholders, bookings }: Calendar
     if (endTime) taken.add([start, endTime.getTime()]);
   }
 
-  /** By how much the clocks are ahead on a date, or null while they change. */
+  /** UTC offsets by day, or null on days when the clocks change. */
   const offsets = new Map<number, number | null>();
   function offsetOn(date: number): number | null {
     if (!offsets.has(date)) {
@@ -122,7 +124,7 @@ export function timesIn({ bookable, location, placeholders, bookings }: Calendar
         if (there.some(isAway)) continue;
         const shown = date + at * minute;
         const start = offset === null ? momentOf(shown, zone).getTime() : shown - offset;
-        // an hour that is left out
+        // an hour that the clocks skip
         if (offset === null && shownAt(new Date(start), zone).getTime() !== shown) continue;
         if (start < from.getTime() || start > until.getTime()) continue;
         if (!blocked.meets(there, start) && !taken.meets(busy, start)) free.push(new Date(start));
@@ -132,10 +134,10 @@ export function timesIn({ bookable, location, placeholders, bookings }: Calendar
   };
 }
 
-/** Every time in between at which an appointment can begin, in steps of the calendar from the opening on. */
+/** All possible start times, in steps of the calendar's interval from the opening on. */
 export const freeTimes = (item: BookableItem, calendar: Calendar, from: Date, until: Date): Date[] => timesIn(calendar)(item, from, until);
 
-/** Every free time stands in the calendar's record, which couldn't hold those of many years. */
+/** Free times are stored in the calendar's record, so there has to be a limit. */
 const mostWeeks = 104;
 
 /** How far ahead members book. */

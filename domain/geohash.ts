@@ -1,3 +1,5 @@
+/** Geohashes: positions as short texts that can be searched by area. */
+
 import { geohashForLocation } from 'geofire-common';
 import type { Point } from './locations.ts';
 

@@ -1,3 +1,5 @@
+/** Groups that rules can name: segments, subscribables, notification topics and roles. */
+
 /** Anything that a membership can point at: a group of people, a subscribable, a notification topic or a role. */
 export interface CatalogueGroup {
   id: string;
@@ -32,7 +34,7 @@ export const allGroups = ({ groups, subscribables, notificationtopics }: GroupSo
 export const visibleGroups = (groups: readonly CatalogueGroup[], memberships: readonly string[]) =>
   groups.filter((group) => group.publiclyVisible === true || memberships.includes(group.id));
 
-/** Names are compared letter by letter; callers that want them unique whatever the case pass them in lower case. */
+/** Whether a group name is free. Compared exactly: pass lower case to ignore the case. */
 export function checkGroupName(name: string | null | undefined, sources: GroupSources): { available: boolean; error: string | null } {
   const taken = (groups: readonly CatalogueGroup[]) => groups.some((group) => group.name === name);
   const exists = (where: string) => `name unavailable: a group named '${name}' already exists in your ${where}`;

@@ -1,3 +1,5 @@
+/** Header bars (toolbars) that staff design, page titles and breadcrumbs. */
+
 import type { WithElementId } from './element-ids.ts';
 import { escape } from './markup.ts';
 import type { ColorFamily } from './theme.ts';
@@ -173,7 +175,7 @@ function shouldShowForScroll({ showTop, showScroll }: NavbarToolbar, scroll: Too
 const shouldShowForRoute = ({ showRoutes, hideRoutes }: Conditions, address: string): boolean =>
   !hideRoutes?.includes(address) && (!showRoutes?.length || showRoutes.includes(address));
 
-/** Whether a page that nobody forced either way is a place to start from, with a menu, or one to come back from. */
+/** Whether a page shows the menu button or the back button, unless staff have set one. */
 export function raisesForceMenu(
   address: string,
   { homeRoute, entry, intervalRoute }: { homeRoute: string | null; entry: { forceMenu?: boolean } | null; intervalRoute?: string | null },
@@ -184,7 +186,7 @@ export function raisesForceMenu(
 export const menuOrBack = (page: { hasEntry: boolean; forceMenu: boolean; forceBack: boolean }): 'menu' | 'back' =>
   (page.hasEntry || page.forceMenu) && !page.forceBack ? 'menu' : 'back';
 
-/** Staff's text is markup; the names in it are the member's own words, and stay words. Each name is filled in once. */
+/** Fills names into staff's markup. The names are escaped, as members typed them. */
 export function returnAdjustedText(text: string | null, user: { firstName?: string; lastName?: string } | null, appName = ''): string {
   return (text ?? '')
     .replace('{{firstName}}', () => escape(user?.firstName ?? ''))
@@ -202,8 +204,8 @@ export interface PageMeta {
 }
 
 /**
- * What the page at an address has called itself. The newest name of the very address counts, then that of the same page
- * with another query, so that neither a page below it nor a search changes the title.
+ * The title of the page at an address, from the pages visited in this run. An exact match comes first, then the same page with another
+ * query.
  */
 export function visitedName(log: readonly PageMeta[], address: string): string | undefined {
   const path = (route: string) => route.split('?')[0];
@@ -211,7 +213,7 @@ export function visitedName(log: readonly PageMeta[], address: string): string |
   return visit?.name;
 }
 
-/** The way from the last visit of `home` to the page on screen, without its longest-running detour. */
+/** Breadcrumbs: the pages since the last visit of `home`, with loops removed. */
 export function returnCrumbs(log: readonly PageMeta[], home: string | null, address: string): PageMeta[] {
   const first = log.findLastIndex(({ route }) => route === home);
   const last = home === address ? first : log.findIndex(({ route }, i) => i > first && route === address);
@@ -231,6 +233,6 @@ export function returnResponsiveMaxCrumbNumber(windowWidth: number): number {
 
 export const crumbName = (name: string) => (name.length < 9 ? name : `${name.slice(0, 8)}...`);
 
-/** Where Enter leads from a search box: to the first entry that has the text in its title, else to the last entry. */
+/** Where Enter in a search box leads: to the first entry with this text in its title, else to the last one. */
 export const searchTarget = (entries: readonly ToolbarSubelement[], text: string): string | null =>
   (entries.find(({ title }) => title?.includes(text)) ?? entries.at(-1))?.route ?? null;

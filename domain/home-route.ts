@@ -1,6 +1,6 @@
 import type { WithElementId } from './element-ids.ts';
 
-/** Staff's rules for where a person lands. Their order is the theme's, and decides between equals. */
+/** The start page: staff's rules for where a person lands. Of several that match, the first counts. */
 export interface HomepageRule extends WithElementId {
   route: string | null;
   mode: 'unauthenticated' | 'authenticated' | 'lessThanVersion' | 'greaterThanVersion' | 'equalToVersion' | 'signup' | 'platform';
@@ -40,7 +40,7 @@ export async function memberHomeRoute(rules: readonly HomepageRule[], facts: Hom
     const route = firstRoute(rules, (rule) => !!rule.group && groupIds.includes(rule.group));
     if (route) return route;
   }
-  // Once a single rule names a location, the rules below are out of play
+  // If any rule names a location, the later kinds of rules don't count.
   if (rules.some((rule) => rule.location)) {
     const location = await facts.readActiveLocation();
     return (

@@ -1,6 +1,8 @@
+/** CSS filters for pictures: between the stored text and an editor's controls. */
+
 import type { StyleText } from './style-texts.ts';
 
-/** One value for each field, whichever effect is chosen. What people type stays as they typed it. */
+/** Each effect has its own field, so switching between them keeps what was typed. */
 const freshValues = {
   blur: 2,
   brightness: 10,
@@ -65,7 +67,7 @@ export interface ImageFilter {
   filterEffect: string;
   multipleFilter: string[];
   values: Record<FilterField, string | number>;
-  /** Stored effects that the table doesn't know, word for word. */
+  /** Stored effects that the table doesn't know, kept as they are. */
   unknown: Record<string, string>;
 }
 

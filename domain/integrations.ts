@@ -35,10 +35,10 @@ export const stripePublishablePath = 'config/stripe/publishable/publishable';
 export const stripeSecretPath = 'config/stripe/secret/secret';
 export const stripeHooksPath = 'config/stripe/hooks';
 
-/** Whether somebody has pasted one key of each kind, the right way round. Blanks around them don't count. */
+/** Whether these are a publishable and a secret key, not mixed up. Spaces around them don't matter. */
 export function areStripeKeys(publishable: string | null, secret: string | null): boolean {
   const keys = [publishable ?? '', secret ?? ''].map((key) => key.trim());
-  // One with a blank inside is never usable. Everybody can read the publishable one, so a secret one must not get there along with it.
+  // No spaces inside. The publishable key is public, so a secret one must never get there.
   const whole = keys.every((key) => /^\S+$/.test(key));
   return whole && /pk_(test|live)_/.test(keys[0]!) && !/sk_(test|live)_/.test(keys[0]!) && /sk_(test|live)_/.test(keys[1]!);
 }

@@ -1,3 +1,5 @@
+/** Invoices for orders, bookings and subscription payments. */
+
 import type { BookingRecord } from './bookings.ts';
 import { posMode } from './pos.ts';
 import { dayjs } from './dates.ts';
@@ -24,9 +26,9 @@ export interface Invoice {
   customer: Customer;
   time: Date | null;
   status: string | null;
-  /** What adds up to the total. A discount is below 0. */
+  /** The rows that add up to the total. Discounts are negative. */
   rows: { label: string; amount: number }[];
-  /** What the total holds of it. */
+  /** The tax included in the total. */
   tax: number;
   total: number;
   paid: boolean;

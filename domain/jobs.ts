@@ -1,3 +1,5 @@
+/** Quotes for custom work at one location. (Background jobs are in `server/jobs/`.) */
+
 import type { LocationRecord } from './locations.ts';
 
 /** Work that is done for one location, priced without tax. */

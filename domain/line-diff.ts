@@ -1,7 +1,7 @@
 import { diffArrays } from 'diff';
 import { isMap } from './encoding.ts';
 
-/** A record as text whose keys have an order of their own, so that two versions can be compared. */
+/** Line diff for the change history. Records become JSON with sorted keys first, so that two versions can be compared. */
 export const sortObjectProperties = (value: unknown): string => JSON.stringify(value === undefined ? null : sorted(value), null, 2);
 
 function sorted(value: unknown): unknown {
@@ -11,7 +11,7 @@ function sorted(value: unknown): unknown {
   return Object.fromEntries(keys.map((key) => [key, sorted(value[key])]));
 }
 
-/** Lines beside each other. Null stands where one side has none, and a number for so many lines that are the same. */
+/** A row of a side-by-side diff. Null where one side has no line; a number stands for that many equal lines. */
 export type DiffLine = { old: string | null; new: string | null; same: boolean } | number;
 
 /** How many lines around a change are shown. */

@@ -1,3 +1,5 @@
+/** The link picker: all pages of the members' app that staff can link to. */
+
 import { type CollectionFeature, type CollectionKind, byIndex, features } from './collections.ts';
 import type { Data } from './documents.ts';
 import type { RouteLink } from './menu.ts';

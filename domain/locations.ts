@@ -1,3 +1,5 @@
+/** Locations of the business: address, currency, tax, opening hours, distance. */
+
 import type { Data } from './documents.ts';
 import { newOpeningHours, type OpeningHoursDay, type OpeningSplit } from './opening-hours.ts';
 import { deviceZone } from './time-zones.ts';
@@ -158,7 +160,7 @@ export function distance(lat1: number, lng1: number, lat2: number, lng2: number)
   return earthDiameter * Math.asin(Math.sqrt(Math.min(1, a)));
 }
 
-/** The nearest first, each with its distance; in their own order and without distances while the position is unknown. */
+/** Sorted by distance, or in their own order while the position is unknown. */
 export function nearestFirst<T extends Point>(locations: readonly T[], position: Point | null): (T & { distance: number | null })[] {
   if (!position) return locations.map((location) => ({ ...location, distance: null }));
   return locations
@@ -168,7 +170,7 @@ export function nearestFirst<T extends Point>(locations: readonly T[], position:
 
 type Candidate = Pick<LocationRecord, 'id' | 'distance' | 'autoSet' | 'autoSetIfOnlyWithinXKms'>;
 
-/** The location that becomes the member's by itself, or null. Wants the nearest first, with their distances. */
+/** The location that is chosen for a member automatically, or null. Expects the nearest first, with distances. */
 export function locationToSet(locations: readonly Candidate[], activeLocation: string | null): string | null {
   const nearest = locations[0];
   if (!nearest || locations.length < 2 || nearest.distance === null || nearest.id === activeLocation) return null;
@@ -178,7 +180,7 @@ export function locationToSet(locations: readonly Candidate[], activeLocation: s
   return locations.filter((location) => location.distance !== null && location.distance < radius).length === 1 ? nearest.id : null;
 }
 
-/** Whether a member may choose this location by hand. A distance is there only while the device's position is known. */
+/** Whether a member may choose this location. Distances exist only while the device's position is known. */
 export function displayManualSelectionButton(
   location: Pick<LocationRecord, 'id' | 'distance' | 'manualSelect' | 'allowManualSelectOnlyWithinXKms'>,
   activeLocation: string | null,

@@ -1,6 +1,6 @@
 import type { Data } from './documents.ts';
 
-/** What the maker of the app has in its own database for the staff of each business. */
+/** Records in the maker's database: lessons, releases, announcements, chat and charges. */
 
 /** `lessonTypes/{id}` */
 export interface LessonTypeRecord extends Data {

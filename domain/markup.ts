@@ -1,4 +1,4 @@
 const signs: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
 
-/** A text that stays what it is in markup, also between quotes. */
+/** HTML escaping (against XSS), also safe inside quotes. */
 export const escape = (text: string) => text.replace(/[&<>"']/g, (sign) => signs[sign]!);

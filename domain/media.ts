@@ -1,6 +1,6 @@
 import { newId } from './documents.ts';
 
-/** `media/{id}`: one file of the library that staff share. */
+/** Media library of the staff. `media/{id}` is one file. */
 export interface MediaRecord {
   id: string;
   /** "image", "video", "audio" or "file". Whole folders bring other kinds, which are listed nowhere. */

@@ -1,7 +1,7 @@
 import type { WithElementId } from './element-ids.ts';
 import { type Viewer, type VisibilityRule, isVisible } from './visibility.ts';
 
-/** An entry of the side menus, the tab bar, the profile's links and staff's own pages. The order of a list is the order on screen. */
+/** Menus: an entry of the side menus, the tab bar, the profile's links or staff's own pages, in the order of its list. */
 export interface MenuEntry extends VisibilityRule, WithElementId {
   icon?: string | null;
   title?: string | null;

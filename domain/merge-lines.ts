@@ -1,9 +1,11 @@
+/** Three-way merge of texts, line by line, as version control does it. */
+
 import { diffArrays } from 'diff';
 
-/** More than this is nobody's edit, and would keep the backend busy. */
+/** Limits, so that a merge can't block the backend. */
 const most = { lines: 20_000, changes: 2_000 };
 
-/** What stands in the place of some lines, or between two. */
+/** New `lines` in place of the lines `from` to `to`. */
 interface Change {
   from: number;
   to: number;
@@ -13,7 +15,7 @@ interface Change {
 
 type JoinLists = (read: string[], mine: string[], stored: string[]) => string[];
 
-/** Joins what two people made of one text. `joinLists` decides about the lines where their changes meet. */
+/** Merges two edits of one text. `joinLists` decides where they overlap. */
 export function mergedLines(read: string, mine: string, stored: string, joinLists: JoinLists): string {
   const lines = read.split('\n');
   const [own, theirs] = [changes(lines, mine, true), changes(lines, stored, false)];
@@ -53,7 +55,7 @@ function changes(read: string[], text: string, isMine: boolean): Change[] | null
   return found;
 }
 
-/** Changes that overlap or touch each other, together. */
+/** Groups of changes that overlap or touch. */
 function meeting(all: Change[]): Change[][] {
   const places: Change[][] = [];
   let end = -1;

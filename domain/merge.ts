@@ -1,3 +1,5 @@
+/** Three-way merge: two people have edited the same value, and both edits are kept. */
+
 import type { Data } from './documents.ts';
 import { mergedLines } from './merge-lines.ts';
 import { hasElementId, withElementIds } from './element-ids.ts';

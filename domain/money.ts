@@ -1,3 +1,5 @@
+/** Amounts of money: rounding and adding without floating-point errors, tax and percentages. */
+
 /**
  * Rounds as people do on paper, halves going up: 1.005 is 1.01 to two places. Multiplying by a power of ten would make
  * it 1.00, because 1.005 * 100 is a little less than 100.5; moving the decimal point in the number's text is exact.
@@ -12,7 +14,7 @@ function movePoint(value: number, places: number): number {
 /** Records hold units of the currency; payments are asked for in whole cents. */
 export const toCents = (amount: number): number => Math.round(movePoint(amount, 2)) + 0;
 
-/** What somebody typed, in whole cents: "14.759" gives 1475. What is no amount above 0 gives 0. */
+/** A typed amount in cents: "14.759" gives 1475. Invalid and negative ones give 0. */
 export function typedCents(text: string): number {
   const amount = Number(text.trim().replace(/,(\d{1,2})$/, '.$1'));
   return Math.max(0, Math.floor(exact(amount * 100)) || 0);
@@ -23,7 +25,7 @@ export const fromCents = (cents: number): number => round(cents / 100, 2);
 /** Older and imported records hold text. */
 export const amountIn = (value: unknown): number => parseFloat(String(value)) || 0;
 
-/** Without the noise that binary fractions leave in sums and products: 3 * 0.1 is 0.3. */
+/** Removes floating-point errors: 3 * 0.1 is 0.3. */
 export const exact = (amount: number): number => round(amount, 8);
 
 export const sum = (amounts: readonly number[]): number => exact(amounts.reduce((total, amount) => total + amount, 0));

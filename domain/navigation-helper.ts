@@ -1,3 +1,5 @@
+/** Turns the record that staff are editing into a menu entry or a link on a page. */
+
 import { linkElement, type CtaElement } from './cta-element.ts';
 import type { Data } from './documents.ts';
 import { newMenuEntry, type MenuEntry } from './menu.ts';

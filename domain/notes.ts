@@ -1,3 +1,5 @@
+/** Notebooks: notes by members, or by staff about a member. */
+
 import { features } from './collections.ts';
 import { type VisibilityRule, openToAll } from './visibility.ts';
 
@@ -10,7 +12,7 @@ export interface CustomerNoteRecord {
   addedAt: Date;
   /** A day of its own, in notebooks with `showDate`. */
   date: Date | null;
-  /** Its place in notebooks that are ordered by hand. New ones hold the time, and so come last. */
+  /** Position in notebooks that are sorted by hand. New notes hold the time, so they come last. */
   index: number;
   addedBy: NoteSide;
   note: string | null;

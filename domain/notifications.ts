@@ -1,3 +1,5 @@
+/** Notifications (news) from staff to members: audiences, and what is missing before one can be sent. */
+
 import { utcTime } from './schedule.ts';
 
 export const newsPath = 'news';
@@ -63,7 +65,7 @@ export const newNotification = (own: Partial<NotificationRecord> = {}): Notifica
 
 interface Audience {
   label: string;
-  /** The field without which nobody could say whom it reaches, and what to say then. */
+  /** The required field of this audience, and the message when it is missing. */
   choice?: 'topic' | 'groupId' | 'contentId' | 'rewardId' | 'days';
   missing?: string;
 }
@@ -103,7 +105,7 @@ export const missingToGo = (notification: NotificationRecord) =>
 /** The business speaks for itself where the title was erased. */
 export const headingOf = ({ title }: Pick<NotificationRecord, 'title'>, appName: string) => (isBlank(title) ? appName : title!);
 
-/** As it is stored. Members' lists go by these two fields, so they never name a choice that doesn't count. */
+/** The stored `topic` and `groupId`. Members' lists are filtered by them, so they are cleared for other audiences. */
 export const addressed = (notification: NotificationRecord): Pick<NotificationRecord, 'topic' | 'groupId'> => ({
   topic: notification.type === 'location' ? notification.topic : 'all',
   groupId: notification.type === 'userGroup' ? notification.groupId : null,
@@ -119,7 +121,7 @@ interface Reader {
   groups: readonly string[];
 }
 
-/** Whether it is in somebody's list, and theirs to read. What went to people for what they did isn't in anybody's. */
+/** Whether a person may read it in their list. Messages to people who did something are in nobody's list. */
 export function isShownTo({ status, type, topic, groupId }: NotificationRecord, { activeLocation, groups }: Reader): boolean {
   if (status !== 'sent') return false;
   if (type === 'all' && topic === 'all') return true;

@@ -1,3 +1,5 @@
+/** Opening hours: reading, showing and editing them. */
+
 /** One weekday's hours, "HH:mm" on the clock of the location. */
 export interface OpeningHoursDay {
   day: string;

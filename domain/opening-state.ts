@@ -1,3 +1,5 @@
+/** Whether a location is open now, in its own time zone. */
+
 import { dayjs, type Dayjs } from './dates.ts';
 import type { LocationRecord } from './locations.ts';
 import { minutesOf, twoDigits } from './opening-hours.ts';
@@ -20,8 +22,8 @@ interface OpeningState {
 export type Hours = Pick<LocationRecord, 'openingHours' | 'openingHoursSplits' | 'openingHoursTz'>;
 
 /**
- * Whether the location is open, by the clock on its own wall. Wall clocks are compared, not instants, so that
- * the hours hold on the days when clocks change. A day without readable hours counts as closed.
+ * Whether the location is open. Compares local clock times, so it is right on the days when clocks change. A day without valid hours
+ * counts as closed.
  */
 export function openingState(location: Hours, now: Date): OpeningState {
   const zone = knownZone(location.openingHoursTz);

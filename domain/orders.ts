@@ -1,3 +1,5 @@
+/** Orders: price, discount, tax and total of their lines. */
+
 import { type DiscountCode, discountOn } from './discounts.ts';
 import type { Data } from './documents.ts';
 import { exact, percentOf, round, sum, taxIn } from './money.ts';
@@ -86,7 +88,7 @@ export const newOrder = (own: Partial<OrderRecord> & Pick<OrderRecord, Told | Ch
 
 type Priced = Pick<CartLineRecord, 'product' | 'quantity' | 'discountActive' | 'rewardActive'>;
 
-/** What a line costs, and what its code or its reward takes off. A reward pays for one of them, or for as many as are `claimed`. */
+/** Price and discount of a line. A reward pays for one piece, or for as many as are `claimed`. */
 export function linePrice(line: Priced, claimed = 1): Pick<CartLineRecord, 'price' | 'discount'> {
   const { product, quantity, discountActive, rewardActive } = line;
   const full = exact(product.price * quantity);

@@ -1,3 +1,5 @@
+/** Readable colours (contrast) for members' pages, derived from the theme. */
+
 import { TinyColor, readability } from '@ctrl/tinycolor';
 import {
   type ColorFamily,
@@ -32,8 +34,8 @@ interface Wishes {
 }
 
 /**
- * Everything that depends on the ground below it: text, lines, marks, buttons. Staff choose each colour for itself, and
- * many go badly together, so each becomes the nearest tone that can be seen there.
+ * Colours of text, lines and buttons on a background. Staff choose colours one by one, and many don't go together: each becomes the
+ * nearest tone that is readable there.
  */
 export function colorsOn(variables: ThemeVariables, ground: string, wishes: Wishes = {}): Styles {
   const text = readability(ownText, ground) >= 7 ? ownText : legible(readableOn(ground), ground);
@@ -61,7 +63,7 @@ export function colorsOn(variables: ThemeVariables, ground: string, wishes: Wish
     '--ion-color-success': good,
     '--ion-color-success-contrast': readableOn(good),
   };
-  // Cards of the ground's own colour have no other edge
+  // Cards in the colour of the background need a visible edge.
   if (wishes.surface && readability(surface, ground) < 1.03) styles['--shadow'] = `0 0 0 1px ${line}`;
   for (const family of colorFamilies) {
     const chosen = featureOn(variables, (family === 'primary' && wishes.feature) || family, ground);
@@ -71,7 +73,7 @@ export function colorsOn(variables: ThemeVariables, ground: string, wishes: Wish
   return styles;
 }
 
-/** How members' pages are painted: their ground, what lies on it, and the headings between. Empty where staff chose nothing. */
+/** CSS variables of members' pages. Empty where staff have chosen nothing. */
 export function pageColors(variables: ThemeVariables): { ground: string; items: string } {
   const content = asColor(variables.contentbackground);
   const items = asColor(variables.itembackground);

@@ -2,7 +2,7 @@ import { DocumentError } from './documents.ts';
 
 const longest = 1500;
 
-/** "users/ab12/cart/xy" lies in the collection "users/ab12/cart" with the id "xy". */
+/** Document paths: "users/ab12/cart/xy" is the document "xy" in the collection "users/ab12/cart". */
 export function splitPath(path: string): { collection: string; id: string } {
   const end = path.lastIndexOf('/');
   return { collection: path.slice(0, end), id: path.slice(end + 1) };

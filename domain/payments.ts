@@ -70,7 +70,7 @@ export interface StripeSubscription {
   customer: string;
 }
 
-/** Whether a payment, subscription or the like was only made to try things out, and moved no money. */
+/** Whether this id belongs to the test mode, which moves no money. */
 export const isTestPayment = (id: unknown): id is string => typeof id === 'string' && id.includes('_local_test_');
 
 const kinds = {

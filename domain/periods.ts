@@ -1,7 +1,7 @@
 import dayjs from 'dayjs';
 import type { Dayjs, ManipulateType } from 'dayjs';
 
-/** The periods that people choose from. Each also exists with "-to-date", which ends now. */
+/** Date ranges for reports: periods that people choose from. Each also exists with "-to-date", which ends now. */
 export const periods = ['calendar-year', 'financial-year', 'quarter', 'month', 'week', 'day'] as const;
 
 interface Period {
@@ -44,7 +44,7 @@ export function returnCutOffDates(
   const [count, unit] = rules[name].length;
   const shift = count * (parseInt(`${timeframe}`, 10) || 0);
   const start = rules[name].start(dayjs(now)).add(shift, unit);
-  // The end follows from the moved start: the last day of February, moved, would stop short of the end of March
+  // Computed from the start. Moving the end would give 28 March after 28 February.
   const end = period === name ? start.add(count, unit).subtract(1, 'millisecond') : dayjs(now).add(shift, unit);
   return { rangeStart: start.toDate(), rangeEnd: end.toDate() };
 }

@@ -1,3 +1,5 @@
+/** Discounts and rewards for lines at the till. */
+
 import { type BookingLine, type ProductLine, isProductLine, withCode } from './pos.ts';
 import { type Buyer, type DiscountCode, automaticDiscount } from './discounts.ts';
 import { type RewardProgramRecord, type RewardTalliesRecord, claimCost, claimersFor } from './rewards.ts';
@@ -7,7 +9,7 @@ const thingOf = (line: ProductLine | BookingLine) =>
 
 const countOf = (line: ProductLine | BookingLine) => (isProductLine(line) ? line.quantity : 1);
 
-/** The line with the code that applies to this customer by itself, unless something makes it cheaper already. */
+/** The line with the code that applies by itself to this customer, unless it has another discount. */
 export function withAutomaticCode<L extends ProductLine | BookingLine>(line: L, codes: readonly DiscountCode[], buyer: Buyer): L {
   if (line.discount) return line;
   // At the till, a code for everybody is one that staff pick
@@ -16,7 +18,7 @@ export function withAutomaticCode<L extends ProductLine | BookingLine>(line: L, 
   return code ? withCode(line, code, true) : line;
 }
 
-/** The line with the claim that these balances cover, if there is one. Each line is judged as if it were the only one. */
+/** The line with the reward that these balances could pay for. Each line is looked at alone. */
 export function withEligibility<L extends ProductLine | BookingLine>(
   line: L,
   programs: readonly RewardProgramRecord[],

@@ -1,3 +1,5 @@
+/** The records that a sale at the till stores: an order and bookings. */
+
 import { type BookingRecord, newBooking } from './bookings.ts';
 import type { CheckoutSettings } from './checkout.ts';
 import { type BookingLine, type ProductLine, posMode, feeShares, orderSums, termsOf } from './pos.ts';
@@ -7,7 +9,7 @@ import { type OrderRecord, newOrder } from './orders.ts';
 import type { ShippingAddressRecord, ShippingMethodRecord } from './shipping.ts';
 import { firstStatus } from './status-steps.ts';
 
-/** A guest has names at most. */
+/** A guest only has names. */
 interface PosCustomer {
   uid: string | null;
   email: string | null;
@@ -34,7 +36,7 @@ interface PosSale {
   shippingAddress: ShippingAddressRecord | null;
   customer: PosCustomer;
   payment: PosPayment;
-  /** The one within the total. */
+  /** The card fee inside the total. */
   inappFee: number;
   /** For the invoice. */
   note: string | null;
@@ -72,7 +74,7 @@ function orderOf({ payment, settings, ...sale }: PosSale, inappFeesApplied: numb
 
 function bookingOf({ payment, settings, ...sale }: PosSale, line: BookingLine, inappFeesApplied: number | null): BookingRecord {
   const { bookable, bookableItem, price, discount, discountActive, rewardActive } = line;
-  // without one, no list of staff would show it
+  // staff's lists are by location, so it needs one
   const place = sale.locations.find(({ id }) => id === (bookable.availableAt || sale.location));
   return newBooking({ ...bookable, ...termsOf(line) }, bookableItem, {
     ...{ ...sale.customer, id: line.id, mode: posMode, number: 1, price, redeemed: false, note: sale.note, sentAt: new Date() },

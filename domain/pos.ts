@@ -1,3 +1,5 @@
+/** The till (point of sale, POS): lines of a sale and their prices. Amounts are in cents. */
+
 import type { BookableItem, BookableRecord } from './bookables.ts';
 import { bookedTime, bookingPrice } from './bookings.ts';
 import { chosenOptions } from './cart.ts';
@@ -22,7 +24,7 @@ interface Reduced {
   price: number;
   discount: number;
   discountActive: DiscountCode | null;
-  /** Nobody picked the code: it came with the customer, and goes with them. */
+  /** The code applied by itself, and is removed with the customer. */
   automatic: boolean;
   /** The program that could pay for the line, with its rule. */
   rewardEligible: string | null;

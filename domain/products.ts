@@ -1,3 +1,5 @@
+/** Products, their options and their inventory. */
+
 import type { CodeBlock } from './code-blocks.ts';
 import { type Data, newId } from './documents.ts';
 import { amountIn, exact, sum } from './money.ts';
@@ -51,7 +53,7 @@ export interface StockLogRecord extends Data {
   uid: string;
 }
 
-/** Lists and numbers are in every stored product: old apps and staff's scripts count on them. */
+/** A new product. Every stored one has all lists and numbers: old apps and staff's scripts rely on them. */
 export const newProduct = () => ({
   id: '',
   collectionName: null as string | null,
@@ -144,7 +146,10 @@ export const newProductCollection = () => ({
 
 export type ProductCollectionRecord = ReturnType<typeof newProductCollection>;
 
-/** What one of them costs with these options, in lists, at the till, in carts and orders alike. Rebates leave nothing over to pay for something else. */
+/**
+ * The price of one piece with these options. The only rule for it: lists, the till, carts and orders use it. Negative options (rebates)
+ * never make it less than 0.
+ */
 export function priceWith(product: { basePrice?: unknown; price?: unknown }, options: readonly { price?: unknown }[]): number {
   const base = amountIn(product.basePrice ?? product.price);
   const price = sum([base, ...options.map(({ price }) => amountIn(price))]);
@@ -153,7 +158,7 @@ export function priceWith(product: { basePrice?: unknown; price?: unknown }, opt
 
 type ChoiceRules = Partial<Pick<ProductRecord, 'mandatoryCategorySelect' | 'disallowMultiInCategorySelect'>>;
 
-/** What is wrong with a choice of the options that a product offers, as its buyer reads it, or null. */
+/** Why these options can't be chosen together, or null. */
 export function choiceProblem(
   rules: ChoiceRules,
   offered: readonly Partial<ProductOptionRecord>[],
@@ -178,7 +183,7 @@ type Offered = VisibilityRule & { type?: unknown; currentlyUnavailable?: unknown
 export const isSwitchedOff = ({ currentlyUnavailable }: Offered, locationId: string | null): boolean =>
   Array.isArray(currentlyUnavailable) && currentlyUnavailable.includes(locationId);
 
-/** Whether these people may buy it there. Whether any is left, a `Stock` tells. */
+/** Whether this person may buy it at this location. Stock is checked by `Stock`. */
 export const isForSale = (product: Offered, viewer: Viewer): boolean =>
   product.type !== 'display' && !isSwitchedOff(product, viewer.locationId) && isVisible(product, viewer, { allIsEveryone: true });
 
@@ -189,7 +194,7 @@ interface Tracked {
 
 const textOfChoice = (options: readonly string[]) => [...options].sort().join();
 
-/** What a location has. All that one sale takes shares it. */
+/** The stock of one location during one sale, whose lines share it. */
 export class Stock {
   private readonly taken = new Map<string, number>();
   private readonly locationId: string | null;
@@ -236,8 +241,8 @@ const countsSame = (one: InventoryTracker) => (other: InventoryTracker) =>
   one.type === other.type && one.location === other.location && textOfChoice(one.options ?? []) === textOfChoice(other.options ?? []);
 
 /**
- * Who copies a product has no more of it on the shelf: a new one begins at 0, and one whose place it takes keeps what was counted. What
- * the product has itself comes along if it moves there.
+ * Inventory of a duplicated product: a new one begins at 0, one that is replaced keeps its count. If the original `moves`, its count is
+ * added.
  */
 export function trackersOfCopy(product: Tracked, target: Tracked | null, moves: boolean): InventoryTracker[] {
   const own = trackersOf(product);

@@ -1,3 +1,5 @@
+/** Settings of the members' profile page. */
+
 import type { MenuEntry } from './menu.ts';
 import { type Viewer, isVisible } from './visibility.ts';
 

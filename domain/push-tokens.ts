@@ -1,7 +1,6 @@
 /**
- * A device's push token is the id of a document, so everything that is needed to reach the device stands in one word.
- * A browser that has a push service is reached through it, one that has none while the app is open in it.
- * Any other token is a phone's.
+ * Push tokens. Each is also a document's id, and says how to reach the device: by its browser's push service, by the open app if there is
+ * none, or else as a phone.
  */
 
 export interface Subscription {
@@ -23,7 +22,7 @@ export function tokenOf({ endpoint, keys }: Subscription): string {
   return `${address}.${keys.p256dh}.${keys.auth}`;
 }
 
-/** The browsers' own push services. Whoever writes a token names an address, and the backend calls no other. */
+/** Allowed push services (against SSRF): a token contains an address, which anybody could write. */
 const services = /^https:\/\/([\w-]+\.)*(googleapis\.com|mozilla\.com|windows\.com|apple\.com)\//;
 
 export function subscriptionOf(token: string): Subscription | null {

@@ -1,3 +1,5 @@
+/** Query evaluation: which documents match, and in which order. App and backend use the same rules. */
+
 import {
   DocumentError,
   type Condition,
@@ -11,14 +13,14 @@ import {
 import { checkCollectionPath } from './paths.ts';
 import { isMap } from './encoding.ts';
 
-/** What a query looks at: a document with where it lies. */
+/** A document with its path. */
 export interface Entry {
   path: string;
   id: string;
   data: Data;
 }
 
-/** One set of rules for the first answer and for every update after it, in the backend and in the client. */
+/** The compiled query, used for the first answer and for every update. */
 export interface QueryRules {
   /** Whether the entry belongs to the answer, whatever the limit leaves out. */
   matches(entry: Entry): boolean;
@@ -30,7 +32,7 @@ export function queryRules(spec: QuerySpec): QueryRules {
   const order = spec.order.map(({ field, direction }) => ({ keys: keysOf(field), sign: direction === 'desc' ? -1 : 1 }));
   const idSign = order.at(-1)?.sign ?? 1;
 
-  /** Against the values of a cursor: a missing one leaves the place open. */
+  /** Compares with a cursor. Missing values aren't compared. */
   const place = (entry: Entry, cursor: Cursor) => {
     for (const [index, value] of cursor.values.entries()) {
       const by = order[index];
@@ -59,7 +61,7 @@ export function queryRules(spec: QuerySpec): QueryRules {
 
 const isWithin = (distance: number, { inclusive }: Cursor) => (inclusive ? distance >= 0 : distance > 0);
 
-/** What the limit leaves of an answer in order. */
+/** Applies the limit to a sorted answer. */
 export function limited<T>(sorted: T[], { limit, fromEnd }: QuerySpec): T[] {
   if (limit === undefined || sorted.length <= limit) return sorted;
   return fromEnd ? sorted.slice(sorted.length - limit) : sorted.slice(0, limit);
@@ -67,7 +69,7 @@ export function limited<T>(sorted: T[], { limit, fromEnd }: QuerySpec): T[] {
 
 export const keysOf = (field: FieldPath): readonly string[] => (typeof field === 'string' ? field.split('.') : field);
 
-/** The document's id stands in for an `id` that isn't stored. */
+/** The value of a field. `id` falls back to the document's id. */
 export function valueAt({ data, id }: Entry, keys: readonly string[]): unknown {
   let value: unknown = data;
   for (const key of keys) {
@@ -126,11 +128,11 @@ const isSurrogate = (unit: number) => unit >= 0xd800 && unit <= 0xdfff;
 
 const same = (a: unknown, b: unknown) => a !== undefined && compareValues(a, b) === 0;
 
-/** Only values of one kind are smaller or larger than each other. */
+/** Values of different types are never smaller or larger than each other. */
 const ranged = (fits: (difference: number) => boolean) => (operand: unknown) => (value: unknown) =>
   value !== undefined && kindOf(value) === kindOf(operand) && fits(compareValues(value, operand));
 
-/** Every condition leaves out documents without the field. */
+/** No condition matches a document without the field. */
 const tests: Record<Operator, (operand: unknown) => (value: unknown) => boolean> = {
   '==': (operand) => (value) => same(value, operand),
   '!=': (operand) => (value) => value !== undefined && !same(value, operand),
@@ -145,7 +147,7 @@ const tests: Record<Operator, (operand: unknown) => (value: unknown) => boolean>
     Array.isArray(value) && value.some((item) => (operand as unknown[]).some((wanted) => same(item, wanted))),
 };
 
-/** Refuses what makes no sense, with a sentence that says what. Gives a clean copy. */
+/** Validates a query from outside, and returns a clean copy. */
 export function checkQuery(spec: unknown): QuerySpec {
   if (!isMap(spec)) throw wrong('There is no query.');
   const clean: QuerySpec = {

@@ -1,3 +1,5 @@
+/** Quick themes: a whole colour scheme from one colour. */
+
 import { type FullTheme, type ThemeVariables, darken, hardcodedBackups, isDark, lighten, readableOn } from './theme.ts';
 
 export const quickThemeKinds = ['solid', 'navfeature', 'headerfeature', 'focusgrey'] as const;
@@ -6,8 +8,8 @@ type QuickThemeKind = (typeof quickThemeKinds)[number];
 type Key = keyof FullTheme;
 
 /**
- * A whole look out of one colour: on everything ("solid"), on the header bar ("navfeature"), on the headings
- * ("headerfeature"), or as accents on grey ("focusgrey"). Switches that no look decides keep their saved value.
+ * The colour is used everywhere ("solid"), on the header bar ("navfeature"), on headings ("headerfeature"), or as an accent on grey
+ * ("focusgrey"). Other settings keep their saved value.
  */
 export function quickTheme(kind: string | null | undefined, color: string, saved: ThemeVariables): FullTheme | null {
   const column = quickThemeKinds.indexOf(kind as QuickThemeKind);
@@ -80,7 +82,7 @@ export function quickTheme(kind: string | null | undefined, color: string, saved
   return Object.fromEntries((Object.keys(hardcodedBackups) as Key[]).map((key) => [key, made.get(key) ?? current(key)])) as FullTheme;
 }
 
-/** Stands out from the colour, which black can't by being lightened: no multiple of nothing is something. */
+/** A contrasting accent. Black needs a special case: multiplying its lightness changes nothing. */
 function accent(color: string): string {
   if (!isDark(color)) return darken(color, 0.3);
   const lighter = lighten(color, 0.5);

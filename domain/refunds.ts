@@ -1,3 +1,5 @@
+/** Refunds: how much of a payment can still be given back. */
+
 import type { Data } from './documents.ts';
 import { toCents } from './money.ts';
 
@@ -17,5 +19,5 @@ export function paymentIn(kind: Refundable, record: Data) {
   };
 }
 
-/** Whether all of an order's price has gone back. A part of it makes up for something, and undoes nothing. */
+/** Whether an order was refunded completely. A partial refund doesn't undo it. */
 export const isUndone = (order: Data): boolean => order['refundedAmount'] > 0 && !paymentIn('orders', order).left;

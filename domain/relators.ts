@@ -1,3 +1,5 @@
+/** Shared records ("relators"): what each level of membership allows (permissions). */
+
 import type { Data } from './documents.ts';
 import { answerKey } from './forms/answers.ts';
 import type { FormRecord } from './forms/form.ts';
@@ -15,7 +17,7 @@ export const newPermission = (id: string) => ({
 
 export type RelatorPermission = ReturnType<typeof newPermission>;
 
-/** A way in which people have to do with an object. */
+/** A role that people can have for one object, such as "responsible". */
 export const newAssignment = (id: string) => ({
   id,
   name: null as string | null,
@@ -66,7 +68,7 @@ export type PermissionLetter = keyof typeof letters;
 
 type Levels = Pick<RelatorRecord, 'permissions'>;
 
-/** What is assigned to an object under a type stands in this field. */
+/** The field with the people assigned under this role. */
 export const assigneesField = ({ id }: Pick<RelatorAssignment, 'id'>) => `${id}Uids`;
 
 export const peopleIn = (list: unknown): string[] => (Array.isArray(list) ? list : []);
@@ -78,7 +80,7 @@ const returnPermissionAppropriate = (entry: string, letter: PermissionLetter, le
 export const returnPeakPermission = (uid: string, { permissions }: Levels, shared: Data): string | undefined =>
   permissions.findLast(({ id }) => peopleIn(shared[id]).includes(uid))?.id;
 
-/** A level brings those beneath it along, but one that everybody gets by itself comes alone. */
+/** A level includes those below it, except one that everybody gets automatically. */
 function returnUsersPermissions(peak: string | undefined, { permissions }: Levels): RelatorPermission[] {
   const place = permissions.findIndex(({ id }) => id === peak);
   return place < 0 ? permissions.filter(({ autoAssign }) => autoAssign).slice(0, 1) : permissions.slice(0, place + 1);
@@ -108,7 +110,7 @@ export function rightsIn(relator: Levels, shared: Data, { uid, staff }: Sharer):
   };
 }
 
-/** Who gives a level has it, and all beneath it. */
+/** Whether this person may give others a level: only one that they hold themselves. */
 export function mayGive(relator: Levels, rights: SharedRights, levelId: string, { staff }: Sharer): boolean {
   const place = relator.permissions.findIndex(({ id }) => id === levelId);
   if (place < 0 || !rights.isPermissionAvailable('members', 'c')) return false;
@@ -125,7 +127,7 @@ export function withMember({ permissions }: Levels, shared: Data, levelId: strin
   return Object.fromEntries(lacking.map(({ id }) => [id, [...peopleIn(shared[id]), uid]]));
 }
 
-/** Without levels nobody would hold what they make. */
+/** A relator without levels can't have records: nobody would have access. */
 export function mayCreate(
   relator: Pick<RelatorRecord, 'whoCanCreate' | 'whoCanCreatreSegment' | 'permissions'>,
   who: Sharer,
@@ -142,7 +144,7 @@ type BaseForm = Pick<
   'items' | 'object_property' | 'object_heading_property' | 'object_subheading_property' | 'object_image_property'
 >;
 
-/** What a shared record holds besides answers. No question of a base form may bear one of these names. */
+/** Reserved fields of a shared record. No question may use these names. */
 export const reservedKeys = ['id', 'index', 'parent', 'parentRelator', 'parentForm'];
 
 type Answered = Pick<FormRecord, 'items' | 'object_property'> | null | undefined;
@@ -167,8 +169,8 @@ export function answersIn(form: Pick<FormRecord, 'items' | 'object_property'>, r
 type Tied = Pick<FormRecord, 'id' | 'index' | 'object_relevant_relator_id' | 'object_parent_relator_id'>;
 
 /**
- * What a form is to a kind of shared record: its answers, a door to the records of another kind that are made under it, or what people
- * attach to it. Null for the door that leads here from elsewhere.
+ * How a form belongs to a relator: as its base form, as a link to records of another relator, or for objects attached to it. Null for a
+ * link from another relator to this one.
  */
 export function partOf({ id, baseFormId }: Pick<RelatorRecord, 'id' | 'baseFormId'>, form: Tied): 'base' | 'link' | 'attached' | null {
   if (form.id === baseFormId) return 'base';
@@ -183,10 +185,7 @@ export function formsOf<F extends Tied>(relator: Pick<RelatorRecord, 'id' | 'bas
   return [...its.values()].sort((a, b) => a.index - b.index || isBase(b) - isBase(a));
 }
 
-/**
- * What of a shared record somebody gets to see; null for nothing. Whoever may see the records that were made under another one finds
- * them, too: `isFound` says so.
- */
+/** The part of a shared record that a person may see, or null. `isFound`: they may see records made under it, and so find it, too. */
 export function visiblePart(relator: RelatorRecord, base: BaseForm | null, shared: Data, who: Sharer, isFound: () => boolean): Data | null {
   if (who.staff) return shared;
   const { levels, isPermissionAvailable } = rightsIn(relator, shared, who);
@@ -202,7 +201,7 @@ export function visiblePart(relator: RelatorRecord, base: BaseForm | null, share
   return part;
 }
 
-/** What of an object somebody gets to see who may see it at all. */
+/** The part of an object that a person may see. */
 export function visibleObject({ assignments }: Pick<RelatorRecord, 'assignments'>, object: Data, who: Sharer, rights: SharedRights): Data {
   if (rights.isPermissionAvailable('assignments', 'r')) return object;
   const part = { ...object };

@@ -1,3 +1,5 @@
+/** Reminders and recurring notes, also the steps of automations. */
+
 import type { Data } from './documents.ts';
 import { type CustomerNoteRecord, newNote } from './notes.ts';
 import { type Schedule, isSchedule } from './schedule.ts';
@@ -7,7 +9,7 @@ import { textOf } from './encoding.ts';
 export const channels = ['push', 'email', 'sms', 'task', 'webhook', 'grouper'] as const;
 export type Channel = (typeof channels)[number];
 
-/** What members read in their own words goes out as a text message so many times a day. */
+/** Rate limit for text messages that members write to themselves. */
 export const ownTextsADay = 3;
 
 /** So many reminders and recurring notes a member may have waiting: each is work for the backend. */
@@ -43,7 +45,7 @@ export interface ReminderRecord extends Schedule, Record<Channel, boolean> {
   automation: string | null;
   automationTrigger: string | null;
   automationSource: string | null;
-  /** What is for before a booking helps nobody after its start. */
+  /** The step is dropped after this time: a reminder is useless once the booking has begun. */
   notAfter: Date | null;
   runOccurances: number | null;
   ranOccurances: number;
@@ -108,7 +110,7 @@ export const newReminder = (own: Partial<ReminderRecord> = {}): ReminderRecord =
 
 const toMember: readonly Channel[] = ['push', 'email', 'sms'];
 
-/** Tasks, webhooks and segments are between staff and the backend. */
+/** Members don't see reminders that only make tasks, call webhooks or change segments. */
 export const isStaffOnly = ({ noteTemplate, adaptive, adaptivePriorities, ...flags }: ReminderRecord) =>
   !noteTemplate && !toMember.some((channel) => (adaptive ? adaptivePriorities.includes(channel) : flags[channel]));
 

@@ -1,3 +1,5 @@
+/** Revenue for the reports: what came in, by way of payment. */
+
 import type { BookingRecord } from './bookings.ts';
 import { exact, round, sum, taxIn } from './money.ts';
 import type { OrderRecord } from './orders.ts';
@@ -8,7 +10,7 @@ export interface Revenue {
   method: string | null | undefined;
   gross: number;
   refunded: number;
-  /** Of what was not given back. */
+  /** Tax on the part that wasn't refunded. */
   tax: number;
 }
 
@@ -22,10 +24,7 @@ export interface PaymentMethodRow<T> {
   records: readonly T[];
 }
 
-/**
- * What came in by each way of paying. What was paid in a way that the business no longer has, or of which nobody knows how, counts in the
- * total alone.
- */
+/** Revenue by way of payment. Unknown or former ways count only in the total. */
 export function paymentMethodTable<T>(
   records: readonly T[],
   instoreMethods: readonly string[],

@@ -1,3 +1,5 @@
+/** Reward programs ("counters"): earning stamps, and redeeming them (claims). */
+
 import { features } from './collections.ts';
 import { type Data, newId } from './documents.ts';
 import type { WithElementId } from './element-ids.ts';
@@ -26,7 +28,7 @@ export interface RewardLogRecord {
   note?: string | null;
 }
 
-/** From one balance to another, both included. Where several hold a balance, the last one counts. */
+/** A level: a range of balances, both ends included. If ranges overlap, the last one counts. */
 export interface RewardLevel extends WithElementId {
   name: string | null;
   description: string | null;
@@ -52,7 +54,7 @@ export interface RewardAssetRule extends WithElementId {
   /** Known once the rule is looked up. */
   rewardProgramId: string | null;
   type: 'earner' | 'claimer';
-  /** Both hold the same. */
+  /** Both fields hold the same. */
   earnerAssetType: RewardAssetType | null;
   claimerAssetType: RewardAssetType | null;
   selectedAssetId: string | null;
@@ -238,8 +240,8 @@ export interface Claim {
 }
 
 /**
- * The one way in which somebody can pay for so many of a thing: by the last rule that their balances cover, or by the last of the
- * thing's own programs, which then takes over the rule's cost and discount.
+ * The reward that pays for this quantity: the last rule that the balances cover, or the last of the product's own programs, which uses
+ * the rule's cost and discount.
  */
 export function claimFor(programs: Programs, thing: Rewarded, its: Claimable, balances: RewardTalliesRecord, quantity = 1): Claim | null {
   const rule = claimersFor(programs, thing, balances, quantity).at(-1) ?? null;
@@ -250,7 +252,7 @@ export function claimFor(programs: Programs, thing: Rewarded, its: Claimable, ba
   return program ? { programId: program.id, cost: claimCost(program, cost), discount: discount || program.discountOnClaim, rule } : null;
 }
 
-/** The same by one program: by the way that is offered, or by what this program alone would offer. */
+/** The same for one program only. */
 export const claimBy = (
   programs: Programs,
   programId: unknown,

@@ -1,4 +1,4 @@
-/** The memberships that make somebody staff. Their ids are kept for that, whatever groups the business has. */
+/** Roles (authorization): the groups that make somebody staff. Other groups can't have these ids. */
 export const roleIds = ['staff', 'manager', 'director', 'developer'] as const;
 export type Role = (typeof roleIds)[number];
 

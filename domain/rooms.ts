@@ -1,4 +1,6 @@
-/** Two ids of accounts, whether these are still there or not. */
+/** Chat rooms: their names, settings and messages ("interactors" and "interactions"). */
+
+/** The name of a private room: two account ids. */
 const ofTwo = /^[A-Za-z0-9]{20},[A-Za-z0-9]{20}$/;
 
 /** Who meets in a room between two people. Null for every other room, whatever it is called. */

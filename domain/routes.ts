@@ -1,3 +1,5 @@
+/** The route table: every address of the app, who may enter, and which page it opens. */
+
 /** How a phone colours its status bar on a page. Without a type it keeps the look it had. */
 export type StatusbarType = 'staff' | 'user' | 'sign' | '';
 

@@ -1,3 +1,5 @@
+/** Recurring times (scheduling, like cron) that respect time zones and summer time. */
+
 import { minutesOf, splitTime } from './opening-hours.ts';
 import { isZone, momentOf, shownAt } from './time-zones.ts';
 

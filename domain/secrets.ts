@@ -1,2 +1,2 @@
-/** Stands in settings where a key is set that nobody may see. Written back, it keeps the key. */
+/** Masked secrets: stands in place of a stored key that nobody may read. Written back, it keeps the key. */
 export const secretIsSet = '••••••••';

@@ -1,3 +1,5 @@
+/** Segments: groups of people, and what staff show only to them. */
+
 import { type CollectionKind, features, kindsOf } from './collections.ts';
 import { type DiscountCode, newDiscountCode } from './discounts.ts';
 import { shippingMethodsPath } from './shipping.ts';

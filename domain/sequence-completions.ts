@@ -1,3 +1,5 @@
+/** Finished runs of a sequence, and statistics about them. */
+
 import type { CustomerNoteRecord } from './notes.ts';
 import type { SequenceCompletionRecord, SequenceRecord } from './sequences.ts';
 

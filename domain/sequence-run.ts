@@ -1,3 +1,5 @@
+/** The state machine of a running sequence (workout timer). */
+
 import { type SequenceInterval, type SequenceRecord, newInterval } from './sequences.ts';
 
 /** A sequence that somebody goes through. It is never changed: each step gives the next one. */

@@ -1,3 +1,5 @@
+/** Sequences: timed steps, as in a workout. */
+
 import type { CtaElement } from './cta-element.ts';
 import type { CustomerNoteRecord } from './notes.ts';
 import { openToAll } from './visibility.ts';

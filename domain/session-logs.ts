@@ -1,3 +1,5 @@
+/** Session logs: what the app wrote to the console, without secrets, for support. */
+
 import { withoutSignIn } from './start-address.ts';
 
 export type LogType = 'log' | 'err' | 'warn' | 'debug' | 'route' | 'event';

@@ -1,3 +1,5 @@
+/** Shipping methods, prices and addresses. */
+
 import { sum } from './money.ts';
 import { isInGroup } from './visibility.ts';
 
@@ -11,7 +13,7 @@ export interface ShippingMethodRecord {
   description: string;
   gst: 'inclusive' | 'notApplicable';
   price: number | null;
-  /** Takes the price from what the products say, as long as that lies between these two. */
+  /** Uses the sum of the products' own shipping prices, within `min` and `max`. */
   overridePricingWithAdaptive: boolean;
   adaptivePriceMin: number | null;
   adaptivePriceMax: number | null;

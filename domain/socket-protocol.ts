@@ -1,9 +1,8 @@
 import type { Data, DocumentError, QuerySpec, Write } from './documents.ts';
 
 /**
- * What the client and the backend say to each other over the socket, each message as one encoded text.
- * Requests are worked off in the order in which they were sent. `n` counts them.
- * To a client that `unpacks` them, large answers come as bytes: the text, deflated.
+ * The WebSocket protocol between client and backend. Each message is one encoded text. Requests are processed in order; `n` is their
+ * number. Clients with `unpacks` get large answers compressed (deflate).
  */
 export type Request =
   /** The first message, and again whenever the account changes. `client` stays the same over lost connections. */
@@ -28,7 +27,7 @@ export type Answer =
   | { n: number; done: true }
   | { n: number; error: Pick<DocumentError, 'code' | 'message'> }
   | { n: number; records: SentRecord[]; version: number }
-  /** Everybody who follows the same thing gets the same messages, so that they are made once. */
+  /** Followers of the same query share a stream, so that each message is encoded once. */
   | { n: number; stream: number }
   | { stream: number; records: SentRecord[] }
   | { stream: number; put: SentRecord[]; drop: string[] }

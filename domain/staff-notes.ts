@@ -1,4 +1,4 @@
-/** `users/{uid}/staffNotes/{id}`: what staff write down about this member, as how a call went. */
+/** Staff's notes about a member (`users/{uid}/staffNotes/{id}`), for example on a call. */
 export const newStaffNote = () => ({
   id: null as string | null,
   content: null as string | null,

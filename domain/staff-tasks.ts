@@ -1,4 +1,7 @@
-/** `users/{uid}/staffTasks/{id}`: what staff have to do about this member. The board of all tasks asks for its fields, so each has every one. */
+/**
+ * Staff's tasks about a member (`users/{uid}/staffTasks/{id}`). The board of all tasks filters by these fields, so every record needs all
+ * of them.
+ */
 export const newStaffTask = () => ({
   id: null as string | null,
   name: null as string | null,

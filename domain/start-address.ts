@@ -1,4 +1,4 @@
-/** What the account site sends along when it opens the app for somebody. */
+/** Sign-in by link: what the account site puts into the address when it opens the app for somebody. */
 export interface SentSignIn {
   email: string;
   password: string;

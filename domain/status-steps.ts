@@ -1,4 +1,4 @@
-/** Orders, submissions and payments go through steps that staff define. A record carries the name of its step in `status`. */
+/** Status steps (workflow) of orders, submissions and payments, defined by staff. A record has the name of its step in `status`. */
 export interface StatusStep {
   /** In lower case. */
   name: string | null;

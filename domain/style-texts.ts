@@ -1,7 +1,4 @@
-/**
- * Staff set styles with numbers and choices; a page keeps each as one CSS text. What is written here is stored, and is read
- * back into the same controls.
- */
+/** CSS styles that staff set with numbers and choices. Each is stored as CSS text, and read back into the same controls. */
 export interface StyleText<Controls> {
   /** The controls where there is no text yet. */
   fresh: Controls;

@@ -1,3 +1,5 @@
+/** Subscriptions: what can be subscribed to, its plans, and members' subscriptions. */
+
 import type { CodeBlock } from './code-blocks.ts';
 import { features } from './collections.ts';
 import { type Data, newId } from './documents.ts';
@@ -92,7 +94,7 @@ export type SubscribableGroupRecord = ReturnType<typeof newSubscribableCollectio
 
 type Priced = Pick<SubscribableRecord, 'stripePlanId'> & { plans?: readonly Pick<SubscribablePlan, 'stripePlanId'>[] | null };
 
-/** Also by a plan that has been archived, which people stay on. */
+/** Whether it has this plan, also an archived one that people still pay for. */
 export const sells = ({ stripePlanId, plans }: Partial<Priced>, planId: unknown): boolean =>
   !!planId && [stripePlanId, ...(plans ?? []).map((plan) => plan.stripePlanId)].includes(planId as string);
 
@@ -110,7 +112,7 @@ export const planOf = (subscribable: SubscribableRecord): SubscribablePlan & Wit
   listMark: subscribable.stripePlanId,
 });
 
-/** What one sells that takes the place of another: who pays for that stays on its old plans, which nobody else gets. */
+/** The plans after one subscribable replaces another: subscribers of the old one keep their plans, which are closed to others. */
 export function plansInPlaceOf(subscribable: SubscribableRecord, other: SubscribableRecord): SubscribablePlan[] | null {
   const plansIn = (one: SubscribableRecord) => one.plans ?? (one.stripePlanId ? [planOf(one)] : []);
   const old = plansIn(other).filter(({ stripePlanId }) => !sells(subscribable, stripePlanId));

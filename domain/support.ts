@@ -1,3 +1,5 @@
+/** The support chat between a member and the staff. */
+
 import type { UserRecord } from './user-records.ts';
 
 /** `users/{uid}/support/{id}`: what a member and the staff write to each other. */

@@ -1,8 +1,10 @@
+/** Templates (Handlebars) that staff write, with values escaped by context (against XSS and script injection). */
+
 import Handlebars from 'handlebars';
 import { dayjs } from './dates.ts';
 import type { Data } from './documents.ts';
 
-/** Where a rendered text goes, which decides what becomes of the values in it. In a "part", each is one part of an address. */
+/** Where the rendered text is used, which decides how values are escaped. "part" is one part of an address. */
 export type TemplatePlace = 'markup' | 'script' | 'text' | 'route' | 'part';
 
 /** What templates can ask for besides the values that they are given. */
@@ -18,9 +20,8 @@ interface TemplateSurroundings {
 export type Render = (template: string | null | undefined, place: TemplatePlace, values?: unknown) => string;
 
 /**
- * The language in which staff write texts with gaps for values: "Hello {{name}}", "{{#if author}} … {{/if}}".
- * Only what staff wrote may be passed as a template. What members, addresses or records hold is a value, and what was
- * rendered once isn't rendered again. Throws where a template can't be read.
+ * Renders "Hello {{name}}" and "{{#if author}} … {{/if}}". The template has to come from staff, never from a member, an address or a
+ * record: those are values. Rendered text isn't rendered again. Throws for an invalid template.
  */
 export function templateLanguage(surroundings: TemplateSurroundings): Render {
   const language = Handlebars.create();
@@ -40,14 +41,14 @@ export function templateLanguage(surroundings: TemplateSurroundings): Render {
   };
 }
 
-/** A place inside markup counts too: what is safe between tags isn't inside an `onclick`. */
+/** The exact context inside markup: what is safe between tags isn't safe inside an `onclick`. */
 type Spot = Exclude<TemplatePlace, 'markup'> | 'between-tags' | 'attribute' | 'link';
 
 const iso = (value: unknown) => (value instanceof Date && !isNaN(+value) ? value.toISOString() : String(value ?? ''));
 
 const readable = (value: unknown) => (value instanceof Date ? formatted(dayjs(value), 'D MMMM YYYY, HH:mm') : iso(value));
 
-/** Safe in any quotes, and without quotes no more than a word or a number. */
+/** A value for use inside a script: safe within any quotes. */
 const scripted = (value: unknown) =>
   iso(value).replace(/[^\w.,-]/g, (letter) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`);
 
@@ -63,7 +64,7 @@ const put: Record<Spot, (value: unknown, clean: ((markup: string) => string) | n
   link: (value) => (/^\s*(https?:|mailto:|tel:|sms:|geo:|data:image\/)|^[^:]*([/?#]|$)/i.test(iso(value)) ? escaped(iso(value)) : ''),
 };
 
-/** The same template, with every value handed to `put` together with where it stands. */
+/** Wraps every value of a template in an escape function for its context. */
 function withPlacedValues(program: hbs.AST.Program, place: TemplatePlace, known: Record<string, unknown>): hbs.AST.Program {
   let before = '';
   const visit = (inner: hbs.AST.Program) => {
@@ -102,7 +103,7 @@ function placed(statement: hbs.AST.MustacheStatement, spot: Spot, known: Record<
   };
 }
 
-/** Where staff's markup has got to. */
+/** The context at the end of this markup. */
 function spotAfter(markup: string): Spot {
   const tag = /<[a-z](?:[^"'>]|"[^"]*"|'[^']*')*(?:"[^"]*|'[^']*)?$/i.exec(markup)?.[0];
   if (!tag) return 'between-tags';
@@ -116,7 +117,7 @@ const formatted = (date: dayjs.Dayjs, pattern: unknown) => (date.isValid() ? dat
 /** A missing date is none, not today. */
 const dateOf = (value: unknown) => dayjs((value as Date | string | undefined) ?? null);
 
-/** By type and value; dates by their time. */
+/** A comparison in a template, by type and value. */
 function holds(a: unknown, operator: unknown, b: unknown): boolean | undefined {
   const [x, y] = [a, b].map((value) => (value instanceof Date ? +value : value)) as [number, number];
   switch (operator) {

@@ -1,7 +1,4 @@
-/**
- * Cards for a business that has no card provider yet: everything works, and no money moves.
- * Only these numbers are taken, so that nobody's real card is ever typed into a test by mistake.
- */
+/** Test cards for the test mode, which moves no money. Only these numbers are accepted, so that nobody types a real card into a test. */
 
 /** Stands where the provider's publishable key will stand. */
 export const testKey = 'local_test_cards';

@@ -1,4 +1,4 @@
-/** What two versions of a text have in common at the start and the end, and what each has between. */
+/** Text diff of a single change: the common start and end of two versions, and what differs between. */
 export function textChange(old: string, now: string) {
   const shorter = Math.min(old.length, now.length);
   let start = 0;

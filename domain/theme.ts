@@ -1,3 +1,5 @@
+/** The theme: colours, fonts and layout that staff choose, as CSS variables. */
+
 import { TinyColor, readability } from '@ctrl/tinycolor';
 import type { NavbarToolbar } from './header-bars.ts';
 import type { HomepageRule } from './home-route.ts';
@@ -145,7 +147,7 @@ export const availableFonts = [
 /** The ground of a page that has no colour of its own. */
 export const plainGround = '#f6f7f7';
 
-/** The fallback stands in for a whole missing map only: a key that a business left out stays out. */
+/** The stored variables, or defaults if there are none at all. Single missing ones stay missing. */
 export const themeDefaults = (settings: ThemeSettings | null | undefined): ThemeVariables => settings?.theme ?? hardcodedBackups;
 
 export const asColor = (text: string | null | undefined) => (text && new TinyColor(text).isValid ? text : undefined);
@@ -198,7 +200,7 @@ export function isDark(color: string | null | undefined): boolean {
   return read.isValid && read.isDark();
 }
 
-/** Lightness is multiplied, not added to: a colour keeps its character, and black stays black. */
+/** Multiplies the lightness. Black stays black. */
 function scaleLightness(color: string, factor: number): string {
   const { h, s, l } = new TinyColor(color).toHsl();
   return new TinyColor({ h, s, l: Math.min(1, l * factor) }).toHexString();

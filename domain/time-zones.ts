@@ -1,3 +1,5 @@
+/** Time zones: offsets, local times and names. */
+
 export const deviceZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone;
 
 export function isZone(name: unknown): name is string {
@@ -24,13 +26,13 @@ export function zoneOffset(moment: Date, zone: string): number {
 
 const day = 24 * 60 * 60_000;
 
-/** What a zone's clocks show, to be worked with as if it were UTC: days and months add up there. */
+/** The local time of a zone as if it were UTC, for calculating with days and months. */
 export const shownAt = (moment: Date, zone: string) => new Date(moment.getTime() + zoneOffset(moment, zone));
 
 /** The midnight before, as a zone's clocks show it. */
 export const midnightAt = (moment: Date, zone: string) => Math.floor(shownAt(moment, zone).getTime() / day) * day;
 
-/** When a zone's clocks show this. An hour that comes twice counts the first time, and one that is left out as the next one. */
+/** The moment for a local time. An hour that occurs twice means the first one; a skipped hour means the next one. */
 export function momentOf(shown: number, zone: string): Date {
   const [before, after] = [-day, day].map((away) => new Date(shown - zoneOffset(new Date(shown + away), zone))) as [Date, Date];
   const isRight = (moment: Date) => shownAt(moment, zone).getTime() === shown;
@@ -64,7 +66,7 @@ const renamedZones = [
 /** Every zone that a person can choose, in alphabetical order. */
 export const timeZones = () => [...new Set([...Intl.supportedValuesOf('timeZone'), ...renamedZones])].sort();
 
-// Each knows the short names of its own part of the world, and writes the others as an offset.
+// Each locale only has short zone names for its own region.
 const speakers = ['en-US', 'en-AU', 'en-GB', 'en-NZ', 'en-IN', 'en-ZA'];
 const shortNames = new Map<string, Intl.DateTimeFormat[]>();
 

@@ -1,3 +1,5 @@
+/** User records: profile, memberships and badges. */
+
 /** `users/{uid}`: one for each account, made with it. Names are stored trimmed and in lower case. */
 export interface UserRecord {
   id: string;

@@ -1,3 +1,5 @@
+/** Names, e-mail addresses and the checks of the sign-up form. */
+
 /** Names are kept trimmed and in lower case, so that they can be searched; screens capitalise them. */
 export const storedName = (name: string): string => name.trim().toLowerCase();
 /** The first word is the first name, the rest the last name. */

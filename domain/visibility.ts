@@ -1,4 +1,4 @@
-/** Who may see a thing. Menu entries, tabs, header bars, pages and the items of nearly every feature carry these lists. */
+/** Visibility rules (access by group, location, platform): menu entries, pages and the records of nearly every feature have these lists. */
 export interface VisibilityRule {
   platforms?: readonly string[] | null;
   authStates?: readonly string[] | null;

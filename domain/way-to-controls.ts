@@ -5,8 +5,8 @@ import { type ThemeSettings, themeDefaults } from './theme.ts';
 import { type Viewer, isOpenToGroups } from './visibility.ts';
 
 /**
- * Whether staff with a phone in their hand come to the controls: from where they land, or by a header bar, a menu, the tabs or
- * the profile. Who lacks a way there can only type the address, which a phone app has no place for.
+ * Whether staff can reach the dashboard on a phone: from their start page, a header bar, a menu, the tabs or the profile. Without a link
+ * they would be locked out, as a phone app has no address bar.
  */
 export async function findsControls(theme: ThemeSettings, profile: ProfileSettings | null, locationId: string | null): Promise<boolean> {
   const staff: Viewer = { platforms: ['android', 'ios', 'mobile'], signedIn: true, locationId, groups: ['staff'] };

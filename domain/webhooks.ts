@@ -1,3 +1,5 @@
+/** Webhooks: calls to other systems (hooks), and data from them (endpoints). */
+
 export const webhooksPath = 'config/tuvo/webhooks';
 
 /** Where outside senders post, below the address of the cloud functions. */

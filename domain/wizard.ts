@@ -1,4 +1,4 @@
-/** The steps of the set-up. A location keeps in `completion` that one was taken. */
+/** Set-up wizard (onboarding): its steps. A location keeps in `completion` which ones are done. */
 export const wizardSteps = [
   {
     ...{ id: 'wel', name: 'Welcome', icon: 'school', completion: 'wizardIntro', heading: 'Start Setup Wizard', headingSmall: 'Wizard' },

@@ -1,10 +1,12 @@
+/** Applies writes to documents, and validates those from outside. */
+
 import { DocumentError, FieldChange, type Data, type FieldPath, type Write } from './documents.ts';
 import { threeWayMerge } from './merge.ts';
 import { checkDocumentPath } from './paths.ts';
 import { keysOf } from './queries.ts';
 import { encode, isMap, put, textOf } from './encoding.ts';
 
-/** How many characters a writer may still have looked through. Each change to a list looks through all of it. */
+/** A limit on the work of a write, in characters. Each change to a list reads the whole list. */
 export interface Effort {
   left: number;
 }
@@ -14,7 +16,7 @@ export function spend(effort: Effort, characters: number) {
   if (effort.left < 0) throw new DocumentError('invalid', 'This is too much to be changed at once. Please do it in parts.');
 }
 
-/** What the write makes of a document. Both sides stay untouched, but the result shares values with them. */
+/** The document after the write. Nothing is changed in place, but the result shares values with both. */
 export function applyWrite(before: Data | null, write: Write, effort: Effort = { left: Infinity }): Data | null {
   switch (write.type) {
     case 'set':
@@ -78,7 +80,7 @@ function updated(before: Data, changes: [FieldPath, unknown][], effort: Effort):
 
 const valueOf = (map: Data, key: string): unknown => (Object.hasOwn(map, key) ? map[key] : undefined);
 
-/** Works out the changes that stand for values, at any depth. */
+/** Applies relative changes (increment and the like), at any depth. */
 function applyFieldChanges(value: unknown, effort: Effort, before?: unknown): unknown {
   if (value instanceof FieldChange) return changed(value, effort, before);
   if (Array.isArray(value)) return value.map((item) => applyFieldChanges(item, effort));
@@ -107,7 +109,7 @@ function changed({ kind, operand }: FieldChange, effort: Effort, before: unknown
   return [...old, ...items.filter((item) => known.size < known.add(read(item)).size)];
 }
 
-/** Refuses what is no write, with a sentence that says what. */
+/** Validates a write from outside. */
 export function checkWrite(write: unknown): Write {
   if (!isMap(write)) throw new DocumentError('invalid', 'There is no write.');
   const path = checkDocumentPath(write['path']);

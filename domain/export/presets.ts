@@ -1,3 +1,5 @@
+/** CSV export: the columns that each kind of record begins with. */
+
 import type { Data } from '../documents.ts';
 import { isMap } from '../encoding.ts';
 import { valueOf } from './values.ts';

@@ -1,3 +1,5 @@
+/** CSV export: filtering, sorting, totals and the lines of the file. */
+
 import type { Data } from '../documents.ts';
 import { exact } from '../money.ts';
 import { instantOf, readable, textOf, valueOf } from './values.ts';

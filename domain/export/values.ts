@@ -1,3 +1,5 @@
+/** CSV export: values of a record by path, and as text. */
+
 import type { Data } from '../documents.ts';
 import { isMap } from '../encoding.ts';
 

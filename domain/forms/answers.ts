@@ -1,3 +1,5 @@
+/** Form answers: how they are stored, and how they get back into the form. */
+
 import { dayjs } from '../dates.ts';
 import type { Data } from '../documents.ts';
 import { decodeGeohash, encodeGeohash } from '../geohash.ts';

@@ -1,7 +1,9 @@
+/** Form fields: conditions, required answers, and choices. */
+
 import { isOpenToGroups } from '../visibility.ts';
 import type { ConditionalOperator, FormField, FormItemGroup, FormRecord } from './form.ts';
 
-/** What a field, a form or a copy of one has to have for the functions below. */
+/** The parts of a field that the functions below need. */
 export type Asked = Pick<FormField, 'id' | 'type' | 'value' | 'configurations'>;
 type Conditional = Pick<FormField, 'conditionalItemId' | 'conditionalOperator' | 'conditionalRequiredValue'> &
   Parameters<typeof isOpenToGroups>[0];

@@ -1,3 +1,5 @@
+/** Forms, their fields, and what somebody filled in (submissions). */
+
 import { type Data, newId } from '../documents.ts';
 import type { StatusStep } from '../status-steps.ts';
 import { openToAll, type VisibilityRule } from '../visibility.ts';

@@ -1,3 +1,5 @@
+/** Choices of a select that come from records: builds the query, safely (no injection). */
+
 import type { Condition, Data, Operator, Order, QuerySpec } from '../documents.ts';
 import type { Render } from '../templates.ts';
 import { optionsOf, selectKind, settingOf } from './fields.ts';

@@ -1,3 +1,5 @@
+/** How form answers are written for people. */
+
 import { dayjs } from '../dates.ts';
 import { type Asked, chosenLabels, selectKind, settingOf, textOfAnswer } from './fields.ts';
 import type { FieldType, FormField } from './form.ts';

@@ -1,3 +1,5 @@
+/** Cleans up a form that came from a member before staff open it (untrusted input, ReDoS). */
+
 import { isMap } from '../encoding.ts';
 import type { FormField, FormFieldConfiguration, FormRecord } from './form.ts';
 
@@ -5,8 +7,8 @@ import type { FormField, FormFieldConfiguration, FormRecord } from './form.ts';
 type ReceivedForm = Pick<FormRecord, 'name' | 'items'>;
 
 /**
- * The form that came with a submission, as staff may open it. Its member can have written anything into this copy, so it is
- * put back into the shape of a form. A pattern counts only where the business's own form has the same: a bad one never ends.
+ * The form inside a submission. Its member could have written anything there, so only valid parts are kept. Regular expressions count
+ * only if the business's own form has the same: a bad one could run for ever.
  */
 export function receivedForm(received: unknown, own: Pick<FormRecord, 'items'> | null | undefined): ReceivedForm {
   const form = isMap(received) ? received : {};

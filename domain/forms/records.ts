@@ -1,3 +1,5 @@
+/** Lists of an entity form's records: titles, sorting and filters. */
+
 import type { Condition, Data, Operator } from '../documents.ts';
 import { answerKey } from './answers.ts';
 import type { FieldType, FormField, FormObjectFilter, FormObjectRecord, FormRecord } from './form.ts';

@@ -1,3 +1,5 @@
+/** Where the records of an entity form are stored, and who may edit them. */
+
 import type { FormRecord, ObjectType } from './form.ts';
 
 interface ObjectScope {

@@ -1,4 +1,4 @@
-/** What an asset installs, as staff read and edit it. */
+/** The content of an asset as JSON text, for staff to edit. */
 export const textOfData = (data: unknown): string => (data == null ? '' : JSON.stringify(data, null, 2));
 
 const likeDate = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/;

@@ -1,3 +1,5 @@
+/** The library: everything that one business can share with others, and how it is installed. */
+
 import { checkoutSettingsPath } from '../checkout.ts';
 import { autoprocessorsPath } from '../automations.ts';
 import { type CollectionKind, features, kindsOf } from '../collections.ts';

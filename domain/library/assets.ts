@@ -1,3 +1,5 @@
+/** Assets and packages of the library. */
+
 import type { BookableRule } from '../bookables.ts';
 import type { Data } from '../documents.ts';
 import type { BillingInterval } from '../subscriptions.ts';
@@ -5,7 +7,7 @@ import { webhooksPath } from '../webhooks.ts';
 import type { AssetMethod, AssetType } from './asset-types.ts';
 import type { QuickFolderFile } from './quick-folders.ts';
 
-/** What differs from business to business, and is asked when the asset is installed. */
+/** A question that is asked when the asset is installed, for what differs between businesses. */
 export interface AssetMergeField {
   /** The question. */
   name: string | null;
@@ -59,7 +61,7 @@ export interface PlatformAssetRecord extends Data {
   image: string | null;
   /** Installed with a package, but not asked about. */
   invisibleInPackage: boolean;
-  /** Who leaves this one out leaves out these, too. */
+  /** Ids of assets that are skipped together with this one. */
   mutualAssetSkipIds: string[];
   /** How many copies may be installed at once. */
   allowMultiplesUpTo: number | null;
@@ -105,7 +107,7 @@ export const newAsset = (now: Date, own: Partial<PlatformAssetRecord> = {}): Pla
   ...own,
 });
 
-/** Between a business and those whom it calls. */
+/** Passwords of webhooks aren't shared. */
 const withoutPassword = ({ password: _, ...rest }: Data): Data => rest;
 
 /** What is kept of a record or a setting. */

@@ -1,3 +1,5 @@
+/** Installing an asset safely: what it may change in this business, and what stays. */
+
 import { checkoutSettingsPath } from '../checkout.ts';
 import type { Data } from '../documents.ts';
 import { roleIds } from '../roles.ts';
@@ -19,7 +21,7 @@ export type MergeValue = Pick<AssetMergeField, 'key' | 'value'>;
 export const targetOf = ({ firestorePath, assetId }: Pick<PlatformAssetRecord, 'firestorePath' | 'assetId'>) =>
   [firestorePath, assetId].filter((part) => part != null && part !== '').join('/');
 
-/** Who gets an asset from elsewhere must not get a manager or a key with it. Says why it can't be installed, or null. */
+/** Security: an asset can't give anybody a role or replace a key. Says why it can't be installed, or null. */
 export function refusal(asset: Pick<PlatformAssetRecord, 'firestorePath' | 'assetId' | 'asset'>): string | null {
   const target = targetOf(asset);
   const parts = target.split('/');
@@ -78,7 +80,7 @@ export interface Here {
 
 const knownHere = (ids: unknown, { locations }: Here) => (Array.isArray(ids) ? ids.filter((id) => locations.includes(id)) : ids);
 
-/** A rule that names places of another business alone would hide the thing for ever. */
+/** Removes locations of other businesses from a visibility rule. Otherwise nobody would see the record. */
 function placed<T>(value: T, here: Here): T {
   if (Array.isArray(value)) return value.map((item) => placed(item, here)) as T;
   if (!isMap(value)) return value;
@@ -101,7 +103,7 @@ function shownHere(type: string | null, data: Data, here: Here): Data {
 export function freshRecord(asset: PlatformAssetRecord, values: readonly MergeValue[] | null | undefined, here: Here): Data {
   const data = shownHere(asset.type, placed(withMergeValues(asset.asset, values) as Data, here), here);
   if (asset.type !== 'product') return data;
-  // What others had on their shelves isn't on these
+  // another business's stock doesn't count here
   const trackers = (data['inventoryTrackers'] ?? []).filter(({ location }: Data) => here.locations.includes(location));
   return { ...data, inventoryTrackers: trackers, currentlyUnavailable: knownHere(data['currentlyUnavailable'] ?? [], here) };
 }
@@ -121,7 +123,7 @@ export function reinstalled(asset: PlatformAssetRecord, existing: Data, here: He
   return data;
 }
 
-/** Whom members pay. It never comes from somebody else. */
+/** Bank and business details are never installed: payments would go to somebody else. */
 const payee = ['abn', 'businessName', 'tradingName', 'staffContactEmail', 'bsb', 'accountNumber'];
 
 /** What an asset makes of a settings document: the fields that change, or all of it. Null where there is nothing to change. */
@@ -142,7 +144,7 @@ export function changedSettings(
   return { whole: false, fields: { [field]: goesBehind ? behind(existing[field] ?? [], (data as unknown[]) ?? [], type) : data } };
 }
 
-/** A discount code that is there twice would go on after staff have taken it out. */
+/** Appends without duplicates. A discount code that is there twice would still work after staff have removed it. */
 function behind(list: readonly unknown[], more: readonly unknown[], type: string | null): unknown[] {
   const known = new Set(type === 'discount_codes' ? list.map(textOf) : []);
   return [...list, ...more.filter((item) => !known.has(textOf(item)))];

@@ -1,3 +1,5 @@
+/** Makes pages from a folder of files on somebody's computer. */
+
 import { newCodeBlock } from '../code-blocks.ts';
 import { type ContentPageRecord, newContentContainer, newContentPage } from '../content.ts';
 import { type CtaElement, newCtaElement } from '../cta-element.ts';

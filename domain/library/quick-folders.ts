@@ -1,3 +1,5 @@
+/** Reads names of folders and files, such as "Yoga$20", for quick import. */
+
 import { type ProductOptionRecord, newProductOption } from '../products.ts';
 
 /** One file of a folder that somebody picked on their computer. Its place there says what becomes of it. */

@@ -1,3 +1,5 @@
+/** Makes products from a folder of pictures. */
+
 import { type Data, newId } from '../documents.ts';
 import { newMedia } from '../media.ts';
 import { features } from '../collections.ts';
@@ -21,7 +23,7 @@ export function quickProducts(folder: string, files: readonly QuickFolderFile[])
     const product = {
       ...newProduct(),
       ...{ id: newId(), collection: collection.id, collectionName: folder, title, index },
-      // Nobody gets for nothing what has no price yet
+      // without a price it can't be bought
       ...(price === null ? { type: 'display' } : { price, basePrice: price }),
       ...{ options: options.map(({ id }) => id), imageUrls: [picture.url] },
     };
