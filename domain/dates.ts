@@ -3,6 +3,7 @@ import advancedFormat from 'dayjs/plugin/advancedFormat.js';
 import relativeTime from 'dayjs/plugin/relativeTime.js';
 import timezone from 'dayjs/plugin/timezone.js';
 import utc from 'dayjs/plugin/utc.js';
+import { knownZone, shownAt } from './time-zones.ts';
 
 dayjs.extend(utc);
 dayjs.extend(timezone);
@@ -11,3 +12,14 @@ dayjs.extend(relativeTime);
 
 /** The date library (dayjs) with time zones, for app and backend alike. */
 export { dayjs, type Dayjs };
+
+/**
+ * How a date is written for people: "Mon 4 Jan, 6:00 PM", with the year when it isn't this one. The zone is that of the place; without
+ * one, the device's own.
+ */
+export function dateText(date: Date | null | undefined, zone?: string | null, only?: 'day' | 'time', now = new Date()): string {
+  if (!date || isNaN(date.getTime())) return '';
+  const [shown, today] = [date, now].map((moment) => dayjs.utc(shownAt(moment, knownZone(zone)))) as [Dayjs, Dayjs];
+  const [day, time] = [shown.format(shown.year() === today.year() ? 'ddd D MMM' : 'ddd D MMM YYYY'), shown.format('h:mm A')];
+  return only === 'day' ? day : only === 'time' ? time : `${day}, ${time}`;
+}

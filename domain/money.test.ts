@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { fromCents, percentOf, round, sum, taxIn, toCents, typedCents } from './money.ts';
+import { fromCents, moneyText, percentOf, round, sum, taxIn, toCents, typedCents } from './money.ts';
 
 test('amounts round as on paper', () => {
   const cases: [value: number, places: number, rounded: number][] = [
@@ -53,4 +53,18 @@ test('shares of amounts are what they are on paper', () => {
     [50, null, 0],
   ];
   for (const [price, rate, tax] of taxes) assert.equal(taxIn(price, rate), tax, `${price} at ${rate} %`);
+});
+
+test('money is written one way', () => {
+  const cases: [amount: unknown, currency: string | null, taken: string[], text: string][] = [
+    [10, 'gbp', ['gbp', 'aud'], '£10'],
+    [1299.5, 'aud', ['aud', 'aud'], '$1,299.50'],
+    ['4.5', 'usd', [], '$4.50'],
+    [-4.999, 'eur', [], '-€5'],
+    [45, 'nzd', ['aud', 'nzd', 'gbp'], '$45 NZD'],
+    [45, 'aud', ['aud', 'nzd'], '$45 AUD'],
+    [null, null, [], '$0'],
+    [3, 'dollars', ['?'], '$3'],
+  ];
+  for (const [amount, currency, taken, text] of cases) assert.equal(moneyText(amount, currency, taken), text);
 });

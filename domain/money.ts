@@ -1,4 +1,4 @@
-/** Amounts of money: rounding and adding without floating-point errors, tax and percentages. */
+/** Amounts of money: rounding and adding without floating-point errors, tax and percentages, writing them for people. */
 
 /**
  * Rounds as people do on paper, halves going up: 1.005 is 1.01 to two places. Multiplying by a power of ten would make
@@ -35,3 +35,36 @@ export const percentOf = (amount: number, percent: number | null | undefined): n
 
 /** The tax that a price holds in which it is included: 110 at 10 % hold 10. Not rounded to cents. */
 export const taxIn = (price: number, rate: number | null | undefined): number => exact((price * (rate ?? 0)) / (100 + (rate ?? 0)));
+
+const formats = new Map<string, Intl.NumberFormat>();
+
+function formatOf(currency: string): Intl.NumberFormat {
+  let format = formats.get(currency);
+  if (!format) {
+    const style = { style: 'currency', currency, currencyDisplay: 'narrowSymbol', trailingZeroDisplay: 'stripIfInteger' } as const;
+    formats.set(currency, (format = new Intl.NumberFormat('en-US', style)));
+  }
+  return format;
+}
+
+const symbolOf = (currency: string) =>
+  formatOf(currency)
+    .formatToParts(0)
+    .find(({ type }) => type === 'currency')?.value;
+
+const isCurrency = (code: string | null | undefined): code is string => /^[a-z]{3}$/i.test(code ?? '');
+
+/**
+ * How an amount is written for people: "$45", "$4.50", "£1,299.50". Where the business takes several currencies with the same sign,
+ * the code stands behind: "$45 NZD". In the app, `moneyWriter()` knows them.
+ */
+export function moneyText(
+  amount: unknown,
+  currency: string | null | undefined,
+  taken: readonly (string | null | undefined)[] = [],
+): string {
+  const code = (isCurrency(currency) ? currency : 'aud').toUpperCase();
+  const text = formatOf(code).format(round(amountIn(amount), 2));
+  const others = taken.filter(isCurrency).map((other) => other.toUpperCase());
+  return others.some((other) => other !== code && symbolOf(other) === symbolOf(code)) ? `${text} ${code}` : text;
+}

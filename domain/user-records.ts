@@ -1,4 +1,6 @@
-/** User records: profile, memberships and badges. */
+/** User records: profile, memberships and badges; how people are called. */
+
+import { capitalise, storedName } from './users.ts';
 
 /** `users/{uid}`: one for each account, made with it. Names are stored trimmed and in lower case. */
 export interface UserRecord {
@@ -7,6 +9,8 @@ export interface UserRecord {
   email: string;
   firstName?: string;
   lastName?: string;
+  /** As they were typed, for showing: "McKenzie". The backend keeps it. A name that has changed since then counts no more. */
+  typedNames?: TypedNames | null;
   phone?: string;
   photo?: string;
   activeLocation?: string | null;
@@ -33,9 +37,32 @@ export interface UserRecord {
   linkTiktok?: string | null;
 }
 
-/** As far as it is known. */
-export const fullName = ({ firstName, lastName }: { firstName?: string | null; lastName?: string | null }): string =>
-  [firstName, lastName].filter(Boolean).join(' ');
+export interface TypedNames {
+  firstName?: string;
+  lastName?: string;
+}
+
+export interface Named {
+  firstName?: string | null;
+  lastName?: string | null;
+  typedNames?: TypedNames | null;
+}
+
+/** As stored, and as far as it is known. */
+export const fullName = ({ firstName, lastName }: Named): string => [firstName, lastName].filter(Boolean).join(' ');
+
+/** One of somebody's names as people read it. */
+export function shownName(person: Named | null | undefined, field: 'firstName' | 'lastName'): string {
+  const [name, typed] = [person?.[field], person?.typedNames?.[field]].map((text) => String(text ?? '').trim()) as [string, string];
+  return typed && storedName(typed) === storedName(name) ? typed : capitalise(name);
+}
+
+/**
+ * What people read as somebody's name. Who has told none is their e-mail address where that is known, on staff's pages and their own,
+ * and "Member" elsewhere.
+ */
+export const nameOf = (person: (Named & { email?: string | null }) | null | undefined): string =>
+  [shownName(person, 'firstName'), shownName(person, 'lastName')].filter(Boolean).join(' ') || person?.email || 'Member';
 
 /** For staff's lists, in which a name that is missing can be seen. */
 export const listedName = ({ firstName, lastName }: { firstName?: string | null; lastName?: string | null }): string =>

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { nameOf } from '#domain/user-records';
 import { testBusiness } from '../../tests/business.ts';
 
 test('the last account that runs the business stays, and hears why', async () => {
@@ -29,14 +30,16 @@ test('the last account that runs the business stays, and hears why', async () =>
   assert.equal((await business.call('stripeExpressApp/user/delete', { uid: owner.uid }, owner)).status, 200);
 });
 
-test('names are kept as they are searched, whoever writes them', async () => {
+test('names are kept as they are searched, and shown as they were typed', async () => {
   await using business = await testBusiness();
   const anna = await business.member();
   const record = business.connect(anna).business.doc(`users/${anna.uid}`);
-  await record.merge({ firstName: ' Ann ', lastName: 'LEE' });
+  await record.merge({ firstName: ' Ann ', lastName: 'McLee' });
   await assert.rejects(record.update({ firstName: 'Eve', stripeCustomerId: 'cus_1' }), {
     message: 'Only staff may change "stripeCustomerId" in your record.',
   });
-  const { firstName, lastName } = business.documents.read(`users/${anna.uid}`) ?? {};
-  assert.deepEqual([firstName, lastName], ['ann', 'lee']);
+  const stored = () => business.documents.read(`users/${anna.uid}`)!;
+  assert.deepEqual([stored()['firstName'], stored()['lastName'], nameOf(stored())], ['ann', 'mclee', 'Ann McLee']);
+  await record.merge({ firstName: 'eve', lastName: 'mclee' });
+  assert.equal(nameOf(stored()), 'Eve McLee');
 });

@@ -26,10 +26,13 @@ export function guardPeople({ accounts, db, documents }: Pick<Business, 'account
     if (!after) return;
     const own = trusted ? undefined : kept.find((field) => compareValues(before?.[field], after[field]) !== 0);
     if (own) refuse(`Only staff may change "${own}" in your record.`);
-    for (const field of ['firstName', 'lastName']) {
-      const name: unknown = after[field];
-      if (typeof name === 'string' && name !== storedName(name)) correct({ [field]: storedName(name) });
-    }
+    const typed = Object.entries({ firstName: after['firstName'], lastName: after['lastName'] }).filter(
+      (entry): entry is [string, string] => typeof entry[1] === 'string' && entry[1] !== storedName(entry[1]),
+    );
+    if (!typed.length) return;
+    const stored = typed.map(([field, name]) => [field, storedName(name)]);
+    const shown = typed.map(([field, name]) => [field, name.trim()]);
+    correct({ ...Object.fromEntries(stored), typedNames: { ...after['typedNames'], ...Object.fromEntries(shown) } });
   });
 
   const somebodyWhoRunsIt = db.prepare(`SELECT 1 FROM accounts WHERE EXISTS (
