@@ -95,6 +95,25 @@ export function optionsOf(field: Pick<Asked, 'type' | 'configurations'>): FieldO
   return labels.map((label, at) => ({ id: chosen[at], label, icon: icons[at] || null }));
 }
 
+/** How far a slider goes, as far as staff have set it. */
+export function rangeOf(field: Pick<Asked, 'configurations'>) {
+  const number = (key: string) => {
+    const set = parseFloat(settingOf(field, key) ?? '');
+    return Number.isNaN(set) ? null : set;
+  };
+  return { min: number('min'), max: number('max'), step: number('step') };
+}
+
+/** The answer as the field itself could have given it; null for what nobody can choose there. */
+export function possibleAnswer(field: Pick<Asked, 'type' | 'configurations'>, value: unknown): unknown {
+  if (field.type === 'range') {
+    const { min, max } = rangeOf(field);
+    return Math.min(Math.max(Number(value), min ?? 0), max ?? 10);
+  }
+  const options = optionsOf(field).filter(({ id }) => id);
+  return !options.length || options.some(({ id }) => id === String(value)) ? value : null;
+}
+
 /** The names of what was chosen. While there are no options, what is stored; an id that isn't among them has no name. */
 export function chosenLabels(field: Pick<Asked, 'type' | 'configurations' | 'value'>): string[] {
   const chosen = (Array.isArray(field.value) ? field.value : field.value == null ? [] : [field.value]).map(String);

@@ -1,6 +1,7 @@
 import { features } from '#domain/collections';
 import { posMode } from '#domain/pos';
-import type { Data } from '#domain/documents';
+import { type Data, arrayUnion } from '#domain/documents';
+import { possibleAnswer } from '#domain/forms/fields';
 import { type FormRecord, formsPath, isSaved } from '#domain/forms/form';
 import { amountIn } from '#domain/money';
 import { isUndone } from '#domain/refunds';
@@ -35,6 +36,9 @@ interface EarningKind {
     /** From when on it earns, null while nobody knows. */
     earnsFrom(record: Data): Date | null;
   };
+  /** Whether it earns anything beside what has earned before, by what `mark` has noted of that. */
+  counts?(record: Data, earlier: () => readonly Data[], now: Date, documents: Reader): boolean;
+  mark?(record: Data, now: Date, documents: Reader): Data;
   /** What was paid for it in points, and comes back with its price. */
   spent?(record: Data): { programId: string; cost: number }[];
   /** Ids of the groups that people join by it. */
@@ -50,6 +54,10 @@ export const claimsIn = (lines: readonly Data[]) =>
   );
 
 const fromTheStart = new Date(0);
+const hour = 60 * 60 * 1000;
+const day = 24 * hour;
+
+const timeOf = (value: unknown): number => (value instanceof Date ? value.getTime() : NaN);
 
 /** Whether the business has its money for it, or wants none. */
 const isSettled = (paid: unknown, price: unknown) => !!paid || !(amountIn(price) > 0);
@@ -105,11 +113,24 @@ export const earningKinds: Record<string, EarningKind> = {
     acts({ formId, form }, documents) {
       const its = find(documents, formsPath, formId) as FormRecord | null;
       if (!its || its.object) return [];
-      const answers = mapsIn(form?.items) as unknown as Answers;
+      const answers = mapsIn(form?.items).map(({ id, value }) => {
+        const field = its.items.find((one) => one.id === id);
+        return { id, value: field ? possibleAnswer(field, value) : null };
+      });
       const typed = typedNumber(answers, its.rewardItemMultiplierId);
       const times = Number.isNaN(typed) ? 1 : typed;
       const stamps = (isSaved(its) ? its.rewardStampsSave : its.rewardStamps) ?? 0;
       return [{ assetType: 'form', assetId: formId, times, answers, gives: [{ programs: its.rewardPrograms, stamps: stamps * times }] }];
+    },
+    counts({ formId }, earlier, now, documents) {
+      const { restrictSubmissionNo: most, restrictOnePerDays: days } = find(documents, formsPath, formId) ?? {};
+      if (!most && !days) return true;
+      const times: Date[] = earlier().flatMap(({ of, at }) => (of === formId ? at : []));
+      return most ? times.length < most : times.every((time) => now.getTime() - time.getTime() > days * day);
+    },
+    mark({ formId }, now, documents) {
+      const { restrictSubmissionNo, restrictOnePerDays } = find(documents, formsPath, formId) ?? {};
+      return restrictSubmissionNo || restrictOnePerDays ? { of: formId, at: arrayUnion(now) } : {};
     },
     groups: ({ formId }, documents) => [find(documents, formsPath, formId)?.['addToGroupOnComplete']],
   },
@@ -122,15 +143,30 @@ export const earningKinds: Record<string, EarningKind> = {
 
   sequenceCompletions: {
     path: (uid, id) => `users/${uid}/sequenceCompletions/${id}`,
-    acts({ sequenceId, sequence }, documents) {
+    acts({ sequenceId, sequence, start, end }, documents) {
       const its = find(documents, features.sequences.items.path, sequenceId);
       if (!its) return [];
       // Copies of an interval share its id
       const run = mapsIn(sequence?.intervals);
-      const intervals = mapsIn(its['intervals']).filter((_, place) => run[place]?.['complete']);
+      let before = timeOf(start);
+      const intervals = mapsIn(its['intervals']).filter(({ type, length }, place) => {
+        const ended = run[place]?.['complete'] ? timeOf(run[place]['completeTime']) : NaN;
+        const seconds = (Math.min(ended, timeOf(end)) - before) / 1000;
+        if (ended > before) before = ended;
+        // who skips it, or says so of a moment, hasn't done it
+        return seconds >= Math.max(1, type === 'triggered' ? 0 : (length ?? 0));
+      });
+      if (!intervals.length) return [];
       const gives = intervals.map(({ rewardPrograms, rewardStamps }) => ({ programs: rewardPrograms, stamps: rewardStamps ?? 0 }));
       return [{ assetType: 'sequence', assetId: sequenceId, gives }];
     },
+    counts({ start, end }, earlier, now) {
+      const [from, until] = [timeOf(start), timeOf(end)];
+      // the clock of a phone may be ahead
+      const isOfToday = from > now.getTime() - day && until < now.getTime() + hour;
+      return isOfToday && !earlier().some((other) => timeOf(other['from']) < until && timeOf(other['until']) > from);
+    },
+    mark: ({ start, end }) => ({ from: start, until: end }),
     groups: ({ sequenceId }, documents) => [find(documents, features.sequences.items.path, sequenceId)?.['addToGroup']],
   },
 };

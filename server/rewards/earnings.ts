@@ -86,8 +86,11 @@ export function followEarnings(business: Business) {
       Object.assign(data, { opened: time, groups: wanted.filter((group) => opened.has(group)) });
     }
     if (earns) {
+      const now = clock.now();
+      const earlier = () => documents.query({ collection: earnedPath(uid), where: [], order: [] });
+      if (acts.length && kind.counts && !kind.counts(record, earlier, now, documents)) acts.length = 0;
       const awards = awardsFor(documents, acts);
-      Object.assign(data, { time, awards, ranked });
+      Object.assign(data, { time, awards, ranked, ...(acts.length && kind.mark?.(record, now, documents)) });
       writes.push(...awarding(business, uid, awards, ranked));
     }
     await documents.write([{ type: 'merge', path, data }, ...writes]);

@@ -12,6 +12,13 @@ const earner = (assetType: RewardAssetRule['earnerAssetType'], id: string, earns
   ...own,
 });
 
+/** A run that began so many seconds ago, and when its intervals ended since. */
+const run = (ago: number, ends: (number | null)[], now = new Date('2030-01-07T09:00:00Z')): Data => {
+  const after = (seconds: number) => new Date(now.getTime() + (seconds - ago) * 1000);
+  const intervals = ends.map((end) => (end === null ? {} : { complete: true, completeTime: after(end) }));
+  return { sequenceId: 'run', start: after(0), end: after(Math.max(...ends.map(Number))), sequence: { intervals } };
+};
+
 /** A studio with two counters, where nearly everything earns. */
 async function studio() {
   const business = await testBusiness();
@@ -38,8 +45,8 @@ async function studio() {
     },
     'sequences/run': {
       intervals: [
-        { id: 'a', rewardPrograms: ['gifts'], rewardStamps: 1 },
-        { id: 'b', rewardPrograms: ['gifts'], rewardStamps: 1 },
+        { id: 'a', type: 'timer', length: 30, rewardPrograms: ['gifts'], rewardStamps: 1 },
+        { id: 'b', type: 'triggered', rewardPrograms: ['gifts'], rewardStamps: 1 },
       ],
     },
   };
@@ -73,7 +80,7 @@ test('members get what their records are worth, once each time they stored them'
     [
       'sequenceCompletions',
       own('sequenceCompletions'),
-      { sequenceId: 'run', sequence: { intervals: [{ id: 'a', complete: true }, { id: 'b' }, { id: 'a', complete: true }] } },
+      run(60, [60, null]),
       [5, 1],
     ],
   ]; // prettier-ignore
@@ -108,6 +115,75 @@ test('members get what their records are worth, once each time they stored them'
   assert.equal(await refused({ kind: 'orders', id: `../users/${tim.uid}` }, tim), 400);
   assert.deepEqual(balances(tim), [0, 0]);
   assert.equal(await refused({ kind: 'orders', id: 'hers', uid: anna.uid }, sam), 200, 'staff sell in her name');
+});
+
+test('nobody earns by what they have not done', async () => {
+  const { business, balances } = await studio();
+  await using _ = business;
+  let anna = await business.member();
+  const { business: database } = business.connect(anna);
+  let last = [0, 0];
+  const earn = async (kind: string, record: Data, id = newId()) => {
+    await database.doc(`users/${anna.uid}/${kind}/${id}`).set(record);
+    await business.call('stripeExpressApp/rewards/stored', { kind, id }, anna);
+    const now = balances(anna);
+    const earned = now.map((stamps, i) => stamps - last[i]!);
+    last = now;
+    return earned;
+  };
+  const runs: [name: string, record: Data, earned: number[]][] = [
+    ['a run', run(100, [40, 50]), [5, 2]],
+    ['another one at the same time', run(60, [40, 50]), [0, 0]],
+    ['one right after it', run(50, [31, 32]), [5, 2]],
+    ['with its timer skipped', run(200, [3, 5]), [5, 1]],
+    ['of a moment', run(300, [0, 0]), [0, 0]],
+    ['of nothing but what was skipped', run(300, [3]), [0, 0]],
+    ['that goes back in time', run(400, [35, 20]), [5, 1]],
+    ['of last week', run(7 * 24 * 3600, [40, 50]), [0, 0]],
+    ['of tomorrow', run(-24 * 3600, [40, 50]), [0, 0]],
+    ['without a time', { sequenceId: 'run', sequence: { intervals: [{ complete: true }] } }, [0, 0]],
+  ];
+  for (const [name, record, earned] of runs) assert.deepEqual(await earn('sequenceCompletions', record), earned, name);
+
+  business.clock.move({ minutes: 1 });
+  const survey = (field: Data) => ({ path: 'forms/forms/forms/survey', data: { items: [{ ...newField('guests'), ...field }] } });
+  const answered = (value: unknown) => ({
+    formId: 'survey',
+    submissionTime: business.clock.now(),
+    form: { items: [{ id: 'guests', value }] },
+  });
+  const settings = (...pairs: [string, string][]) => ({ configurations: pairs.map(([key, value]) => ({ key, value })) });
+  const answers: [field: Data, value: unknown, earned: number][] = [
+    [{ type: 'range' }, 999_999, 10],
+    [{ type: 'range', ...settings(['min', '2'], ['max', '4']) }, 0, 2],
+    [{ type: 'radio_select', ...settings(['radio_options', '1,2']) }, 2, 2],
+    [{ type: 'radio_select', ...settings(['radio_options', '1,2']) }, 500, 0],
+    [{ type: 'input_number' }, 500, 500],
+  ];
+  for (const [field, value, earned] of answers) {
+    await business.documents.write([{ type: 'merge', ...survey(field) }]);
+    assert.equal((await earn('forms', answered(value)))[0], earned, JSON.stringify([field, value]));
+  }
+
+  const limit = (data: Data) => business.documents.write([{ type: 'merge', path: 'forms/forms/forms/survey', data }]);
+  const clear = async () => {
+    for (const { id } of await database.collection(`users/${anna.uid}/forms`).get())
+      await database.doc(`users/${anna.uid}/forms/${id}`).delete();
+  };
+  await clear();
+  await limit({ restrictSubmissionNo: 1 });
+  assert.deepEqual((await earn('forms', answered(1), 'once'))[0], 1);
+  await assert.rejects(earn('forms', answered(1)), /limit for this form of 1 times/);
+  business.clock.move({ minutes: 1 });
+  assert.deepEqual((await earn('forms', answered(1), 'once'))[0], 0, 'who changes it has earned');
+  await clear();
+  assert.deepEqual((await earn('forms', answered(1)))[0], 0, 'and who deletes it');
+  await limit({ restrictSubmissionNo: null, restrictOnePerDays: 2 });
+  await assert.rejects(earn('forms', answered(1)), /every 2 days/);
+  business.clock.move({ days: 3 });
+  anna = await business.signIn(anna);
+  assert.deepEqual((await earn('forms', { ...answered(1), submissionTime: new Date('2029-01-01') }))[0], 1);
+  await assert.rejects(earn('forms', answered(1)), /every 2 days/, 'whatever time the last one gave');
 });
 
 test('presses at the same moment all count, and the leaderboard with them', async () => {

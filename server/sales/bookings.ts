@@ -78,7 +78,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   if (problem) refuse(problem);
   if (discountCode && booking.rewardProgramActive) refuse('A reward takes no other discount beside it.');
   const claim = booking.rewardProgramActive
-    ? claimsOf(documents, uid!)(...claimable(bookable, item), booking['claimableRewardProgram'], 1, !!kept)
+    ? claimsOf(documents, uid!)(...claimable(bookable, item), booking['claimableRewardProgram'])
     : null;
 
   const { price, discount } = bookingPrice(item, { number, discountCode, claimDiscount: claim?.discount });
@@ -95,7 +95,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   } else if (paymentId) refuse('This booking has not been paid by card.');
   else if (price > 0 && bookable.inappPayment === 'required') refuse('This has to be paid when it is booked.');
 
-  takeClaims(documents, { ...change, after: { ...booking, claimsTaken: null } }, 'bookings', uid!, claim ? [claim] : []);
+  takeClaims(documents, change, 'bookings', uid!, claim ? [claim] : []);
   paying.endWithBatch(uid!);
   const terms = claim && { rewardCost: claim.cost, rewardPercentageDiscount: claim.discount };
 

@@ -91,9 +91,7 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
       if (hasEnded) refuse(`The discount on "${product.title}" has ended. Please change its quantity, or put it into your cart again.`);
       if (problem) refuse(problem);
       if (discountActive && rewardActive) refuse('A reward takes no other discount beside it.');
-      const claim = rewardActive
-        ? claimed({ assetType: 'product', assetId: product.id }, product, rewardActive, quantity, !!promised)
-        : null;
+      const claim = rewardActive ? claimed({ assetType: 'product', assetId: product.id }, product, rewardActive, quantity) : null;
       if (claim) claims.push(claim);
       const terms = claim && { rewardCost: claim.cost / quantity, rewardPercentageDiscount: claim.discount };
       const priced = { ...stored, product: { ...product, ...terms }, discountActive, rewardActive };
@@ -126,7 +124,7 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
     else if (totals.total > 0 && !mayOrder(settings.allowedUnpaidOrderingGroups, person.groups))
       refuse('This order has to be paid before it is sent.');
 
-    takeClaims(documents, { ...change, after: { ...after, claimsTaken: null } }, 'orders', uid, claims);
+    takeClaims(documents, change, 'orders', uid, claims);
     takeStock(documents, change, location, cart);
     paying.endWithBatch(uid);
     correctCopies(documents, change, 'orders', uid, {
@@ -135,7 +133,7 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
       ...{ paidAt: byCard ? change.time : null, inappFeesApplied: fees, tipIncluded: 0, refundedAmount: 0, chargeId: null },
       ...{ discountApplied: totals.discount, shipped: false, archived: false, stockTaken: true },
       // these fields are for staff only
-      ...{ invoiceNote: null, invoiceImage: null, mode: null },
+      ...{ invoiceNote: null, invoiceImage: null },
     });
     write(...cart.map(({ id }) => ({ type: 'delete' as const, path: `users/${uid}/cart/${id}` })));
     write(

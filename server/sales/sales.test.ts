@@ -271,9 +271,27 @@ test('a claim pays for an order or a booking, and takes what it costs', async ()
   await assert.rejects(store(database, 'bookings', { ...booking, claimsTaken: true }), /can't pay for this/);
   assert.equal(balance(), 5);
 
-  const staff = business.connect(await business.member('staff')).business;
+  await store(database, 'bookings', { ...booking, rewardProgramActive: false, claimsTaken: true, bookableItem: { price: 20 } });
+  const claims = documents.query({ collection: 'bookings', where: [], order: [] }).map(({ claimsTaken }) => claimsTaken);
+  assert.deepEqual(claims.sort(), [false, true], 'nobody says for themselves that points were paid');
+
   await put({ id: 'mat', title: 'mat', price: 20, options: [] });
   const [last] = await context.cart.get();
+  await documents.write([set(balancesPath(anna.uid), { visits: 10 })]);
+  const both = database.batch();
+  const coffee = await order({ price: 0, cart: [{ ...last, rewardActive: 'visits' }] });
+  assert.deepEqual(
+    (await business.call('stripeExpressApp/sales/check', { ...asks, kind: 'bookings', records: encode([booking]) }, anna)).body,
+    {
+      message: null,
+    },
+  );
+  setCopies(both, 'bookings', { ...booking, id: 'class' });
+  setCopies(both, 'orders', { ...coffee, id: 'coffee' });
+  await assert.rejects(both.commit(), /can't pay for this/, 'the same points pay once');
+  await documents.write([set(balancesPath(anna.uid), { visits: 5 })]);
+
+  const staff = business.connect(await business.member('staff')).business;
   const product = { ...last!['product'], rewardCost: 2 };
   const [id] = await store(staff, 'orders', await order({ price: 7, cart: [{ ...last, product, rewardActive: 'visits' }] }));
   assert.deepEqual([balance(), await context.cart.get()], [3, []]);

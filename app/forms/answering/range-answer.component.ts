@@ -1,6 +1,6 @@
 import { Component, computed, inject } from '@angular/core';
 import { IonRange } from '@ionic/angular/ion-range';
-import { settingOf } from '#domain/forms/fields';
+import { rangeOf } from '#domain/forms/fields';
 import { Question } from './question';
 
 @Component({
@@ -41,11 +41,5 @@ import { Question } from './question';
 })
 export class RangeAnswerComponent {
   protected readonly question = inject(Question);
-  protected readonly scale = computed(() => {
-    const number = (key: string) => {
-      const set = parseFloat(settingOf(this.question.item(), key) ?? '');
-      return Number.isNaN(set) ? null : set;
-    };
-    return { min: number('min'), max: number('max'), step: number('step') };
-  });
+  protected readonly scale = computed(() => rangeOf(this.question.item()));
 }

@@ -69,7 +69,7 @@ const ruleRows = (type: RuleType, { types, assets, parts, fields }: Offered): re
     key: 'formFeildMultiplerId',
     control: 'choice',
     choices: orNone(fields, 'None'),
-    help: 'Members earn the number that they answer here.',
+    help: 'Members earn the number that they answer here. It has no limit, so they decide what they get.',
     when: () => fields.length > 0,
   },
   {
@@ -163,7 +163,12 @@ class CounterConfigCrudPopover {
           text: ({ selectedSubAssetName }) => selectedSubAssetName,
           when: (its) => !!its.selectedSubAssetId,
         },
-        { label: 'Form Field Multipler', control: 'reading', text: () => 'on', when: (its) => !!its.formFeildMultiplerId },
+        {
+          label: 'Form Field Multipler',
+          control: 'reading',
+          text: () => 'Members decide what they get',
+          when: (its) => !!its.formFeildMultiplerId,
+        },
         ...amounts[type],
       ];
     }
