@@ -21,7 +21,9 @@ interface CardPayment extends Data {
   type: SoldThing | null;
   /** Price of each record that uses this payment, by path, in cents without fees. */
   uses: Record<string, number>;
-  /** Refund for each of these records, by path, in cents. */
+  /** What these records cost together with fees, in cents. The rest is refunded after an hour. */
+  cost?: number;
+  /** Refund for each of these records, by path, in cents, and as `rest` for what was paid too much. */
   refunds: Record<string, number>;
   givenBack: boolean;
 }
@@ -75,11 +77,13 @@ export function usePayment(documents: Reader, change: Guarded, use: Use, payer: 
   if (!payment.paidAt) refuse('This payment has not come in yet. Please try again in a moment.');
   // an archived or deleted record has used its share, too
   if (Object.hasOwn(payment.uses, change.path)) refuse(usedUp);
+  // nobody buys at the terms of back then
+  if (change.time.getTime() >= payment.paidAt.getTime() + hour) refuse(isUsed(payment) ? usedUp : givenBack);
   const total = fromCents(sum(Object.values({ ...payment.uses, [change.path]: toCents(use.price) })));
-  if (toCents(sum([total, payer.fees(total)])) > payment.amount) {
-    refuse(isUsed(payment) ? usedUp : 'This costs more than what was paid.');
-  }
+  const cost = toCents(sum([total, payer.fees(total)]));
+  if (cost > payment.amount) refuse(isUsed(payment) ? usedUp : 'This costs more than what was paid.');
   noteUse(documents, change, use);
+  change.write({ type: 'merge', path: pathOf(payment['id']), data: { cost } });
 }
 
 const nothing = { cents: 0, writes: [] };
@@ -108,7 +112,7 @@ export function giveAllBack(documents: Reader, path: string, paymentId: unknown,
 export const refundNote = (documents: Reader, paymentId: string | null, amount: number): Write[] =>
   paymentOf(documents, paymentId) ? [{ type: 'merge', path: pathOf(paymentId!), data: { amount: increment(-amount) } }] : [];
 
-/** Checks that each payment is used by a record. After an hour without one it is refunded. */
+/** Checks that each payment is used by a record. After an hour without one it is refunded, and so is what was paid too much. */
 export function watchPayments({ clock, documents, jobs }: Business, { provider }: Cards) {
   const lookAgain = (id: string, from: Date) =>
     jobs.schedule({ kind: 'unused payment', key: id, at: new Date(from.getTime() + hour), data: { id } });
@@ -120,9 +124,17 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
     await provider(id).refund({ payment: id, key: `unused-${id}` });
   }
 
+  /** Somebody has paid more than what they have bought with it. */
+  async function giveBackRest({ id, own, amount, cost = amount, paidAt }: CardPayment) {
+    if (!own || !paidAt || amount <= cost) return;
+    if (paidAt.getTime() + hour > clock.now().getTime()) return lookAgain(id, paidAt);
+    await documents.write([{ type: 'merge', path: pathOf(id), data: { refunds: { rest: amount - cost } } }]);
+  }
+
   jobs.handle('unused payment', async ({ id }) => {
     const payment = paymentOf(documents, id);
-    if (!payment || isUsed(payment)) return;
+    if (!payment) return;
+    if (isUsed(payment)) return giveBackRest(payment);
     try {
       const paidAt = await provider(id).paidAt(id);
       if (!paidAt) {

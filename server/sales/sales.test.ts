@@ -708,7 +708,7 @@ test('a payment that nothing comes of is back on the card within the hour', asyn
   await using context = await shop();
   const { business, anna, database, put, order } = context;
   await put({ id: 'mat', title: 'mat', price: 20, options: [] });
-  const [used, told] = [await business.pay(anna, 20.9), await business.pay(anna, 5)];
+  const [used, told] = [await business.pay(anna, 50.9), await business.pay(anna, 5)];
   await store(database, 'orders', await order({ price: 20.9, paid: true, paymentType: 'stripe', paymentIntentId: used }));
   // the app dies before it can tell anybody
   const { body } = await business.call('stripe/intents/create', { uid: anna.uid, amount: 700 }, anna);
@@ -721,14 +721,16 @@ test('a payment that nothing comes of is back on the card within the hour', asyn
   };
   business.clock.move({ minutes: 59 });
   await business.documents.settled();
-  assert.deepEqual(await charges(), [[700, 0, undefined], [500, 0, undefined], [2090, 0, 'product']]); // prettier-ignore
+  assert.deepEqual(await charges(), [[700, 0, undefined], [500, 0, undefined], [5090, 0, 'product']]); // prettier-ignore
   business.clock.move({ minutes: 2 });
-  while ((await charges()).filter(([, back]: number[]) => !back).length > 1) await new Promise((done) => setTimeout(done, 10));
-  assert.deepEqual(await charges(), [[700, 700, undefined], [500, 500, undefined], [2090, 0, 'product']]); // prettier-ignore
+  while ((await charges()).some(([, back]: number[]) => !back)) await new Promise((done) => setTimeout(done, 10));
+  assert.deepEqual(await charges(), [[700, 700, undefined], [500, 500, undefined], [5090, 3000, 'product']]); // prettier-ignore
   const late = await business.call('localCards/confirm', { clientSecret: open.body.paymentIntent.client_secret, card });
   assert.equal(late.status, 404, 'what nobody has paid by then is closed');
 
   await put({ id: 'mat', title: 'mat', price: 20, options: [] });
+  const rest = await order({ price: 20.9, paid: true, paymentType: 'stripe', paymentIntentId: used });
+  await assert.rejects(store(database, 'orders', rest), /already been used/);
   const again = await order({ price: 20.9, paid: true, paymentType: 'stripe', paymentIntentId: told });
   await assert.rejects(store(database, 'orders', again), /has been given back/);
 });
