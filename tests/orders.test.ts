@@ -197,7 +197,8 @@ journey('a member pays with what they have collected', async ({ business, person
   await anna.see('Cart Empty');
   const uid = member(business);
   const [shirt] = await offer(business, [{ id: 'shirt', price: 50 }]);
-  const claimable = { ...shirt!, rewardPrograms: ['visits'], rewardClaimable: true, rewardCost: 2 };
+  const opens = { addToGroup: ['runners'], onPurchaseRoute: '/rewards' };
+  const claimable = { ...shirt!, ...opens, rewardPrograms: ['visits'], rewardClaimable: true, rewardCost: 2 };
   await business.documents.write([
     set(`${productsPath}/shirt`, claimable),
     set(`${programsPath}/visits`, { ...newRewardProgram({ name: 'visits' }), id: 'visits' }),
@@ -209,7 +210,7 @@ journey('a member pays with what they have collected', async ({ business, person
   await anna.tap('Use Reward');
   await anna.see('using 4 points');
   await anna.tap('Send');
-  await anna.isAt('#/thanks?mode=product');
+  await anna.see('What it opens is yours as soon as it has been paid.');
   assert.equal(all(business, 'orders')[0]!['price'], 50);
   assert.equal(business.business.documents.read(balancesPath(uid))!['visits'], 1);
 });

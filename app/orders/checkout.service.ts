@@ -117,7 +117,11 @@ export class CheckoutService {
     this.orders.activeDiscountCode.set(null);
     this.shipping.selectedShippingMethod.set(null);
     this.shipping.selectedShippingAddress.set(null);
-    const route = order.cart.findLast(({ product }) => product['onPurchaseRoute'])?.product['onPurchaseRoute'] ?? '/thanks?mode=product';
+    const bought = order.cart.map(({ product }) => product);
+    // what it leads to is closed until then
+    const waits = !order.paid && order.price > 0 && bought.some((one) => one['addToGroup']?.length);
+    const next = bought.findLast((one) => one['onPurchaseRoute'])?.['onPurchaseRoute'] ?? '/thanks?mode=product';
+    const route = waits ? '/thanks?mode=unpaid' : next;
     if (route !== 'none') await this.router.navigateByUrl(route);
     return null;
   }

@@ -13,6 +13,7 @@ const partly =
   'Some of your bookings are confirmed, the others are on the waitlist. If a place becomes available you will receive a push notification.';
 const messages: Partial<Record<string, string>> = {
   product: 'Thankyou for your order. You will recieve notifications as your order is processed via push.',
+  unpaid: 'Thank you for your order. What it opens is yours as soon as it has been paid.',
   bookable: 'Your booking has been confirmed. You will recieve reminders via push notifications. ',
   form: 'Thankyou for your submission.',
   subscribable:

@@ -339,7 +339,7 @@ export class BookingCrud {
   /** Stores all of them or none, and goes on from there. Gives what prevented it, if anything did. */
   private book(bookings: readonly BookingRecord[]): Promise<string | null> {
     return this.overlays.busy(async () => {
-      const { id, onBookRoute } = this.bookable()!;
+      const { id, onBookRoute, onBookAddToGroup } = this.bookable()!;
       try {
         const batch = this.database.batch();
         for (const booking of bookings) setCopies(batch, 'bookings', booking);
@@ -356,8 +356,10 @@ export class BookingCrud {
       }
       const waiting = bookings.filter(({ status }) => status === 'request').length;
       const status = !waiting ? 'confirmed' : waiting === bookings.length ? 'request' : 'partly';
+      // what opens with a place is closed to those who wait for one
+      const next = waiting && onBookAddToGroup ? null : onBookRoute;
       // nobody comes back to a form whose booking is made
-      await this.navigation.navigateRoot(onBookRoute || `/thanks?mode=bookable&id=${id}&status=${status}`);
+      await this.navigation.navigateRoot(next || `/thanks?mode=bookable&id=${id}&status=${status}`);
       this.chosen.bookable.set(null);
       return null;
     });
