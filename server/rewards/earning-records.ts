@@ -1,6 +1,6 @@
 import { features } from '#domain/collections';
 import { posMode } from '#domain/pos';
-import { type Data, arrayUnion } from '#domain/documents';
+import { type Condition, type Data, arrayUnion } from '#domain/documents';
 import { possibleAnswer } from '#domain/forms/fields';
 import { type FormRecord, formsPath, isSaved } from '#domain/forms/form';
 import { amountIn } from '#domain/money';
@@ -37,7 +37,7 @@ interface EarningKind {
     earnsFrom(record: Data): Date | null;
   };
   /** Whether it earns anything beside what has earned before, by what `mark` has noted of that. */
-  counts?(record: Data, earlier: () => readonly Data[], now: Date, documents: Reader): boolean;
+  counts?(record: Data, earlier: (condition: Condition) => readonly Data[], now: Date, documents: Reader): boolean;
   mark?(record: Data, now: Date, documents: Reader): Data;
   /** What was paid for it in points, and comes back with its price. */
   spent?(record: Data): { programId: string; cost: number }[];
@@ -125,7 +125,7 @@ export const earningKinds: Record<string, EarningKind> = {
     counts({ formId }, earlier, now, documents) {
       const { restrictSubmissionNo: most, restrictOnePerDays: days } = find(documents, formsPath, formId) ?? {};
       if (!most && !days) return true;
-      const times: Date[] = earlier().flatMap(({ of, at }) => (of === formId ? at : []));
+      const times: Date[] = earlier({ field: 'of', op: '==', value: formId }).flatMap(({ at }) => at);
       return most ? times.length < most : times.every((time) => now.getTime() - time.getTime() > days * day);
     },
     mark({ formId }, now, documents) {
@@ -164,7 +164,7 @@ export const earningKinds: Record<string, EarningKind> = {
       const [from, until] = [timeOf(start), timeOf(end)];
       // the clock of a phone may be ahead
       const isOfToday = from > now.getTime() - day && until < now.getTime() + hour;
-      return isOfToday && !earlier().some((other) => timeOf(other['from']) < until && timeOf(other['until']) > from);
+      return isOfToday && !earlier({ field: 'until', op: '>', value: start }).some((other) => timeOf(other['from']) < until);
     },
     mark: ({ start, end }) => ({ from: start, until: end }),
     groups: ({ sequenceId }, documents) => [find(documents, features.sequences.items.path, sequenceId)?.['addToGroup']],

@@ -1,12 +1,12 @@
 import { type Copied, copiesOf } from '#domain/copies';
-import type { Data, Write } from '#domain/documents';
+import type { Condition, Data, Write } from '#domain/documents';
 import { lastSegment } from '#domain/paths';
 import { posMode } from '#domain/pos';
 import { type RewardMessage, claimCost, earnedBy, programsPath, rulesFor } from '#domain/rewards';
 import type { Business, Documents } from '../business.ts';
 import { successorOf } from '../merging/successor.ts';
 import { joining, leaving } from '../segments/joining.ts';
-import { earnedPath, openedByPurchases, openedBySubscriptions } from '../segments/opened.ts';
+import { earnedPath, stillOpen } from '../segments/opened.ts';
 import { type EarningAct, actsOf, earningKinds, earnsFrom, isOpen } from './earning-records.ts';
 import { type Award, awarding, programsOf } from './stamps.ts';
 
@@ -77,17 +77,13 @@ export function followEarnings(business: Business) {
     if (!hasOpened) {
       const wanted = ids(kind.groups?.(record, documents));
       const joined = joining(documents, uid, wanted);
-      const opened = new Set([
-        ...joined.map(({ path }) => lastSegment(path)),
-        ...openedByPurchases(documents, uid, id),
-        ...openedBySubscriptions(documents, uid),
-      ]);
+      const groups = [...joined.map(({ path }) => lastSegment(path)), ...stillOpen(documents, uid, wanted, id)];
       writes.push(...joined);
-      Object.assign(data, { opened: time, groups: wanted.filter((group) => opened.has(group)) });
+      Object.assign(data, { opened: time, groups: [...new Set(groups)] });
     }
     if (earns) {
       const now = clock.now();
-      const earlier = () => documents.query({ collection: earnedPath(uid), where: [], order: [] });
+      const earlier = (condition: Condition) => documents.query({ collection: earnedPath(uid), where: [condition], order: [] });
       if (acts.length && kind.counts && !kind.counts(record, earlier, now, documents)) acts.length = 0;
       const awards = awardsFor(documents, acts);
       Object.assign(data, { time, awards, ranked, ...(acts.length && kind.mark?.(record, now, documents)) });
@@ -108,8 +104,8 @@ export function followEarnings(business: Business) {
         if (program) back.push({ programId, stamps: claimCost(program, cost) });
       }
     }
-    const stays = new Set(all && groups.length ? [...openedByPurchases(documents, uid, id), ...openedBySubscriptions(documents, uid)] : []);
-    const lost = all ? groups.filter((group) => !stays.has(group)) : [];
+    const stays = all ? stillOpen(documents, uid, groups, id) : groups;
+    const lost = groups.filter((group) => !stays.includes(group));
     const left: Earned = all ? {} : { opened, groups };
     await documents.write([{ type: 'set', path, data: left }, ...leaving(documents, uid, lost), ...awarding(business, uid, back, ranked)]);
   };

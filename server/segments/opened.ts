@@ -10,12 +10,6 @@ const idsIn = (list: unknown): string[] => (Array.isArray(list) ? list : [list])
 /** `users/{uid}/earned/{id}`: what has come of an order, a booking or the like. */
 export const earnedPath = (uid: string) => `users/${uid}/earned`;
 
-/** The groups that somebody's purchases keep open to them, without what one of them does. */
-export const openedByPurchases = (documents: Reader, uid: string, except?: string): string[] =>
-  documents
-    .query({ collection: earnedPath(uid), where: [], order: [] })
-    .flatMap(({ id, groups }) => (id === except ? [] : idsIn(groups ?? [])));
-
 /** A subscription opens its subscribable, and the segment that this names. */
 export function openedBySubscription(documents: Reader, record: Data | null): string[] {
   if (record?.['status'] !== 'active') return [];
@@ -24,7 +18,15 @@ export function openedBySubscription(documents: Reader, record: Data | null): st
   return idsIn([subscribableId, addToGroup]);
 }
 
-export const openedBySubscriptions = (documents: Reader, uid: string): string[] =>
-  documents
-    .query({ collection: 'subscriptions', where: [{ field: 'uid', op: '==', value: uid }], order: [] })
-    .flatMap((record) => openedBySubscription(documents, record));
+/** Those of these groups that something opens to somebody by now: a subscription, or a purchase other than `except`. */
+export function stillOpen(documents: Reader, uid: string, groups: readonly string[], except?: string): string[] {
+  if (!groups.length) return [];
+  const subscriptions = documents.query({ collection: 'subscriptions', where: [{ field: 'uid', op: '==', value: uid }], order: [] });
+  const where = [{ field: 'groups', op: 'array-contains-any' as const, value: groups }];
+  const purchases = documents.query({ collection: earnedPath(uid), where, order: [] }).filter(({ id }) => id !== except);
+  const opened = new Set([
+    ...subscriptions.flatMap((record) => openedBySubscription(documents, record)),
+    ...purchases.flatMap((note) => idsIn(note['groups'])),
+  ]);
+  return groups.filter((id) => opened.has(id));
+}

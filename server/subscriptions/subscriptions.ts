@@ -10,7 +10,7 @@ import { countUnseen } from '../locations/unseen-counts.ts';
 import { cardSubscription, recordsOf } from '../payments/card-subscriptions.ts';
 import { changedFields, guardOwnCopies, correctCopies } from '../sales/guard-copies.ts';
 import { joining, leaving } from '../segments/joining.ts';
-import { openedByPurchases, openedBySubscription, openedBySubscriptions } from '../segments/opened.ts';
+import { openedBySubscription, stillOpen } from '../segments/opened.ts';
 
 /** Members store what they have subscribed to, once they pay for it. What it opens to them comes and goes with the record. */
 export function addSubscriptions({ documents }: Business) {
@@ -75,7 +75,7 @@ function followAccess(documents: Documents, { params, before, write }: Guarded) 
   if (find(documents, 'users', after?.['uid'])) write(...joining(documents, after!['uid'], has));
   const uid: string | null = before?.['uid'] ?? null;
   if (!had.length || !uid) return;
-  const stays = new Set([...openedBySubscriptions(documents, uid), ...openedByPurchases(documents, uid)]);
-  const lost = had.filter((id) => !stays.has(id));
+  const stays = stillOpen(documents, uid, had);
+  const lost = had.filter((id) => !stays.includes(id));
   write(...leaving(documents, uid, lost));
 }
