@@ -29,8 +29,8 @@ const neededMemory = 2.2e9;
 
 export const isThere = () => existsSync(join(output, 'index.html'));
 
-/** Builds the app, unless it is there already and nothing that it is made of has changed. */
-export async function buildApp(settings: Settings) {
+/** Builds the app, unless it is there already and nothing that it is made of has changed. `visited` leaves the machine to visitors. */
+export async function buildApp(settings: Settings, visited = false) {
   const record = buildRecord(settings);
   const sources = fingerprint(record);
   if (isThere() && textIn(mark) === sources) return;
@@ -40,7 +40,7 @@ export async function buildApp(settings: Settings) {
   if (free < neededMemory)
     throw new StartError(`Building the app takes ${inGigabytes(neededMemory)}, and ${inGigabytes(free)} are free.\n${elsewhere}`);
   console.log('Building the app. This takes a minute, and is only done when something has changed …');
-  await build(record);
+  await build(record, visited);
   takeOver(sources);
 }
 
@@ -64,8 +64,8 @@ export async function buildFor(text: string): Promise<string> {
   return next;
 }
 
-async function build(record: { appName?: string }) {
-  await runBuild({ ...record, commitHash: commitHash() });
+async function build(record: { appName?: string }, visited = false) {
+  await runBuild({ ...record, commitHash: commitHash() }, visited);
   await writeFirstPage(next);
   await writeTitle(record);
   await compressFiles();
@@ -144,14 +144,14 @@ function commitHash(): string {
   }
 }
 
-function runBuild(record: object): Promise<void> {
+function runBuild(record: object, visited: boolean): Promise<void> {
   const ng = join(root, 'node_modules/@angular/cli/bin/ng.js');
   const build = spawn(process.execPath, [ng, 'build', '--define', `BUILD=${JSON.stringify(record)}`], {
     cwd: root,
     stdio: ['ignore', 'pipe', 'pipe'],
   });
   process.once('exit', () => build.kill());
-  yieldToVisitors(build.pid);
+  if (visited) yieldToVisitors(build.pid);
   let report = '';
   build.stdout.on('data', (text) => (report += text));
   build.stderr.on('data', (text) => (report += text));

@@ -26,7 +26,7 @@ try {
 
 /** Nobody waits for a new version where there is one already, and nothing closes because it can't be built. */
 async function openApp(settings: Settings) {
-  const building = buildApp(settings).catch((error: unknown) => {
+  const building = buildApp(settings, isThere()).catch((error: unknown) => {
     console.error(error instanceof StartError ? error.message : error);
     console.error(isThere() ? 'Until then the app from before stays open.' : 'Until then visitors read that the app is on its way.');
   });

@@ -2,7 +2,7 @@ import { DOCUMENT, Injector } from '@angular/core';
 import { NavigationEnd, Router } from '@angular/router';
 import { SwUpdate } from '@angular/service-worker';
 import { filter } from 'rxjs';
-import { isAt, isDoor } from '../core/address';
+import { isAt } from '../core/address';
 import { ThemeService } from '../core/theme.service';
 import { Overlays } from '../platform/overlays/overlays.service';
 
@@ -24,7 +24,7 @@ export function offerUpdates(injector: Injector): void {
   const offer = async () => {
     if (!ready || page.hidden || localStorage.getItem(askedAbout) === ready) return;
     // Nothing is on the screen yet, so there is nothing to ask about
-    if (isDoor(router.url)) return update();
+    if (page.getElementById('start')) return update();
     if (!isAt(router, injector.get(ThemeService).homeRoute() ?? '') || page.querySelector('ion-modal, ion-alert, ion-action-sheet')) return;
     localStorage.setItem(askedAbout, ready);
     const message = 'A new version of this app is available. Would you like to update?';
