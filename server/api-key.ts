@@ -1,4 +1,4 @@
-/** A key as staff pasted it. One with anything strange inside would come back to be read in the error of the request it can't be sent with. */
+/** Checks a pasted API key before it is used. With invalid characters the request would fail, and the error would contain the key. */
 export function apiKey(pasted: unknown): string {
   const key = typeof pasted === 'string' ? pasted.trim() : '';
   if (/^[\x21-\x7e]*$/.test(key)) return key;

@@ -31,39 +31,35 @@ export interface Business {
 /** Time, so that tests can move it. */
 export interface Clock {
   now(): Date;
-  /** Calls back once the time has come; gives a function that calls it off. */
+  /** Calls `run` at this time. Returns a function that cancels it. */
   at(time: Date, run: () => void): () => void;
 }
 
 export interface Documents {
-  /**
-   * What is stored now, own writes included, whether on disk yet or not. The document's id is in `id`. Nothing in it may be
-   * changed in place.
-   */
+  /** The document as stored now, including uncommitted writes, with its id in `id`. Don't change it in place. */
   read(path: string): Data | null;
   query(spec: QuerySpec): Data[];
-  /** Where the documents lie that a query finds. */
+  /** The paths of a query's results. */
   paths(spec: QuerySpec): string[];
-  /** The same for a query that finds many, without holding anybody up. */
+  /** The same in another thread, for queries that find many. */
   seek(spec: QuerySpec): Promise<string[]>;
   /** The paths of all documents below this one, at any depth. */
   below(path: string): string[];
   /**
-   * All or nothing; resolves when it is on disk. `alongside` runs in the same transaction, for other tables.
-   * Guards judge it as `caller`'s, or without one as the backend's own. `check` may refuse each change by throwing.
+   * Writes all or nothing; resolves when it is on disk. `alongside` runs in the same transaction, for other tables. Guards see `caller`
+   * as the author; null is the backend itself. `check` can refuse each change by throwing.
    */
   write(writes: Write[], alongside?: () => void, caller?: Writer | null, check?: (change: Changed) => void): Promise<void>;
   /**
-   * Has a say in every write to a document whose path fits, whoever makes it: it lets it pass, corrects it, or ends it with
-   * `refuse('A sentence for the person.')`. It runs in the write's own transaction, so it can't wait for anything. `read` and
-   * `query` find the whole batch as written; messages and jobs made here go out with the write, or not at all.
+   * Registers a guard (validation hook). It runs in the transaction of every write to a document that fits the pattern, so it can't wait
+   * for anything. It lets the write pass, corrects it, or ends it with `refuse('A sentence for the person.')`. `read` and `query` see the
+   * whole batch as written. Messages and jobs that it makes are sent with the write or not at all.
    */
   guard(pattern: string, guard: (write: Guarded) => void): void;
   /**
-   * Calls the handler once for each change of a document whose path fits, with the value before and after,
-   * also when the process went down in between. `name` tells handlers apart across restarts.
-   * A handler that fails is tried again, and what it has written by then isn't written twice.
-   * "users/{uid}/groups/{group}" fits any uid and group and hands them over in `params`.
+   * Registers a reaction (trigger). It runs after each change of a document that fits, with the value before and after, at least once,
+   * also after a crash. `name` identifies it across restarts and is stored. A handler that fails is tried again, and writes that it has
+   * made by then aren't repeated. "users/{uid}/groups/{group}" puts both parts into `params`.
    */
   react(name: string, pattern: string, handler: (change: Change) => void | Promise<void>): void;
   /** Resolves when no handler has anything to do now, for tests. */
@@ -78,15 +74,15 @@ export interface Change {
   time: Date;
 }
 
-/** A write as its guard sees it. Nothing in it may be changed in place. */
+/** A write as a guard sees it. Don't change anything in place. */
 export interface Guarded extends Change {
   /** Null for the backend itself: its cloud functions, reactions and guards. */
   caller: Writer | null;
-  /** Staff or the backend. What only keeps members in their place lets them pass. */
+  /** True for staff and the backend, for whom rules for members don't count. */
   trusted: boolean;
-  /** Stores these fields of the record as they should be. */
+  /** Corrects these fields of the record. */
   correct(fields: Data): void;
-  /** Writes more in the same transaction, at once: what is counted or taken. Nothing of it stays if the write is refused. */
+  /** Writes other records in the same transaction, such as stock. Undone if the write is refused. */
   write(...writes: Write[]): void;
 }
 
@@ -94,7 +90,7 @@ export interface Guarded extends Change {
 export interface Writer {
   uid: string | null;
   roles: readonly Role[];
-  /** Calls back once this person has left: the connection that they write through has ended, or somebody else signs in there. Null calls it off. */
+  /** Calls back when this person disconnects, or somebody else signs in on that connection. Null cancels it. */
   onceGone?(key: string, run: (() => void) | null): void;
 }
 
@@ -103,7 +99,7 @@ export interface Caller extends Writer {
 }
 
 export interface Accounts {
-  /** Makes the account and its `users/{uid}` record in one step. Without a password its owner has to set one first. */
+  /** Makes the account and its `users/{uid}` record. Without a password, the owner has to set one first. */
   create(account: { email: string; password?: string; record?: Data; roles?: readonly Role[] }): Promise<string>;
   find(email: string): { uid: string; email: string; emailVerified: boolean; hasPassword: boolean } | null;
   byId(uid: string): { uid: string; email: string; emailVerified: boolean; hasPassword: boolean } | null;
@@ -111,12 +107,12 @@ export interface Accounts {
   changeEmail(uid: string, email: string): Promise<void>;
   /** The account, its record and everything under `users/{uid}`. */
   delete(uid: string): Promise<void>;
-  /** What has to be done first. If it fails, the account stays. */
+  /** Runs before an account is deleted. If it throws, the account stays. */
   beforeDelete(run: (uid: string) => Promise<void>): void;
   sendPasswordReset(email: string): Promise<void>;
-  /** Who holds this token, with the roles of this moment; null when it is no longer good. */
+  /** The owner of a token with their current roles; null when it isn't valid. */
   caller(token: string | null | undefined): Caller | null;
-  /** The same for a connection that outlives its token: tells at any time who holds it, until the session ends. */
+  /** The same for a long connection: a function that gives the current owner until the session ends. */
   holder(token: string | null | undefined): () => Caller | null;
   /** Calls back whenever sessions of this person have ended. */
   onSessionEnd(run: (uid: string) => void): void;
@@ -137,25 +133,25 @@ export type Message =
 
 export interface Outbox {
   /**
-   * Kept on disk, then handed to the provider that staff have set up, else left to be read on this machine. For push, `to` is a uid;
-   * for a webhook it is the id of staff's record, and the text is what is posted there, as JSON without the password.
+   * Stores the message, then hands it to the provider that staff have set up. Without a provider it stays in the outbox to be read. `to`
+   * is a uid for push, and the record's id for a webhook, whose text is the JSON to post (the password is added later).
    */
   send(message: Message): Promise<void>;
-  /** The same for what goes to many. A few leave at a time, and never hold up what one person waits for. */
+  /** The same for messages to many people. They are sent slowly, so that single messages don't have to wait. */
   sendInTurn(message: Message): Promise<void>;
-  /** Hands it over at once, without keeping it. False when no provider is set up; what that refuses is an error with its reason. */
+  /** Sends at once without storing. False when no provider is set up; throws the provider's reason if it refuses. */
   deliver(message: Message): Promise<boolean>;
-  /** Nothing more goes out to these, and nothing is left of what has. */
+  /** Deletes all messages to these addresses, sent or not. */
   forget(addresses: readonly string[]): Promise<void>;
 }
 
 export interface Jobs {
   /**
-   * What a job of this kind does. A job whose time came while the process was down runs once at the next start.
-   * With `atOnce`, no more of them run at the same time, which leaves room for all other kinds.
+   * Registers what jobs of this kind do. A job that was due while the process was down runs at the next start. `atOnce` limits how many
+   * run at the same time, to leave room for others.
    */
   handle(kind: string, run: (data: Data) => void | Promise<void>, atOnce?: number): void;
-  /** The same key again moves the job instead of adding one. Resolves when that is on disk. */
+  /** A job with the same key is replaced. Resolves when it is on disk. */
   schedule(job: { kind: string; key: string; at: Date; data?: Data }): Promise<void>;
   cancel(kind: string, key: string): Promise<void>;
 }
@@ -165,7 +161,7 @@ export interface Call {
   body: Data;
   /** For limits on guessing. */
   address: string;
-  /** The body as it arrived, for callers that sign it. */
+  /** The raw body, for checking signatures. */
   text: string;
   headers: Record<string, string | string[] | undefined>;
 }
@@ -174,11 +170,11 @@ export interface CloudFunction {
   method?: 'GET' | 'POST' | 'PUT';
   /** Below the functions' base address, as "stripeExpressApp/user/delete". */
   path: string;
-  /** A `uid` in the body must be the caller's own, unless the caller is staff. That is checked for every function. */
+  /** Who may call it. For members, a `uid` in the body has to be their own; this is checked for every function. */
   who: 'anyone' | 'member' | 'staff' | 'manager';
-  /** Members may name others, too. */
+  /** Members may pass the `uid` of others. */
   aboutOthers?: boolean;
-  /** What it returns goes out as JSON; a `Response` goes out as it is. */
+  /** The return value is sent as JSON, a `Response` as it is. */
   run(call: Call): unknown;
 }
 

@@ -5,7 +5,7 @@ import { refuse } from './documents/guards.ts';
 
 const longest = 10_000;
 
-/** What people write to each other: more than thumbs do, far less than a script. */
+/** Rate limit for chat messages: more than people can type, far less than a script sends. */
 export function chatLimits(clock: Clock, atOnce: Limit) {
   const written = new Limits(clock);
   let latest = 0;
@@ -16,7 +16,7 @@ export function chatLimits(clock: Clock, atOnce: Limit) {
     expectFew(uid: string) {
       if (!written.take(uid, atOnce)) refuse('You have sent many messages at once. Wait a minute.');
     },
-    /** No two have the same time, so that they stay in the order in which they came. */
+    /** Gives each message a different time, so that their order is kept. */
     timeOf(now: Date): Date {
       latest = Math.max(now.getTime(), latest + 1);
       return new Date(latest);

@@ -1,6 +1,6 @@
 import type { Clock } from './business.ts';
 
-/** A timer doesn't hear of it when the clock is set or the machine has slept, so it looks at the clock now and then. */
+/** Timers don't notice when the clock is changed or the machine has slept, so the time is checked at least this often. */
 const longestWait = 60_000;
 
 export const systemClock: Clock = {

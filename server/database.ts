@@ -22,18 +22,18 @@ export function openDatabase(dataDir: string | null): { db: DatabaseSync; close(
   const file = join(dataDir, 'business.db');
   const log = sizeOf(`${file}-wal`);
   try {
-    // A new business would take its place, and throw away what the log still holds.
+    // Don't create a new database here: the write-ahead log may still hold the old one's data.
     if (sizeOf(file) === 0 && (log || existsSync(join(dataDir, 'files')))) throw new StartError(damaged(file, 'it is empty'));
     const db = new DatabaseSync(file);
-    // Most records fill a good part of such a page, so that little is left empty. Only a new file takes it over.
+    // Page size that fits most records. Only new files use it.
     db.exec('PRAGMA page_size = 8192');
     // The log makes commits quick; full sync makes an acknowledged one outlive a power cut.
     db.exec('PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON');
     // Much used pages stay in memory.
     db.exec('PRAGMA cache_size = -65536');
-    // Another program may be in the middle of writing.
+    // Waits for another program that is writing.
     db.exec('BEGIN IMMEDIATE; COMMIT');
-    // The log is gone after an orderly end.
+    // A leftover log means that the process didn't end properly.
     const damage = log ? findDamage(db) : null;
     if (damage) throw new StartError(damaged(file, damage));
     return {
@@ -81,7 +81,7 @@ function findDamage(db: DatabaseSync): string | null {
 const damaged = (file: string, reason: string) =>
   `The database "${file}" is damaged (${reason}). Put a copy from your backup in its place, or move it away to start afresh.`;
 
-/** The lock belongs to the process, so that it is gone with it, however it ends. */
+/** Locks the data folder, so that only one process uses it. The lock ends with the process. */
 export function holdFolder(dataDir: string): DatabaseSync {
   const lock = new DatabaseSync(join(dataDir, 'lock.db'));
   try {

@@ -1,13 +1,13 @@
 interface Asker<Job> {
-  /** What the work for them took, in milliseconds. */
+  /** Time used so far, in milliseconds. */
   had: number;
   jobs: Job[];
 }
 
-/** Decides whose work comes next: that of whoever has had the least of it. So nobody waits long for somebody who asks for a lot. */
+/** Fair scheduling: the next job is that of whoever has used the least time. */
 export class FairQueue<Job> {
   private readonly askers = new Map<string, Asker<Job>>();
-  /** What those have had whose turn it is now. Nobody saves up more by being quiet. */
+  /** The time used by those who are served now. Newcomers start here, so that nobody saves up time by waiting. */
   private level = 0;
 
   add(who: string, job: Job) {

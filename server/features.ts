@@ -22,7 +22,7 @@ import { addStatuses } from './statuses/statuses.ts';
 import { addSubscriptions } from './subscriptions/subscriptions.ts';
 import { addSupport } from './support/support.ts';
 
-/** What the backend does by itself for each feature. Every entry gets the business once, before it opens. */
+/** All features. Each function is called once before the business opens. */
 export const features: ((business: Business) => void | Promise<void>)[] = [
   addAutomations,
   addCheckout,

@@ -1,3 +1,5 @@
+/** The HTTP server: static files, compression, security headers and limits. */
+
 import compress from '@fastify/compress';
 import cors from '@fastify/cors';
 import files from '@fastify/static';
@@ -26,7 +28,7 @@ const refusals: Record<DocumentError['code'], number> = {
 /** Records hold whole copies of others, so they can be large. */
 const bodyLimit = 10 * 1024 * 1024;
 
-/** So many requests of one visitor are worked on at the same time. */
+/** How many requests of one visitor are processed at the same time. */
 const mostAtOnce = 8;
 
 /** Shown in the minute after a start in which the app is built. */
@@ -38,11 +40,11 @@ const notBuiltYet = `<!doctype html>
 <p style="font: 18px/1.5 system-ui, sans-serif; text-align: center; margin: 30vh 24px">One moment: the app is being built, and opens here by itself.</p>
 </html>`;
 
-/** The built app, and what every answer has in common. The parts of the backend add their own routes. */
+/** Serves the built app. Other parts of the backend add their routes. */
 export async function openHttp(settings: Settings): Promise<FastifyInstance> {
   const http = fastify({
     bodyLimit,
-    // Only a business with an address of its own stands behind a web server that speaks for its visitors.
+    // Without a public address there is no reverse proxy to trust.
     trustProxy: settings.publicUrl ? [...settings.trustedProxies] : false,
     forceCloseConnections: true,
     routerOptions: { ignoreTrailingSlash: true },
@@ -69,7 +71,7 @@ export async function openHttp(settings: Settings): Promise<FastifyInstance> {
   http.setNotFoundHandler(async (request, reply) => {
     const path = request.url.split('?')[0];
     if (request.method === 'GET' && request.headers.accept?.includes('text/html')) {
-      // Somebody who typed an address is looking for the app, whose own addresses all start with "/#/".
+      // Typed addresses lead to the app, whose own addresses start with "/#/".
       return path === '/' ? reply.code(503).type('text/html; charset=utf-8').send(notBuiltYet) : reply.redirect('/');
     }
     return reply.code(404).send({ message: `There is nothing at ${request.method} ${path}.` });
@@ -78,7 +80,7 @@ export async function openHttp(settings: Settings): Promise<FastifyInstance> {
   return http;
 }
 
-/** Somebody who fetches without an end waits for themselves, and nobody else for them. What is sent here takes its own time. */
+/** Limits concurrent requests of one visitor, so that they only slow down themselves. Sending the answer doesn't count. */
 function fewAtOnce(http: FastifyInstance) {
   const visitors = new Map<string, { busy: number; waiting: (() => void)[] }>();
   const leaving = new WeakMap<FastifyRequest, () => void>();
@@ -103,7 +105,7 @@ function fewAtOnce(http: FastifyInstance) {
   http.addHook('onSend', async (request) => leaving.get(request)?.());
 }
 
-/** Behind a web server that isn't believed, all visitors seem to be one, and soon have tried too often. */
+/** Warns about an untrusted reverse proxy: all visitors would share one address, and its rate limits. */
 function noticeProxy() {
   let told = false;
   return async ({ ip, headers, socket }: FastifyRequest) => {
@@ -114,8 +116,8 @@ function noticeProxy() {
 }
 
 /**
- * Staff's pages, blocks and scripts run in the app's own document: they show what lies elsewhere, and their templates are
- * made into functions. Their own websites show the app in a frame. What none of that needs is closed.
+ * Content security policy. Staff's own scripts run in the app, load content from elsewhere and use templates (`eval`), and their websites
+ * show the app in a frame. Everything else is forbidden.
  */
 export function contentPolicy({ publicUrl, accountSite, hostingUrls }: Settings): string {
   const thisMachine = publicUrl ? [] : ['http://localhost:*', 'http://127.0.0.1:*'];
@@ -135,7 +137,7 @@ export function contentPolicy({ publicUrl, accountSite, hostingUrls }: Settings)
 }
 
 async function serveApp(http: FastifyInstance, root: string, policy: string) {
-  // It may still be on its way: files are looked for when they are asked for.
+  // The folder may still be empty: files are looked up at each request.
   mkdirSync(root, { recursive: true });
   // Apps that were open before an update still find their own files.
   const before = join(root, '../before');

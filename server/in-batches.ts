@@ -1,7 +1,7 @@
-/** Everybody else gets their turn after so many milliseconds. */
+/** Length of a time slice in milliseconds. */
 const longest = 5;
 
-/** Works through all of it a portion at a time, so that nobody has to wait for the end. */
+/** Processes a long list in time slices, so that it doesn't block the process. */
 export async function inBatches<T>(items: Iterable<T>, work: (item: T) => void): Promise<void> {
   let began = performance.now();
   for (const item of items) {

@@ -18,7 +18,7 @@ import { seed } from './seed/seed.ts';
 import type { Settings } from './settings.ts';
 import { Storage } from './storage.ts';
 
-/** Puts one business together. It answers once `business.http.listen` is called. */
+/** Starts one business: creates all parts and registers the features. Requests are served after `business.http.listen`. */
 export async function openBusiness(settings: Settings, clock: Clock = systemClock): Promise<Business> {
   const database = openDatabase(settings.dataDir);
   const storage = new Storage(database.db, settings.memberStorage);

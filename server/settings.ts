@@ -1,6 +1,6 @@
 import { isIP } from 'node:net';
 
-/** What a business can set from outside. Each has a value that works. */
+/** Settings from environment variables. Each has a working default. */
 export interface Settings {
   port: number;
   /** The address to listen on. Without it, a trial listens to this machine, a business with a public address to everybody. */
@@ -58,7 +58,7 @@ export class StartError extends Error {}
 export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
   const port = Number(env['PORT'] || 4600);
   if (!(port >= 0 && port < 65536)) throw new StartError('PORT has to be a number up to 65535.');
-  // A wrong one would only show much later, in links that lead nowhere and mails that never come.
+  // Check now: a wrong address would only show later, in broken links and missing mails.
   const address = (name: string, kind: RegExp, example: string) => {
     const text = env[name] || null;
     if (text === null || (kind.test(text) && URL.canParse(text))) return text;

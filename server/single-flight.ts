@@ -1,4 +1,4 @@
-/** Whoever asks for the same thing while it is being made waits for that one. */
+/** Single flight: simultaneous calls with the same key share one run and its result. */
 export function singleFlight<T>() {
   const running = new Map<string, Promise<T>>();
   return (key: string, make: () => Promise<T>): Promise<T> => {

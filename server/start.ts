@@ -6,7 +6,7 @@ import { readSettings, type Settings, StartError } from './settings.ts';
 // Records, uploads and keys are nobody else's on this machine.
 process.umask(0o077);
 
-// One piece of work that fails unheard must not end the business for everybody.
+// An unhandled rejection must not end the process.
 process.on('unhandledRejection', (error) => console.error('Something failed that nobody waited for:', error));
 
 try {
@@ -33,7 +33,7 @@ async function openApp(settings: Settings) {
   if (!isThere()) await building;
 }
 
-/** A trial is for this machine only. */
+/** Without a public address, only this machine can connect. */
 async function listen({ http, settings }: Business) {
   const { port, publicUrl, host } = settings;
   const hosts = host ? [host] : publicUrl ? ['::', '0.0.0.0'] : ['localhost'];

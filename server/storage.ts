@@ -2,10 +2,10 @@ import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { isStaff } from '#domain/roles';
 import type { Writer } from './business.ts';
 
-/** What a row costs beside its content. */
+/** Bytes counted for a row besides its content. */
 const overhead = 200;
 
-/** What each member keeps in records and files, so that none of them fills the disk. */
+/** Storage quota: counts what each member stores in records and files. */
 export class Storage {
   private readonly db: DatabaseSync;
   private readonly most: number;
@@ -23,10 +23,10 @@ export class Storage {
     return `There is no room left for this: you can keep ${Math.round(this.most / 1_000_000)} MB. Please delete something first.`;
   }
 
-  /** Who pays for what they write. Staff do it for the business. */
+  /** Whose quota a write counts for. Staff have none. */
   payer = (writer: Writer | null) => (writer && !isStaff(writer.roles) ? writer.uid : null);
 
-  /** Gives the table a column `payer`, and counts from then on what belongs to whom, whoever changes or deletes it. */
+  /** Adds a column `payer` to the table, with triggers that keep the sums. */
   count(table: string, size: (row: string) => string) {
     const columns = this.db.prepare(`PRAGMA table_info(${table})`).all();
     if (!columns.some(({ name }) => name === 'payer')) this.db.exec(`ALTER TABLE ${table} ADD COLUMN payer TEXT`);
@@ -47,7 +47,7 @@ export class Storage {
     return (used?.bytes ?? 0) + (this.arriving.get(payer) ?? 0) + bytes <= this.most;
   }
 
-  /** Counts something that is still on its way; to be taken back at its end. */
+  /** Reserves space for an upload. To be taken back at its end. */
   expect(payer: string, bytes: number) {
     const sum = (this.arriving.get(payer) ?? 0) + bytes;
     if (sum > 0) this.arriving.set(payer, sum);

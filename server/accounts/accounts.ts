@@ -8,7 +8,7 @@ import { type HashCost, hashPassword, passwordFits, shortestPassword } from './p
 import { hashOf, Sessions } from './sessions.ts';
 
 const hour = 60 * 60 * 1000;
-/** How long the links in mails work. The first password may wait until its owner has time. */
+/** How many hours the links in mails work. A first password may take a week. */
 const codeHours = { password: 1, firstPassword: 7 * 24, address: 3 * 24 };
 
 type CodePurpose = 'password' | 'address';
@@ -26,18 +26,18 @@ const usedCode = () => new CallError(410, 'This link has been used before, or it
 
 const looksLikeEmail = (email: string) => email.length <= 254 && /^[^\s@<>(),;:"]+@[^\s@<>(),;:"]+\.[^\s@<>(),;:".]{2,}$/.test(email);
 
-/** The people who can sign in. Kept apart from the documents, so that no query ever sees a password's hash. */
+/** User accounts (authentication). Not in the document database, so that no query can reach a password's hash. */
 export class BusinessAccounts implements Accounts {
   readonly sessions: Sessions;
   private readonly business: Business;
   private readonly cost: HashCost;
-  /** Checked when nobody has the address, so that it takes as long as when somebody has. */
+  /** Hashed when the address is unknown, so that the answer takes as long as with a known one (timing attack). */
   private readonly nobodysPassword: Promise<string>;
   private readonly runsBeforeDelete: ((uid: string) => Promise<void>)[] = [];
 
   constructor(business: Business) {
     this.business = business;
-    // What is kept in memory lives for one test: nobody gets to guess there.
+    // Tests use a cheap hash.
     this.cost = { work: business.settings.dataDir === null ? 4 : 15 };
     this.nobodysPassword = hashPassword('nobody', this.cost);
     business.db.exec(`
@@ -54,7 +54,7 @@ export class BusinessAccounts implements Accounts {
         expires INTEGER NOT NULL
       ) STRICT;`);
     this.sessions = new Sessions(business);
-    // As a reaction, so that no picture stays behind when the process ends in the middle.
+    // A reaction, so that pictures are deleted even if the process ends in between.
     const { documents } = business;
     afterAccountDeleted({ accounts: this, documents }, 'files of a deleted person', (uid) => business.files.deleteUnder(`users/${uid}/`));
   }
@@ -76,7 +76,7 @@ export class BusinessAccounts implements Accounts {
     return uid;
   }
 
-  /** The uid of whoever has this address and password. */
+  /** Returns the uid if address and password are right. */
   async check(email: string, password: string, from: string): Promise<string | null> {
     const row = this.row('email', cleanEmail(email));
     const fits = await passwordFits(password, row?.password ?? (await this.nobodysPassword), from);
@@ -93,7 +93,7 @@ export class BusinessAccounts implements Accounts {
     const account = this.row('uid', uid);
     if (!account) throw new CallError(404, 'This account no longer exists.');
     if (account.email === address) return;
-    // A record that staff have deleted doesn't come back by this.
+    // Don't recreate a record that staff have deleted.
     const changes = documents.read(`users/${uid}`) ? { email: address, validatedEmail: false } : null;
     await documents.write(changes ? [{ type: 'update', path: `users/${uid}`, changes: Object.entries(changes) }] : [], () => {
       this.mustBeFree(address);
@@ -115,7 +115,7 @@ export class BusinessAccounts implements Accounts {
     this.sessions.tellEnd(uid);
   }
 
-  /** Says nothing about whether there is such an account. */
+  /** Doesn't reveal whether the account exists. */
   async sendPasswordReset(email: string) {
     const account = this.find(email);
     if (!account) return;
@@ -130,7 +130,7 @@ export class BusinessAccounts implements Accounts {
     await this.business.outbox.send(confirmAddressMail(this.business, account, code));
   }
 
-  /** Whom a code in a mail was sent to, while it is good. */
+  /** The account that a mailed code belongs to, while it is valid. */
   whoHas(code: string, purpose: CodePurpose) {
     const found = this.business.db
       .prepare('SELECT uid FROM account_codes WHERE code = ? AND purpose = ? AND expires > ?')
@@ -146,7 +146,7 @@ export class BusinessAccounts implements Accounts {
     const unknown = documents.read(`users/${uid}`)?.['passwordUnknown'] === true;
     await documents.write(unknown ? [{ type: 'update', path: `users/${uid}`, changes: [['passwordUnknown', false]] }] : [], () => {
       if (!uid || !this.whoHas(code, 'password')) throw usedCode();
-      // Whoever holds the code reads this address's mail.
+      // The code proves that the address is theirs.
       db.prepare('UPDATE accounts SET password = ?, email_verified = 1 WHERE uid = ?').run(hash, uid);
       db.prepare("DELETE FROM account_codes WHERE uid = ? AND purpose = 'password'").run(uid);
       db.prepare('DELETE FROM account_sessions WHERE uid = ?').run(uid);

@@ -1,7 +1,10 @@
 import type { Data } from '#domain/documents';
 import type { Business } from '../business.ts';
 
-/** Runs once for everybody who has deleted their account, with their record as it was. Whose record alone is gone still signs in. */
+/**
+ * Clean-up after a deleted account: runs once, with the person's last record. If staff have only deleted the record, the account remains
+ * and this doesn't run.
+ */
 export const afterAccountDeleted = (
   { accounts, documents }: Pick<Business, 'accounts' | 'documents'>,
   name: string,

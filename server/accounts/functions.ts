@@ -7,7 +7,7 @@ import { mayChangeAccount, notOfManager } from './guards.ts';
 import { addressRange, Limits } from '../rate-limit.ts';
 import { tooMany } from './routes.ts';
 
-/** The answers tell whether somebody has an account. No quicker than guessing at the sign-in, which allows as many tries. */
+/** Rate limit: the answers reveal whether somebody has an account, so no more tries than at the sign-in. */
 const questionsFromAddress = { most: 100, minutes: 15 };
 const questionsFromAccount = { most: 20, minutes: 60 };
 

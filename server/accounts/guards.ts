@@ -4,13 +4,16 @@ import { storedName } from '#domain/users';
 import type { Accounts, Business, Writer } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 
-/** What the backend and staff keep in somebody's record, and nobody changes about themselves. */
+/** Fields that people can't change in their own record. */
 const kept = [
   ...['uid', 'email', 'signedUp', 'stripeCustomerId', 'lastPurchase', 'lastActive'],
   ...['staffOwnerId', 'teamOwnerId', 'noAuth', 'import', 'source'],
 ];
 
-/** Whoever reads an account's mail can sign in as its owner, so staff keep away from those who give roles. */
+/**
+ * Who may change an account's e-mail address. With the address one can take over the account, so plain staff can't change those of
+ * managers.
+ */
 export const mayChangeAccount = (accounts: Pick<Accounts, 'rolesOf'>, caller: Writer, uid: string) =>
   caller.uid === uid || isManager(caller.roles) || !isManager(accounts.rolesOf(uid));
 

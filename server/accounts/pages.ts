@@ -15,10 +15,10 @@ interface Page {
   status?: number;
 }
 
-/** After a second press the answer would be that the link has been used. */
+/** Prevents a second submit, whose answer would be "already used". */
 const sendOnce = `window.onsubmit = () => { window.onsubmit = () => false };`;
 
-/** A small page that a link in a mail opens. It needs nothing of the app, so it works where the app isn't loaded. */
+/** A small web page for links in mails. It doesn't need the app. */
 export function sendPage(business: Business, reply: FastifyReply, { title, content, picture, script = '', status = 200 }: Page) {
   const { settings, documents } = business;
   const { colour, contrast } = brand(business);
@@ -87,7 +87,7 @@ export const passwordChosen: Page = {
   content: `<p>From now on you sign in with it. On your other devices you'll be asked for it too.</p>${toApp('Sign in', '/signin')}`,
 };
 
-/** Programs that look through mails open every link, so that opening alone confirms nothing. */
+/** Mail scanners open every link, so a button has to be pressed to confirm. */
 export const confirmAddress = (code: string, email: string): Page => ({
   title: 'Confirm your address',
   content: `

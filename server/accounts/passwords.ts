@@ -5,12 +5,12 @@ import { FairQueue } from '../fair-queue.ts';
 /** Under this many characters a password is refused. The sign-up form says so too. */
 export const shortestPassword = 6;
 
-/** How much work one hash is, as a power of two. Stored with each hash, so that it can grow. */
+/** Cost of a password hash, as a power of two. Stored with each hash, so that it can be raised later. */
 export interface HashCost {
   work: number;
 }
 
-/** `from` tells apart who asks, as people wait for their own hashes rather than for those of others. */
+/** Hashes a password (scrypt). Requests are queued by `from`, so that many by one person don't delay others. */
 export async function hashPassword(password: string, { work }: HashCost, from = ''): Promise<string> {
   const salt = randomBytes(16);
   const hash = await derive(password, salt, work, from);
@@ -23,7 +23,7 @@ export async function passwordFits(password: string, stored: string, from = ''):
   return timingSafeEqual(await derive(password, Buffer.from(salt, 'base64url'), Number(work), from), expected);
 }
 
-/** Node's four threads also read and write the files, so half of them are left alone. */
+/** Node has four worker threads, which also handle files, so only half of them hash. */
 const atOnce = 2;
 let running = 0;
 const turns = new FairQueue<() => Promise<Buffer>>();
@@ -32,7 +32,7 @@ const hashed = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 function derive(password: string, salt: Buffer, work: number, from: string): Promise<Buffer> {
   return new Promise((resolve) => {
     turns.add(from, () => {
-      // The same letters can be typed as different characters on different keyboards.
+      // Unicode normalization: keyboards type some letters differently.
       const key = hashed(password.normalize('NFKC'), salt, 32, { N: 2 ** work, r: 8, p: 3, maxmem: 256 * 2 ** work * 8 });
       resolve(key);
       return key;

@@ -5,14 +5,14 @@ import { type BusinessAccounts, cleanEmail } from './accounts.ts';
 import { addressRange, type Limit, Limits } from '../rate-limit.ts';
 import { addressConfirmed, choosePassword, confirmAddress, linkTooOld, passwordChosen, sendPage } from './pages.ts';
 
-/** A whole studio may sit behind one address. */
+/** Rate limits. Everybody in a studio may share one address. */
 const limits = {
   signIn: { most: 10, minutes: 15 },
   signInFromAddress: { most: 100, minutes: 15 },
   signInToAccount: { most: 200, minutes: 60 },
   create: { most: 60, minutes: 60 },
   mail: { most: 5, minutes: 60 },
-  /** However often they change their address. */
+  /** Counts for the account, whichever address it has. */
   mailFromAccount: { most: 10, minutes: 60 },
   mailFromAddress: { most: 60, minutes: 60 },
   setPassword: { most: 20, minutes: 60 },
@@ -20,7 +20,7 @@ const limits = {
 
 export const tooMany = () => new CallError(429, 'There were too many tries. Please wait a few minutes, then try again.');
 
-/** What the app's client of the accounts asks for, and the pages behind the links in mails. */
+/** HTTP routes of the accounts, and the pages behind links in mails. */
 export async function accountRoutes(business: Business, accounts: BusinessAccounts) {
   const tries = new Limits(business.clock);
   const take = (key: string, limit: Limit) => {
@@ -58,7 +58,7 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
         const { email, password } = texts(request, 'email', 'password');
         const from = addressRange(request.ip);
         const counts: [string, Limit][] = [
-          // First, so that nobody's tries push out everybody else's.
+          // First, so that one attacker can't use up the limits of others.
           [`sign in ${from}`, limits.signInFromAddress],
           [`sign in ${from} ${cleanEmail(email)}`, limits.signIn],
           [`sign in to ${cleanEmail(email)}`, limits.signInToAccount],
@@ -85,7 +85,7 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
         const { email } = texts(request, 'email');
         take(`mail from ${addressRange(request.ip)}`, limits.mailFromAddress);
         take(`mail to ${cleanEmail(email)}`, limits.mail);
-        // The answer takes as long for an address that nobody has.
+        // Unknown addresses take as long (timing attack).
         const shortest = pause(business.settings.dataDir === null ? 0 : 300);
         await accounts.sendPasswordReset(email);
         await shortest;
@@ -115,7 +115,7 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
         try {
           take(`set password ${account.uid}`, limits.setPassword);
           await accounts.setPassword(code, password);
-          // Whoever needs a new one has tried the old one often enough
+          // A new password resets the limit.
           tries.forgive('sign in ', ` ${account.email}`);
           return await show(reply, passwordChosen);
         } catch (error) {

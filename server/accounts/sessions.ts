@@ -4,15 +4,15 @@ import { type Write, newId } from '#domain/documents';
 import type { Business } from '../business.ts';
 
 const tokenMinutes = 60;
-/** Whoever doesn't open the app for this long signs in again. */
+/** A session ends after so many days without use. */
 const quietDays = 400;
 const day = 24 * 60 * 60 * 1000;
 
 export const hashOf = (secret: string) => createHash('sha256').update(secret).digest('base64url');
 
 /**
- * A device keeps a long secret that is good until its session ends, and renews with it the short-lived token
- * that goes along with every request. Only the secret's hash is stored.
+ * Sessions (refresh and access tokens): a device keeps a secret until its session ends, and exchanges it for short-lived tokens, which go
+ * with each request. Only the secret's hash is stored.
  */
 export class Sessions {
   private readonly business: Business;
@@ -61,7 +61,7 @@ export class Sessions {
     return { uid: session.uid, ...this.token(session.id) };
   }
 
-  /** Whoever uses the app is active, which is written down once a day. */
+  /** Updates the person's `lastActive` once a day. */
   private activity(uid: string): Write[] {
     const person = this.business.documents.read(`users/${uid}`);
     const isKnown = person?.['lastActive'] > new Date(this.now() - day);
@@ -84,7 +84,7 @@ export class Sessions {
     for (const run of this.onEnd) run(uid);
   }
 
-  /** The session that a good token belongs to. */
+  /** The session of a valid token. */
   read(token: string): string | null {
     const [id = '', expires = '', signature = ''] = token.split('.');
     const expected = this.sign(`${id}.${expires}`);
@@ -93,7 +93,7 @@ export class Sessions {
     return id;
   }
 
-  /** Whose session this is, until it ends. */
+  /** The owner of a session, or null after its end. */
   uidOf = (id: string) => (this.owner.get(id)?.['uid'] as string | undefined) ?? null;
 
   private token(id: string) {

@@ -6,7 +6,7 @@ import { createHooks } from './hooks.ts';
 import { addImports } from './imports.ts';
 import { addRule, removeRule, writesFor } from './rules.ts';
 
-/** What staff have set up to happen by itself: for a member, and in other systems. */
+/** Automations: staff's rules, webhooks and imports. */
 export function addAutomations(business: Business) {
   const { clock, documents, functions } = business;
 
@@ -28,7 +28,7 @@ export function addAutomations(business: Business) {
       path: 'stripeExpressApp/autoprocess',
       who: 'staff',
       async run({ body: { uid, process } }) {
-        // As it is stored, whatever the app has in hand
+        // The stored rule, not what the app sent.
         const rule = find(documents, autoprocessorsPath, process?.id);
         if (!rule) throw new CallError(404, 'This automation no longer exists.');
         await documents.write(addRule(documents, memberOf(uid), rule, clock.now()));

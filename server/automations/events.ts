@@ -1,3 +1,5 @@
+/** Domain events: one list of everything that happens to members. */
+
 import { type Copied, copiesOf } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import { segmentsPath } from '#domain/segments';
@@ -26,12 +28,12 @@ const sources: Record<EventKind, { pattern: string; copied?: Copied; isEvent(cha
   booking: {
     pattern: 'bookings/{id}',
     copied: 'bookings',
-    // one that is gone for good takes its reminders along
+    // a deleted booking deletes its reminders
     isEvent: (change, documents) =>
       change.after ? isChanged(change, 'status', 'startTime', 'endTime') : !documents.read(`bookingsArchive/${change.params['id']}`),
   },
   subscription: { pattern: 'subscriptions/{id}', isEvent: (change) => !!change.after && isChanged(change, 'status') },
-  // Forms without review have no other copy
+  // Forms without review are only stored there.
   form: { pattern: 'users/{uid}/forms/{id}', isEvent: appears },
   support: { pattern: `${supportPath('{uid}')}/{id}`, isEvent: (change) => appears(change) && !change.after!['staff'] },
   segment: {
@@ -42,20 +44,20 @@ const sources: Record<EventKind, { pattern: string; copied?: Copied; isEvent(cha
 
 const returnedPath = (path: string) => `returned/${path.replace('/', '-')}`;
 
-/** Tells of everything that happens, once. What a handler writes of it has to bear being written again. */
+/** Calls `happen` for each event. A handler may run twice, so its writes have to be repeatable. */
 export function followEvents({ documents }: Pick<Business, 'documents'>, happen: (event: Event) => Promise<void>) {
   for (const [kind, { pattern, copied, isEvent }] of Object.entries(sources) as [EventKind, (typeof sources)[EventKind]][]) {
     documents.react(`${kind} event`, pattern, async (change) => {
       if (!isEvent(change, documents) || (appears(change) && documents.read(returnedPath(change.path)))) return;
       const uid: string | null = change.params['uid'] ?? (change.after ?? change.before)?.['uid'] ?? null;
-      // A deleted account takes a lot along
+      // Ignore what is deleted together with an account.
       if (kind !== 'user' && uid && !documents.read(`users/${uid}`)) return;
       await happen({ ...change, kind, uid });
     });
 
     if (!copied) continue;
     const { business, archive } = copiesOf(copied, { id: '{id}' });
-    // What comes back from the archive is nothing new, however it looks.
+    // A record from the archive is no new event.
     documents.guard(archive!, ({ params, after, write }) => {
       const path = business.replace('{id}', params['id']!);
       if (!after && documents.read(path)) write({ type: 'set', path: returnedPath(path), data: {} as Data });

@@ -1,3 +1,5 @@
+/** Outgoing webhooks: tells other systems about events. */
+
 import { type BookableRecord, bookablesPath } from '#domain/bookables';
 import { dayjs } from '#domain/dates';
 import type { Data } from '#domain/documents';
@@ -11,13 +13,13 @@ import { locationOfBookable } from '../locations/location-of.ts';
 import type { Event } from './events.ts';
 
 const newMember = 'webhook of a new member';
-/** The sign-up writes the names a moment after the account. */
+/** The names are stored shortly after the account, so wait for them. */
 const waitForNames = 60_000;
 const lookAgain = 5_000;
 
 const mapsIn = (list: unknown): Data[] => (Array.isArray(list) ? list.filter(isMap) : []);
 
-/** Which hooks hear of an event, with what they may carry. */
+/** The webhooks for an event, with their data. */
 function callsFor(documents: Documents, event: Event): [HookAsset, Data][] {
   const { kind, uid, before, after } = event;
   if (!after) return [];
@@ -80,7 +82,7 @@ const timesOf = (booking: Data | null, prefix = '', text = (time: Date) => time.
     ].map(([key, time]) => [prefix + key, time instanceof Date ? text(time) : null]),
   );
 
-/** Tells other systems what happens, in the form in which the editor of webhooks tries them out. */
+/** Calls the webhooks with the same data as the test in their editor. */
 export function createHooks(business: Business) {
   const { clock, documents, jobs, outbox } = business;
 
@@ -100,7 +102,7 @@ export function createHooks(business: Business) {
     const messages = messagesOf(['user', { uid, name: fullName(person), email: person['email'] }]);
     await documents.write([], () => {
       for (const message of messages) void outbox.send(message);
-      // Together with what it has done, so that it's never done again.
+      // Cancelled in the same transaction, so that it can't run twice.
       void jobs.cancel(newMember, uid);
     });
   });

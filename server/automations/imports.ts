@@ -1,3 +1,5 @@
+/** Incoming webhooks: other systems send data, which is checked like a write by staff. */
+
 import { createHash, timingSafeEqual } from 'node:crypto';
 import { newPlaceholder, placeholdersPath } from '#domain/bookables';
 import { type Data, type Write, newId } from '#domain/documents';
@@ -16,24 +18,24 @@ import { joining } from '../segments/joining.ts';
 
 const guesses = { most: 20, minutes: 15 };
 
-/** What comes from outside has the rights of plain staff, whoever sends it, and is nobody's own. */
+/** Imports have the rights of plain staff. */
 const sender: Caller = { uid: '', roles: ['staff'] };
 
 const hash = (text: string) => createHash('sha256').update(text).digest();
 
 const isTime = /^\d{4}-\d\d-\d\dT\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:?\d\d)$/;
 
-/** JSON has no dates, and pages count on them. */
+/** Turns date strings into dates. */
 function withDates(value: unknown): unknown {
   if (typeof value === 'string' && isTime.test(value) && !Number.isNaN(Date.parse(value))) return new Date(value);
   if (Array.isArray(value)) return value.map(withDates);
   return isMap(value) ? Object.fromEntries(Object.entries(value).map(([key, item]) => [key, withDates(item)])) : value;
 }
 
-/** What belongs to the account, and not to the record of a member. */
+/** Fields that belong to the account and can't be imported. */
 const ofAccount = ['id', 'uid', 'email', 'signedUp', 'stripeCustomerId', 'validatedEmail', 'passwordUnknown'];
 
-/** Where records of each type lie if the path names no place, and how the app would write a new one. */
+/** Default path of each type, and the record that the app would make. */
 const types: Record<Exclude<EndpointImportRequest['dataType'], 'raw'>, { path: string; fresh(data: Data, id: string): Data }> = {
   notification: {
     path: newsPath,
@@ -53,7 +55,7 @@ const types: Record<Exclude<EndpointImportRequest['dataType'], 'raw'>, { path: s
   },
 };
 
-/** Other systems bring in their data: with a token of staff, or with the password of an endpoint that staff have made. */
+/** Needs a staff token, or the password of an endpoint. */
 export function addImports({ accounts, clock, documents, functions }: Business) {
   const tries = new Limits(clock);
   const access = new AccessCheck(businessRows, secretFields, documents);
@@ -71,7 +73,7 @@ export function addImports({ accounts, clock, documents, functions }: Business) 
     tries.giveBack(from);
   }
 
-  /** The address with the member in it whom the sender means. */
+  /** The path, with "{uid}" replaced by the member's id. */
   function pathFor({ path, userEmail, dataType }: Partial<EndpointImportRequest>): string {
     const place = String(path || (dataType && dataType !== 'raw' && types[dataType]?.path) || '').replace(/^\/+|\/+$/g, '');
     if (!place.includes('{uid}')) return place;
@@ -113,7 +115,7 @@ export function addImports({ accounts, clock, documents, functions }: Business) 
     return { type: 'set', path, data: type?.path === collection ? type.fresh(data, id) : data };
   }
 
-  /** With the account: somebody who signs in without a record finds an app that doesn't work. */
+  /** Deletes the account as well: without a record the app wouldn't work for them. */
   async function deleteMember(uid: string) {
     if (isManager(accounts.rolesOf(uid))) throw new CallError(403, 'Only a manager may delete a manager, and in the app.');
     await accounts.delete(uid);

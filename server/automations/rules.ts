@@ -1,3 +1,5 @@
+/** Runs staff's rules: turns the steps of a rule into reminders of the member. */
+
 import { createHash } from 'node:crypto';
 import { type AutoprocessorRecord, type ProcessTemplate, type TriggerType, autoprocessorsPath } from '#domain/automations';
 import { type Data, type Write, newId } from '#domain/documents';
@@ -20,16 +22,16 @@ const check = 5 * minute;
 interface Start {
   uid: string;
   trigger: TriggerType;
-  /** The record behind it, if there is one. */
+  /** Path or id of the record that started it, if any. */
   source: string | null;
-  /** When it happened, and from when the steps count. */
+  /** When it happened, and the time from which the steps are counted. */
   time: Date;
   from?: Date;
-  /** The same start gives the same steps, however often it is worked out. */
+  /** Part of the steps' ids, so that a repeated start makes the same steps (idempotency). */
   key: string;
 }
 
-/** The steps of a rule as reminders of the member. What would have been before this moment is left out. */
+/** The steps of a rule as reminders. Steps in the past are left out. */
 function stepsOf(documents: Reader, rule: Rule, { uid, trigger, source, time, from = time, key }: Start): Write[] {
   const location = locationOf(documents, { uid });
   const locationTimezone = location && (documents.read(`${locationsPath}/${location}`)?.['openingHoursTz'] ?? null);
@@ -63,7 +65,7 @@ function actionOf({ type, emailTemplateId, taskDueTime, minsFromTrigger: _, ...s
 
 const rulesIn = (documents: Reader) => documents.query({ collection: autoprocessorsPath, where: [], order: [] }) as unknown as Rule[];
 
-/** The steps that a member has before them. */
+/** The member's steps that haven't run yet. */
 const waitingSteps = (documents: Reader, uid: string): Data[] =>
   documents
     .query({ collection: remindersPath(uid), where: [{ field: 'archived', op: '==', value: false }], order: [] })
@@ -82,7 +84,7 @@ export const removeRule = (documents: Reader, uid: string, id: string): Write[] 
     waitingSteps(documents, uid).filter(({ automation }) => automation === id),
   );
 
-/** What comes after the last step of a rule, at the next check. */
+/** The next rule after the last step of one. */
 export function follow(documents: Reader, step: ReminderRecord, path: string, now: Date): Write[] {
   const rule = step.automation && (find(documents, autoprocessorsPath, step.autoProcessFollowerId) as Rule | null);
   if (!rule) return [];
@@ -91,7 +93,7 @@ export function follow(documents: Reader, step: ReminderRecord, path: string, no
   return stepsOf(documents, rule, { uid: step.uid, trigger, source, time, key: path });
 }
 
-/** What an event is about, and which rules it may start. */
+/** The rules that an event starts and stops. */
 interface Meaning {
   starts: TriggerType[];
   assets?: unknown[];
@@ -118,7 +120,7 @@ function meaningOf({ kind, before, after, params }: Event): Meaning {
   }
 }
 
-/** What an event takes back of a member's steps, and what it starts then. */
+/** The writes for an event: cancels steps, and plans those of new rules. */
 export function writesFor(documents: Reader, event: Event): Write[] {
   const { kind, uid, path: source, time, before, after } = event;
   if (!uid) return [];
@@ -128,23 +130,23 @@ export function writesFor(documents: Reader, event: Event): Write[] {
   const start = (trigger: TriggerType, from = time) =>
     rules
       .filter(({ triggerTypes, segmentOperator }) => triggerTypes?.includes(trigger) && (!operator || segmentOperator === operator))
-      // Ids that are left over from another trigger don't concern an event that is about nothing
+      // Ignore ids that belong to another kind of trigger.
       .filter(({ triggerFilterIds }) => !assets || !triggerFilterIds?.length || isAbout(triggerFilterIds))
       .flatMap((rule) => stepsOf(documents, rule, { uid, trigger, source, time, from, key: [source, trigger, +time, +from].join() }));
 
-  // Before a booking begins, and after it. Once it has another time, or none, all of that is planned anew.
+  // Steps relative to a booking's time are planned again when that changes.
   const begins = kind === 'booking' ? beginning(after) : null;
   const isMoved = kind === 'booking' && begins?.getTime() !== beginning(before)?.getTime();
   const planned = [...starts.flatMap((trigger) => start(trigger)), ...(isMoved && begins ? start('booking', begins) : [])];
 
-  // A booking that is moved or cancelled is no new reason
+  // Moving or cancelling a booking clears nothing.
   const cleared = starts.length ? rules.filter(({ clearerAssetIds }) => isAbout(clearerAssetIds)).map(({ id }) => id) : [];
   const over = waitingSteps(documents, uid).filter(
     ({ automation, automationSource, automationTrigger }) =>
       cleared.includes(automation) || (isMoved && automationTrigger === 'booking' && automationSource === source),
   );
 
-  // After a crash in the middle, some are there already, or have run.
+  // After a crash some of them exist already, or have run.
   const kept = new Set(planned.map(({ path }) => path));
   return [...removing(uid, over).filter(({ path }) => !kept.has(path)), ...planned.filter(({ path }) => !documents.read(path))];
 }

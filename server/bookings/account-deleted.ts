@@ -7,10 +7,7 @@ import { giveAllBack, giveBack } from '../payments/payment-ledger.ts';
 import { paidByCard } from './refund-waitlist.ts';
 import { same } from './occupancy.ts';
 
-/**
- * Whoever deletes their account comes to nothing any more, so others get the places. Money goes back as it does when a member cancels,
- * and all of it for a place that they have only waited for.
- */
+/** A deleted account frees its places. Money is refunded as if the member had cancelled; for a place on the waiting list, all of it. */
 export function freePlacesOfDeletedAccounts(business: Business) {
   const { clock, documents } = business;
   afterAccountDeleted(business, 'places of a deleted person', async (uid) => {

@@ -9,7 +9,7 @@ import { inBatches } from '../in-batches.ts';
 import { bookedBetween, calendarOf, peopleIn } from './occupancy.ts';
 
 const kind = 'places and free times';
-/** So much of a calendar is looked through at once. */
+/** Free times are computed for this much time at once. */
 const stretch = 28 * 24 * 60 * 60 * 1000;
 
 /** What a confirmed booking takes. */
@@ -29,13 +29,13 @@ function* stretches(items: readonly BookableItem[], from: Date, until: Date): Ge
   }
 }
 
-/** Keeps `number` and `availableTimes` of everything that can be booked, and writes nothing else of it. */
+/** Updates `number` and `availableTimes` of bookables after every change. Writes nothing else. */
 export function keepAvailability({ clock, documents, functions, jobs }: Business) {
-  /** Those that somebody has changed since they were looked at. */
+  /** Bookables that changed while they were being computed. */
   const changed = new Set<string>();
   let isOwn = false;
 
-  /** Of one item alone, or all of them. Whatever asks again before its turn comes is worked off together. */
+  /** Schedules an update of one item, or of all. Several requests are done together (debounce). */
   const refresh = (id: string, item?: string) =>
     jobs.schedule({ kind, key: item ? `${id}/${item}` : id, at: clock.now(), data: { id, item } });
 
@@ -98,7 +98,7 @@ export function keepAvailability({ clock, documents, functions, jobs }: Business
         const bookable = find(documents, bookablesPath, id) as BookableRecord | null;
         if (!bookable?.type) return;
         const figures = await (bookable.type === 'ongoing' ? timesOf(bookable) : attendanceOf(bookable, item));
-        // Whoever has changed it meanwhile would lose that.
+        // Skip: this write would overwrite the change. It is computed again anyway.
         if (changed.has(id)) continue;
         if (!figures.size) return;
         const items = itemsOf(bookable).map((one) => ({ ...one, ...figures.get(one.id) }));
@@ -115,7 +115,7 @@ export function keepAvailability({ clock, documents, functions, jobs }: Business
 
   return {
     refresh,
-    /** Only these figures are being written. */
+    /** True while only these figures are being written. */
     isOwn: () => isOwn,
   };
 }

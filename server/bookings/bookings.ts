@@ -6,7 +6,7 @@ import { freePlacesOfDeletedAccounts } from './account-deleted.ts';
 import { tellOfBookings } from './messages.ts';
 import { extendRecurringClasses } from './recurring-classes.ts';
 
-/** What happens to bookables and bookings without anybody doing it. */
+/** Background work for bookables and bookings. */
 export async function addBookings(business: Business) {
   const { refresh, isOwn } = keepAvailability(business);
   moveBookings(business, isOwn);

@@ -15,7 +15,7 @@ const [reminder, move] = ['reminder of a booking', 'moved booking'];
 
 const refundedOf = (booking: Data | null): number => booking?.['refundedAmount'] || 0;
 
-/** What a booking has come to with a change, in the order in which people expect it. */
+/** The status messages for a change, in order. */
 function stepsIn(before: BookingRecord | null, after: BookingRecord): StatusOfNotification[] {
   const steps: [StatusOfNotification, boolean][] = [
     [after.status, after.status !== before?.status],
@@ -34,7 +34,7 @@ export function tellOfBookings(business: Business) {
   const messageAbout = ({ uid, id }: BookingRecord, text: string) =>
     uid ? messageTo(business, uid, text, `/booking-details?id=${id}`) : null;
 
-  /** On the clocks of the place where it is. */
+  /** Times in the location's time zone. */
   function timesOf(bookable: BookableRecord, { startTime, endTime }: BookingRecord) {
     const zone = knownZone(locationOfBookable(documents, bookable).openingHoursTz);
     const [start, end] = [startTime, endTime].map((time) => time && dayjs(time).tz(zone)) as [dayjs.Dayjs | null, dayjs.Dayjs | null];
@@ -62,7 +62,7 @@ export function tellOfBookings(business: Business) {
     return messageAbout(booking, text);
   }
 
-  // The member's copy stays where it is when staff archive a booking and take it back, so nothing is told twice.
+  // Follows the member's copy, which doesn't move when staff archive a booking: nothing is sent twice.
   documents.react('steps of a booking', 'users/{uid}/bookings/{id}', async (change) => {
     const [before, after] = [change.before, change.after] as [BookingRecord | null, BookingRecord | null];
     if (!after) return;
@@ -83,7 +83,7 @@ export function tellOfBookings(business: Business) {
     void (at > now ? jobs.schedule({ kind: reminder, key: id, at, data: { id, isMoved } }) : jobs.cancel(reminder, id));
   });
 
-  /** What is said once about a booking that still lies ahead. */
+  /** A message that is sent once before a booking. */
   const sayOnce = (kind: string, words: (booking: BookingRecord, data: Data) => Message | null) =>
     jobs.handle(kind, async (data) => {
       const booking = documents.read(`bookings/${data['id']}`) as BookingRecord | null;
@@ -92,7 +92,7 @@ export function tellOfBookings(business: Business) {
       if (!message) return;
       await documents.write([], () => {
         void outbox.send(message);
-        // Together with what it has done, so that it's never done again.
+        // Cancelled in the same transaction, so that it can't run twice.
         void jobs.cancel(kind, data['id']);
       });
     });
@@ -100,7 +100,7 @@ export function tellOfBookings(business: Business) {
   sayOnce(move, (booking) => wordsFor(booking, 'confirmed', 0, true));
 
   sayOnce(reminder, (booking, { isMoved }) => {
-    // The calendar on the member's phone reminds them by itself, unless it has another time.
+    // No reminder if the booking is in the phone's calendar at the right time.
     if ((booking['addedToCalendar'] && !isMoved) || isRemindedOf(documents, booking)) return null;
     const bookable = bookableOf(documents, booking);
     const name = [booking['bookableName'] ?? bookable.name, booking.bookableItem?.name].filter(Boolean).join(' - ');
@@ -108,7 +108,7 @@ export function tellOfBookings(business: Business) {
   });
 }
 
-/** As staff have it now, or as it was when it was booked. */
+/** The current bookable, or the snapshot in the booking. */
 const bookableOf = (documents: Documents, booking: BookingRecord) =>
   (find(documents, bookablesPath, booking.bookableId) ?? booking.bookable ?? {}) as BookableRecord;
 

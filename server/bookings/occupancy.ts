@@ -1,3 +1,5 @@
+/** Occupancy: how many places of a class are taken, and which times of a calendar. */
+
 import { type BookableItem, type BookableRecord, placeholdersPath } from '#domain/bookables';
 import type { BookingRecord } from '#domain/bookings';
 import type { Data, QuerySpec } from '#domain/documents';
@@ -10,10 +12,10 @@ type Reader = Pick<Documents, 'read' | 'query'>;
 
 const day = 24 * 60 * 60 * 1000;
 
-/** The bookings that take a place or a time from somebody. `others` are being paid for right now. */
+/** What to count. `others` are bookings that are being paid for right now. */
 export interface Taken {
   others?: readonly Data[];
-  /** It doesn't stand in its own way. */
+  /** This booking isn't counted. */
   except?: string;
 }
 
@@ -24,26 +26,26 @@ const confirmed = (bookings: readonly Data[], { others = [], except }: Taken, bo
 
 export const same = (field: string, value: string) => ({ field, op: '==' as const, value });
 
-/** How many people have a place in a class, or a ticket. */
+/** How many places of a class or event are taken. */
 export function peopleIn(documents: Reader, bookableId: string, itemId: string, taken: Taken = {}): number {
   const where = [same('bookableId', bookableId), same('bookableItemId', itemId), same('status', 'confirmed')];
   return placesTaken(confirmed(documents.query({ collection: 'bookings', where, order: [] }), taken, bookableId), bookableId, itemId);
 }
 
-/** The bookings that may take time of a calendar between two moments. */
+/** A query for the bookings of a calendar between two moments. */
 export const bookedBetween = (bookableId: string, from: Date, until: Date): QuerySpec => ({
   collection: 'bookings',
   where: [
     same('bookableId', bookableId),
     same('status', 'confirmed'),
-    // one from the day before may still go on
+    // includes those that began the day before
     { field: 'startTime', op: '>=', value: new Date(from.getTime() - day) },
     { field: 'startTime', op: '<=', value: new Date(until.getTime() + day) },
   ],
   order: [],
 });
 
-/** Everything that takes time of a calendar from a moment on. */
+/** Everything that takes up time in a calendar from this moment on. */
 export function calendarOf(documents: Reader, bookable: BookableRecord, from: Date, bookings: Calendar['bookings']): Calendar {
   const placeholders = documents.query({
     collection: placeholdersPath,

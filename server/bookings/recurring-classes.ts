@@ -11,7 +11,7 @@ import { locationOfBookable } from '../locations/location-of.ts';
 const day = 24 * 60 * 60 * 1000;
 const [all, one] = ['everything that can be booked', 'weekly rules'];
 
-/** Each day classes reach a day further, and so do the free times of calendars. */
+/** Daily job: extends recurring classes and free times by a day. */
 export async function extendRecurringClasses({ clock, documents, functions, jobs }: Business, refresh: (id: string) => Promise<void>) {
   const begin = () => jobs.schedule({ kind: all, key: '', at: clock.now() });
 

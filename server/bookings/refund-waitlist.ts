@@ -1,3 +1,5 @@
+/** Refunds for people on the waiting list who didn't get a place. */
+
 import { type BookingRecord, claimedProgram, pointsPaid, wasUsed } from '#domain/bookings';
 import { copiesOf } from '#domain/copies';
 import type { Data } from '#domain/documents';
@@ -12,16 +14,16 @@ import { awarding } from '../rewards/stamps.ts';
 
 const kind = 'waited in vain';
 
-/** In cents. What was paid at the till goes back there. */
+/** The card payment that is left, in cents. Cash is refunded at the till. */
 export const paidByCard = (booking: Data) => (({ byCard, left }) => (byCard ? left : 0))(paymentIn('bookings', booking));
 
-/** When nobody can get a place any more who has paid for one by card, or with what they have collected. Some are let in unconfirmed. */
+/** When the waiting list is over, for a booking that was paid by card or with stamps. */
 const overAt = (booking: Data | null): Date | null =>
   booking?.['status'] === 'request' && !wasUsed(booking as BookingRecord) && (paidByCard(booking) || booking['claimsTaken'])
     ? (booking['endTime'] ?? booking['startTime'])
     : null;
 
-/** Who has paid and still waits when it is over gets everything back. */
+/** Refunds everything to those who are still waiting then. */
 export function refundWaitlist(business: Business) {
   const { clock, documents, jobs } = business;
 

@@ -4,11 +4,11 @@ import { tooMany } from '../accounts/routes.ts';
 import { type Business, CallError } from '../business.ts';
 import { buyer, checkoutSettings } from './buyers.ts';
 
-/** Who has a code types it once or twice. All people in a studio may share its address. */
+/** Rate limit for wrong discount codes. All people in a studio may share its address. */
 export const wrongCodes = { most: 10, minutes: 15 };
 const wrongCodesFromAddress = { most: 100, minutes: 15 };
 
-/** Members don't read the list of discount codes. They ask for the one they have, and for the one that applies by itself. */
+/** Discount codes are secret: members ask for the code that they type, or for the one that applies by itself. */
 export function addCheckout({ clock, documents, functions }: Business) {
   const tries = new Limits(clock);
 

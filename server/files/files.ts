@@ -1,3 +1,5 @@
+/** File upload and download. */
+
 import send from '@fastify/send';
 import type { FastifyRequest } from 'fastify';
 import mime from 'mime';
@@ -8,7 +10,7 @@ import { bearer } from '../accounts/routes.ts';
 import { CallError, type Business, type Caller, type Files } from '../business.ts';
 import { FileStore, type StoredFile } from './store.ts';
 
-/** A phone that lost its connection says nothing more. */
+/** An upload ends after so many milliseconds without data. */
 const longestSilence = 60_000;
 
 type Parts = Pick<Business, 'settings' | 'url' | 'db' | 'http' | 'documents' | 'accounts' | 'storage'>;
@@ -18,7 +20,7 @@ export function createFiles(business: Parts): Files {
   const store = new FileStore(business);
   const start = () => `${business.url}/files/`;
 
-  /** The key that the request is about, once it is certain that the caller may write there. */
+  /** The file's path, after checking that the caller may write there. */
   function writable(request: FastifyRequest<{ Querystring: { path?: string } }>): { path: string; caller: Caller } {
     const caller = business.accounts.caller(bearer(request));
     if (!caller) throw new CallError(401, 'Please sign in to do this.');
@@ -31,7 +33,7 @@ export function createFiles(business: Parts): Files {
   }
 
   http.register(async (routes) => {
-    // What is sent is the file itself, whatever its type, and goes to the disk as it arrives.
+    // The body is the file itself, streamed to disk.
     routes.removeAllContentTypeParsers();
     routes.addContentTypeParser('*', (_request, _payload, done) => done(null));
 
@@ -40,7 +42,7 @@ export function createFiles(business: Parts): Files {
       const limit = uploadLimit(business.accounts.byId(caller.uid)?.email, settings.uploadLimitExemptEmails);
       if (Number(request.headers['content-length']) > limit) throw tooLarge();
       request.raw.setTimeout(longestSilence);
-      // Whose files have no limit has none for all of them either.
+      // People without a limit for single files have no quota either.
       const payer = limit === Infinity ? null : storage.payer(caller);
       let size = 0;
       const take = (bytes: number) => {
@@ -102,9 +104,9 @@ async function* once(bytes: Uint8Array) {
   yield bytes;
 }
 
-/** `take` may refuse what comes by throwing. */
+/** Calls `take` with the size of each part, which can throw to refuse the upload. */
 async function* arriving(body: Readable, take: (bytes: number) => void): AsyncGenerator<Uint8Array> {
-  // The connection has to stay, or the answer that says why would not arrive.
+  // Keep the connection open, so that the error message arrives.
   for await (const chunk of body.iterator({ destroyOnReturn: false }) as AsyncIterable<Uint8Array>) {
     try {
       take(chunk.length);
@@ -116,7 +118,7 @@ async function* arriving(body: Readable, take: (bytes: number) => void): AsyncGe
   }
 }
 
-/** Anybody's file comes from the app's own address, so nothing in it may run there: pictures and films show, the rest is only handed over. */
+/** Response headers. Uploaded files share the app's origin, so scripts in them must never run (XSS). */
 function manners({ path, type }: StoredFile): Record<string, string> {
   const shows = /^(image|audio|video|font)\/|^application\/pdf$|^text\/plain$/.test(type);
   const name = path.split('/').at(-1)!;
@@ -126,11 +128,11 @@ function manners({ path, type }: StoredFile): Record<string, string> {
     'content-type': shows ? type + (type === 'text/plain' ? '; charset=utf-8' : '') : 'application/octet-stream',
     'content-disposition': `${shows ? 'inline' : 'attachment'}; filename*=UTF-8''${encodeURIComponent(fullName).replace(/['()*]/g, escape)}`,
     'x-content-type-options': 'nosniff',
-    // A drawing can hold scripts, which run when it is opened by itself.
+    // An SVG can contain scripts.
     ...(type.endsWith('xml') && {
       'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:; sandbox",
     }),
-    // Another upload has another address.
+    // Each upload has a new address, so it can be cached for ever.
     'cache-control': 'private, max-age=31536000, immutable',
   };
 }

@@ -8,7 +8,7 @@ import type { DatabaseSync } from 'node:sqlite';
 import { pipeline } from 'node:stream/promises';
 import type { Business } from '../business.ts';
 
-/** What is stored under a key now. The token is its address and its name on the disk; the key never is. */
+/** A stored file. The token is its public address and its name on disk; its path is neither. */
 export interface StoredFile {
   token: string;
   path: string;
@@ -53,7 +53,7 @@ export class FileStore {
     this.#tidy();
   }
 
-  /** Answers once the file is on disk. What fails on the way leaves nothing behind. */
+  /** Resolves when the file is on disk. A failed upload leaves nothing behind. */
   async save(path: string, type: string, content: AsyncIterable<Uint8Array>, payer: string | null = null): Promise<StoredFile> {
     const token = randomBytes(24).toString('base64url');
     const place = join(this.folder, token);
@@ -74,7 +74,7 @@ export class FileStore {
     return file;
   }
 
-  /** By any address that the key has had: pages may still hold the one from before the file was replaced. */
+  /** Also finds a file by its earlier addresses, which old pages may still use. */
   find(token: string): StoredFile | null {
     const newest = 'SELECT token, path, type FROM files WHERE path = (SELECT path FROM files WHERE token = ?) ORDER BY id DESC LIMIT 1';
     return (this.#db.prepare(newest).get(token) as StoredFile | undefined) ?? null;
@@ -90,7 +90,7 @@ export class FileStore {
     await this.#discard('DELETE FROM files WHERE path >= ? AND path < ? RETURNING token', `${name}/`, `${name}0`);
   }
 
-  /** Records and texts hold whole addresses. When the business moves, from a trial to its own domain above all, they move along. */
+  /** Replaces the old address of the business in all records when it moves to a new domain. */
   movedTo(start: string) {
     const before = this.#db.prepare('SELECT start FROM files_address').get()?.['start'];
     if (before === start) return;
@@ -112,7 +112,7 @@ export class FileStore {
     await Promise.all(gone.map(({ token }) => rm(join(this.folder, token), { force: true })));
   }
 
-  /** After a crash: an upload that was acknowledged gets its name, any other goes. */
+  /** After a crash: finishes completed uploads, deletes others. */
   #tidy() {
     for (const name of readdirSync(this.folder)) {
       if (!name.endsWith(unfinished)) continue;
@@ -123,7 +123,7 @@ export class FileStore {
   }
 }
 
-/** The bytes know better than whoever sent them, but not whether a film is there for its sound only. */
+/** Detects the file's type from its content. Sound-only files look like videos, so there the sender's type counts. */
 async function knownType(file: string, sent: string): Promise<string> {
   const named = /^[\w.+-]+\/[\w.+-]+$/.exec(sent.split(';')[0].trim().toLowerCase())?.[0] ?? 'application/octet-stream';
   const found = (await fileTypeFromFile(file).catch(() => undefined))?.mime;

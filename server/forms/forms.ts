@@ -6,13 +6,13 @@ import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { locationOf } from '../locations/location-of.ts';
 
-/** Members fill forms in. How far a submission has come is for staff to say, and each stands in the queue of a location. */
+/** Submissions of forms: the backend sets status, location and time. */
 export function addForms({ clock, documents }: Business) {
   const correctSubmission = ({ after, trusted, correct }: Guarded, owner: Data = {}) => {
     if (!after) return;
     const now = clock.now();
     const time: unknown = after['submissionTime'];
-    // Staff read the queue by it, the newest first
+    // Staff's queue is sorted by it.
     const submissionTime = time instanceof Date && time <= now ? time : now;
     const settled = { location: locationOf(documents, { ...after, ...owner }), submissionTime, ...owner };
     if (trusted && after['status']) return correct(settled);

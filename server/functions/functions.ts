@@ -4,16 +4,16 @@ import { isManager, isStaff } from '#domain/roles';
 import { type Business, type Call, CallError, type Caller, type CloudFunction, type Functions } from '../business.ts';
 import { bearer } from '../accounts/routes.ts';
 
-/** While more than this is read, everybody else would notice. Staff may send whole lists. */
+/** Size limit for members' calls; parsing larger bodies would block others. Staff may send whole lists. */
 const mostOfMember = 1024 * 1024;
 
-/** What the app asks the business to do, beyond reading and writing documents. */
+/** Cloud functions (RPC): what the app calls besides reading and writing documents. */
 export function createFunctions(business: Pick<Business, 'http' | 'accounts'>): Functions {
   const { http, accounts } = business;
   const functions = new Map<string, CloudFunction>();
 
   http.register(async (routes) => {
-    // Read as text, since some callers sign exactly what they sent.
+    // Read as text, as signatures are for the exact bytes.
     routes.removeAllContentTypeParsers();
     routes.addContentTypeParser('*', { parseAs: 'string' }, (_request, text, done) => done(null, text));
 
@@ -31,7 +31,7 @@ export function createFunctions(business: Pick<Business, 'http' | 'accounts'>): 
         checkSubject(found, call);
         const answer = await found.run(call);
         if (answer instanceof Response) {
-          // As a text, since the packing of a stream now and then sends one that nobody can unpack
+          // As text: compressing a stream sometimes produces invalid data.
           return reply
             .code(answer.status)
             .headers(Object.fromEntries(answer.headers))

@@ -1,3 +1,5 @@
+/** Chat rooms: checks messages, reactions and who is present. */
+
 import { setImmediate } from 'node:timers/promises';
 import { type Data, type QuerySpec, arrayRemove } from '#domain/documents';
 import type { EngagementSummaryRecord } from '#domain/engagements';
@@ -8,7 +10,7 @@ import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { chatLimits } from '../chat-limits.ts';
 
-/** Reactions are pressed more quickly than messages are typed. */
+/** Rate limit for reactions. */
 const atOnce = { most: 100, minutes: 1 };
 
 const wasDeleted = 'This message was deleted.';
@@ -16,13 +18,13 @@ const wasDeleted = 'This message was deleted.';
 /** What a message consists of. Pictures and the like are addresses. */
 const content = ['title', 'text', 'image', 'video', 'audio'];
 
-/** What nobody changes of a message, reaction or comment once it is there. */
+/** Fields that can't be changed later. */
 const settled = {
   message: ['interactorId', 'senderUid', 'senderName', 'senderProfileImage', 'time'],
   answer: ['subjectId', 'uid', 'displayName', 'profileImage', 'createdAt', 'reactionId', 'share'],
 };
 
-/** Keeps what is said in rooms, and to what is said there, true: who said it, when, and how often. */
+/** Sets author, time and counts, so that members can't fake them. */
 export async function addInteractors({ clock, documents }: Business) {
   const { expectShort, expectFew, timeOf } = chatLimits(clock, atOnce);
 
@@ -32,7 +34,7 @@ export async function addInteractors({ clock, documents }: Business) {
     if (!caller?.uid) return;
     expectShort(content.map((field) => after[field]));
     if (before) return correct(fieldsOf(before, settled.message));
-    // What was said to it between two people would come to light in another room.
+    // Its comments, maybe from a private room, would become visible in another one.
     if (documents.query({ ...saidTo(id), limit: 1 }).length > 0) refuse(wasDeleted);
     expectFew(caller.uid);
     const { name, photo } = personBehind(documents, caller.uid);
@@ -49,7 +51,7 @@ export async function addInteractors({ clock, documents }: Business) {
     correct({ displayName: name, profileImage: photo, createdAt: timeOf(time) });
   });
 
-  /** Of those who react to a message at the same moment, the last one's change has all of them counted. */
+  /** For simultaneous reactions to a message, only the last one counts them all. */
   const latest = new Map<string, Change>();
   documents.react('engagement-count', 'engagements/{id}', async (change) => {
     const subject: string = (change.after ?? change.before)!['subjectId'];
@@ -65,7 +67,7 @@ export async function addInteractors({ clock, documents }: Business) {
     if (documents.read(path)) await documents.write([{ type: 'update', path, changes: [['typing', arrayRemove(uid)]] }]);
   };
 
-  // What somebody sends of the others may be old by now, so it counts for themselves only.
+  // Each person can change only their own entries in the lists.
   documents.guard('interactorStatus/{room}', ({ path, params, before, after, time, caller, correct }) => {
     const uid = caller?.uid;
     if (!after || !uid) return;
@@ -85,11 +87,11 @@ export async function addInteractors({ clock, documents }: Business) {
       // All others open the room with it
       interactorConfig: (find(documents, 'interactorConfigs', after['interactorConfig']) ? after : before)?.['interactorConfig'] ?? null,
     });
-    // When the business closes, too, its next start sees to it.
+    // When the process ends, the next start cleans up.
     caller.onceGone?.(path, typing.includes(uid) ? () => void stopTyping(path, uid).catch(() => {}) : null);
   });
 
-  // Nobody is there yet.
+  // At the start nobody is connected.
   const typing = documents.query({ collection: 'interactorStatus', where: [{ field: 'typing', op: '!=', value: [] }], order: [] });
   await documents.write(typing.map(({ id }) => ({ type: 'update', path: `interactorStatus/${id}`, changes: [['typing', []]] })));
 }
@@ -109,7 +111,7 @@ function personBehind(documents: Documents, uid: string) {
   return { name: `${firstName ?? ''} ${lastName ?? ''}`, photo: photo ?? null };
 }
 
-/** Counted anew each time, so that no mistake stays. */
+/** Counts from scratch each time. */
 function summaryOf(said: Data[]) {
   const reactions = [...Map.groupBy(said, ({ reactionId }) => reactionId)].filter(([id]) => typeof id === 'string');
   return {

@@ -1,3 +1,5 @@
+/** Scheduled jobs (background tasks), stored in the database. */
+
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { Data } from '#domain/documents';
 import { decode, encode } from '#domain/encoding';
@@ -24,7 +26,7 @@ interface Worker {
 
 type Parts = Pick<Business, 'db' | 'http' | 'clock' | 'documents'>;
 
-/** Timed work waits in the database. It runs at least once: after a crash in the middle of it, it runs again. */
+/** Jobs run at least once: after a crash in the middle, again. */
 export function createJobs({ db, http, clock, documents }: Parts): Jobs {
   db.exec(`
     CREATE TABLE IF NOT EXISTS jobs (
@@ -44,23 +46,23 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
   const remove = db.prepare('DELETE FROM jobs WHERE kind = ? AND key = ?');
   const finish = db.prepare('DELETE FROM jobs WHERE id = ?');
   const postpone = db.prepare('UPDATE jobs SET at = ?, attempts = attempts + 1, error = ? WHERE id = ?');
-  // A job waits while its predecessor under the same key still runs.
+  // A job waits while an earlier one with the same key is running.
   const next = db.prepare(`
     SELECT id, kind, key, at, data, attempts FROM jobs INDEXED BY jobs_by_kind
     WHERE kind = ? AND key NOT IN (SELECT value FROM json_each(?))
     ORDER BY at, id LIMIT 1
   `);
 
-  /** A job is nobody's part, whoever scheduled it: what it writes has nothing to do with a reaction that made it. */
+  /** Jobs don't inherit the async context of whoever scheduled them: their writes must not count as those of a reaction. */
   const byItself = AsyncLocalStorage.snapshot();
   const workers = new Map<string, Worker>();
   const running = new Set<Promise<void>>();
   let callOff = () => {};
-  /** Whether jobs begin, and whether those that run can be finished. */
+  /** `begins`: new jobs may start. `open`: running ones can still be completed. */
   let begins = false;
   let open = false;
 
-  /** Of all kinds that somebody handles and that have room for one more. */
+  /** The next job of a kind that has a handler and room for one more. */
   function nextJob(): Job | undefined {
     let first: Job | undefined;
     for (const [kind, { atOnce, busy }] of workers) {
@@ -96,7 +98,7 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
     try {
       await workers.get(kind)!.work(decode(data) as Data);
     } catch (error) {
-      // After 1, 2, 4, 8 … minutes, at the latest after a day.
+      // Exponential backoff: retries after 1, 2, 4, 8 … minutes, at most a day.
       const pause = Math.min(2 ** attempts, 24 * 60) * minute;
       note = () => void postpone.run(clock.now().getTime() + pause, error instanceof Error ? error.message : String(error), id);
     }
@@ -104,7 +106,7 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
       try {
         return await documents.write([], note);
       } catch (error) {
-        // On a full disk the job counts as running until there is room, or it would be done again and again.
+        // On a full disk, keep trying: otherwise the job would run again and again.
         console.error(`What became of a job ("${kind}") can't be written down:`, error);
         await new Promise<void>((done) => clock.at(new Date(clock.now().getTime() + minute), done));
       }
@@ -126,11 +128,11 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
     begins = open = true;
     lookSoon();
   });
-  // While everything that they use is still there.
+  // Before the database closes.
   http.addHook('preClose', async () => {
     begins = false;
     callOff();
-    // What takes longer is done again at the next start.
+    // Jobs that take longer run again at the next start.
     await Promise.race([Promise.all(running), new Promise((resolve) => setTimeout(resolve, 3000).unref())]);
   });
   http.addHook('onClose', async () => {

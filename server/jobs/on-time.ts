@@ -1,3 +1,5 @@
+/** Records with a due date (reminders, recurring notes): runs each when it is due. */
+
 import type { Data, Write } from '#domain/documents';
 import { encode } from '#domain/encoding';
 import type { Business, Message } from '../business.ts';
@@ -5,23 +7,26 @@ import type { Business, Message } from '../business.ts';
 interface Occurrence {
   writes: Write[];
   messages?: Message[];
-  /** For other tables, and for jobs. */
+  /** Runs in the same transaction, for other tables and jobs. */
   alongside?(): void;
 }
 
-/** Records that have their time: what they are, when they are due, and what happens then. */
+/** A kind of record with a due date. */
 interface Timed {
-  /** Where they lie, as "users/{uid}/reminders/{id}". */
+  /** Path pattern of these records. */
   pattern: string;
   /** When this one is due next, null for never. What is past is due at once. */
   due(record: Data): Date | null;
-  /** Everything that one occurrence does. One of the writes has to change the record, so that it is due at another time or never. */
+  /**
+   * The writes and messages of one occurrence. One write has to change the record, so that it is due later or never. May take its time:
+   * if the record changes meanwhile, it is called again.
+   */
   happen(record: Data, time: Date, path: string): Occurrence | Promise<Occurrence>;
 }
 
 /**
- * Each record has one waiting job, which every write of it sets, moves or removes in its own transaction. An occurrence is one
- * transaction too: a crash loses nothing of it, and repeats nothing.
+ * Each record has one job, which is moved whenever the record changes. An occurrence is one transaction: a crash neither loses nor
+ * repeats it.
  */
 export function runOnTime({ documents, jobs, outbox, clock }: Pick<Business, 'documents' | 'jobs' | 'outbox' | 'clock'>, timed: Timed) {
   const { pattern, due, happen } = timed;

@@ -6,7 +6,7 @@ import { find } from '../documents/find.ts';
 
 type Reader = Pick<Documents, 'read' | 'query'>;
 
-/** Where staff look for a record: at the location that it names, else at its owner's, else at the first one. */
+/** The location of a record: its own, else its owner's, else the first one. */
 export function locationOf(documents: Reader, { location, uid }: Data): string | null {
   const isLocation = (id: unknown) => !!find(documents, locationsPath, id);
   if (isLocation(location)) return location;

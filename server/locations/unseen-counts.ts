@@ -1,7 +1,7 @@
 import { type Write, increment } from '#domain/documents';
 import type { Documents } from '../business.ts';
 
-/** Counts what the staff of a location haven't seen yet. Some have no such record. */
+/** Changes the badge counts of a location's staff dashboard, if it has one. */
 export function countUnseen(
   documents: Pick<Documents, 'read'>,
   location: string | null,

@@ -8,17 +8,17 @@ import { fullName } from '#domain/user-records';
 import { type Business, CallError } from '../business.ts';
 import { messageTo } from '../messages/member-message.ts';
 
-/** Where a running business says how to answer its staff, in its data folder: whoever may read that may do so. */
+/** A file in the data folder with the address and secret for `npm run answer`. Whoever can read the folder may answer. */
 export const answerFile = 'answer.json';
 
-/** What staff write to the maker goes out by mail, and `npm run answer` brings the answer back. */
+/** Staff's support chat with the maker: questions go out by mail, `npm run answer` sends the answer. */
 export function addChat(business: Business) {
   const { documents, functions, http, maker, outbox, settings } = business;
   const chat = makerChat(settings.tuvoId);
 
   maker.guard(`${chat}/{id}`, ({ before, after, caller, time, correct }) => {
     if (!after) return;
-    // A message that didn't hear that it had arrived comes again
+    // The same message sent again.
     if (before) return correct(before);
     const sender = caller && { userUid: caller.uid, name: fullName(documents.read(`users/${caller.uid}`) ?? {}) };
     correct({ sentAt: time, uid: settings.tuvoId, ...sender });

@@ -3,7 +3,7 @@ import type { Write } from '#domain/documents';
 import type { Business } from '../business.ts';
 import { addChat } from './chat.ts';
 
-/** The maker's side of this app, as far as no screen makes it. */
+/** The maker's part of this app: chat, lessons and releases. */
 export async function addMaker(business: Business) {
   addChat(business);
   business.functions.add({
@@ -15,7 +15,7 @@ export async function addMaker(business: Business) {
   await tellOfReleases(business);
 }
 
-/** Whoever is on the staff by now sees that there is something new, once for each release. */
+/** Tells all staff once about each release. */
 async function tellOfReleases({ documents, maker }: Business) {
   const fresh = maker.query({ collection: 'releases', where: [{ field: 'isTold', op: '==', value: false }], order: [] });
   if (!fresh.length) return;

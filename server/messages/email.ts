@@ -11,7 +11,7 @@ export function createEmail({ settings, http, documents }: Parts) {
   let transport: Transporter | null = null;
   http.addHook('onClose', async () => transport?.close());
 
-  /** One connection serves many mails. */
+  /** Connection pool to the mail server. */
   function connect(login: string): Transporter {
     const address = new URL(login);
     address.searchParams.set('pool', 'true');

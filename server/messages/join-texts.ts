@@ -1,4 +1,4 @@
-/** Staff write what stands before and after a message, seldom with the blank that parts it from the rest. */
+/** Joins texts with spaces. Staff's prefix and suffix often lack them. */
 export const joinTexts = (...texts: (string | null | undefined)[]) =>
   texts
     .map((text) => text?.trim())

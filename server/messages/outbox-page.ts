@@ -7,7 +7,7 @@ import type { Waiting } from './outbox.ts';
 
 const page = readFileSync(new URL('outbox.html', import.meta.url), 'utf8');
 
-/** Whoever tries the business on this machine reads here what would have gone out, and follows the links in it. */
+/** The page `/outbox`: during a trial on this machine, it shows messages that would have been sent. */
 export function showOutbox(business: Pick<Business, 'settings' | 'http' | 'accounts' | 'documents'>, list: () => Waiting[]) {
   const { settings, http } = business;
   /** Whom it is for, as people know them. */
@@ -23,7 +23,7 @@ export function showOutbox(business: Pick<Business, 'settings' | 'http' | 'accou
     const nonce = randomBytes(16).toString('base64');
     return reply
       .headers({
-        // The mails in the frames inherit this: they look as they were made, and nothing in them runs.
+        // Mails are shown in frames, which inherit this policy: nothing in them runs.
         'content-security-policy': `default-src 'none'; script-src 'nonce-${nonce}'; style-src 'unsafe-inline'; img-src * data:; font-src * data:; connect-src 'self'; frame-ancestors 'none'; form-action 'none'; base-uri 'none'`,
         'referrer-policy': 'no-referrer',
         'cache-control': 'no-store',
@@ -38,7 +38,7 @@ export function showOutbox(business: Pick<Business, 'settings' | 'http' | 'accou
   });
 }
 
-/** Neither a proxy on this machine that speaks for others, nor a foreign page in this machine's browser. */
+/** Only direct requests from this machine: no proxies, no other websites (CSRF, DNS rebinding). */
 function fromThisMachine({ raw, headers }: FastifyRequest): boolean {
   const peer = /^(::1|(::ffff:)?127\.[\d.]+)$/.test(raw.socket.remoteAddress ?? '');
   const host = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(headers.host ?? '');

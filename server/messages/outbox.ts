@@ -1,3 +1,5 @@
+/** The outbox: queue of all outgoing mails, SMS, push messages and webhooks, with retries. */
+
 import type { Data } from '#domain/documents';
 import { decode, encode } from '#domain/encoding';
 import type { Business, Message, Outbox } from '../business.ts';
@@ -8,12 +10,12 @@ import { createSms } from './sms.ts';
 import { createWebhook } from './webhook.ts';
 
 const longestTrial = 24 * 60 * 60 * 1000;
-/** Of what nobody delivered. */
+/** How many undelivered messages are kept. */
 const mostKept = 1000;
-/** Of what goes to many. The mail server has one connection more, for what one person waits for. */
+/** How many mass messages are sent at the same time. Single messages have a connection of their own. */
 const inTurnAtOnce = 4;
 
-/** What is in the outbox now. What a provider took is no longer there. */
+/** A message in the outbox. Delivered ones are deleted. */
 export interface Waiting {
   id: number;
   time: Date;
@@ -75,7 +77,7 @@ export function createOutbox(business: Parts): Outbox {
         trim.run(id - mostKept);
       }
     } catch (error) {
-      // A reminder or a link that comes days later helps nobody.
+      // Too old to be useful.
       const tooLate = clock.now().getTime() - time.getTime() > longestTrial;
       note.run(tooLate ? 'kept' : 'sending', error instanceof Error ? error.message : String(error), id);
       if (!tooLate) throw error;

@@ -8,13 +8,12 @@ type Push = Extract<Message, { kind: 'push' }>;
 type Parts = Pick<Business, 'settings' | 'url' | 'clock' | 'db' | 'http' | 'documents'>;
 
 const day = 24 * 60 * 60;
-/** An app that was not opened for so many messages won't be opened again. */
+/** Messages kept for one device; if it has more unread ones, it won't be opened again. */
 const mostUnread = 100;
 
 /**
- * A push goes to every device on which the person allowed it. A browser's push service shows it with the app closed.
- * So does a phone's, where the business has its key. Where there is none, as on a machine without a network, the message is a document below the device's token,
- * which the open app follows, shows and deletes.
+ * Push messages to all devices of a person: by the browser's or phone's push service, or, where there is none, as a document that the
+ * open app follows and shows.
  */
 export function createPush(business: Parts) {
   const { db, http, documents, settings } = business;
@@ -24,10 +23,10 @@ export function createPush(business: Parts) {
   `);
   const keys = ownKeys(business);
   const phones = createPhonePush(settings);
-  // A phone registers only where its system's push service is set up: without that the system ends the app.
+  // Phones may only register if their push service is set up: otherwise the system closes the app.
   http.get('/push/key', async () => ({ publicKey: keys.publicKey, phones: Object.keys(phones) }));
 
-  // Two people who share a device would else read each other's messages: a token belongs to whoever registered it last.
+  // A token belongs to whoever registered it last, for devices that people share.
   const owner = db.prepare('SELECT uid FROM push_owners WHERE token = ?');
   const own = db.prepare('INSERT OR REPLACE INTO push_owners (token, uid) VALUES (?, ?)');
   const disown = db.prepare('DELETE FROM push_owners WHERE token = ? AND uid = ?');
@@ -58,7 +57,7 @@ export function createPush(business: Parts) {
       body: text.slice(0, 800),
       image,
       icon: documents.read('theme/images')?.['images']?.['inappicon'] ?? undefined,
-      // The open app hears of the click and goes there by itself.
+      // The open app handles the click itself.
       data: { ...data, onActionClick: { default: { operation: 'focusLastFocusedOrOpen', url: addressOf(data['route']) } } },
     };
     await sendNotification(subscription, JSON.stringify({ notification }), {
@@ -68,7 +67,7 @@ export function createPush(business: Parts) {
     });
   }
 
-  /** Gives whether a push service took it for at least one device. */
+  /** Whether at least one push service accepted it. */
   return async function sendPush(message: Push): Promise<boolean> {
     const tokens = documents.query({ collection: `users/${message.to}/pushTokens`, where: [], order: [] });
     const answers = await Promise.allSettled(
@@ -103,7 +102,7 @@ export function createPush(business: Parts) {
   };
 }
 
-/** Made at the first start. Every browser's subscription is bound to them, so they never change. */
+/** The server's push keys (VAPID), made at the first start. They never change, as browsers' subscriptions depend on them. */
 function ownKeys({ db }: Parts) {
   const kept = () => db.prepare('SELECT public AS publicKey, private AS privateKey FROM push_keys').get();
   if (!kept()) {

@@ -5,7 +5,7 @@ import { BlockList, type LookupFunction, isIP } from 'node:net';
 
 const mostRedirects = 5;
 
-/** The machine itself and the network around it, with what stands for them. */
+/** Private and local addresses (SSRF protection): webhooks must not reach the own network. */
 const inside = new BlockList();
 for (const range of [
   ...['0.0.0.0/8', '10.0.0.0/8', '100.64.0.0/10', '127.0.0.0/8', '169.254.0.0/16', '172.16.0.0/12', '192.0.0.0/24', '192.168.0.0/16'],
@@ -19,7 +19,7 @@ export const isInside = (address: string) => inside.check(address, isIP(address)
 
 const refusal = () => new Error("The address lies inside the business's own network, where webhooks may not go.");
 
-/** A name may lead inside, and elsewhere a moment later, so the address that is called is the one that is checked. */
+/** Checks the address that is really connected to, since a name can resolve differently a moment later (DNS rebinding). */
 const outsideOnly: LookupFunction = (name, options, done) =>
   lookup(name, { ...options, all: true }, (error, addresses: LookupAddress[]) => {
     const failure = error ?? (addresses.some(({ address }) => isInside(address)) ? refusal() : null);
@@ -28,7 +28,7 @@ const outsideOnly: LookupFunction = (name, options, done) =>
     else done(null, addresses[0].address, addresses[0].family);
   });
 
-/** Posts to an address that staff have entered, and gives the status of the answer. Only `everywhere` leads into the own network. */
+/** Posts to an address that staff have entered, and returns the status code. `everywhere` allows private addresses. */
 export async function postWebhook(address: string, type: string, body: string, everywhere: boolean): Promise<number> {
   const signal = AbortSignal.timeout(30_000);
   let [url, method] = [new URL(address), 'POST'];
@@ -39,7 +39,7 @@ export async function postWebhook(address: string, type: string, body: string, e
     const { status, location } = await send(url, method, method === 'POST' ? { type, body } : null, everywhere, signal);
     if (!location || status < 300 || status > 399) return status;
     url = new URL(location, url);
-    // as browsers do it
+    // redirects change the method, as in browsers
     if (status < 307) method = 'GET';
   }
   throw new Error('The address leads from one to the next without an end.');

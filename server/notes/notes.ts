@@ -7,10 +7,7 @@ import { refuse } from '../documents/guards.ts';
 
 const unmarked = (note: Data) => textOf({ ...note, ...Object.fromEntries(marksOfNote.map((mark) => [mark, null])) });
 
-/**
- * Notes about a member lie among their own. What staff wrote there stays as they wrote it, and nobody else writes as staff.
- * Members add as many of their own as the notebook takes, on however many devices.
- */
+/** Notes: members can't change what staff wrote, nor write as staff. The limit of a notebook counts for all their devices. */
 export function addNotes({ documents }: Business) {
   documents.guard(`${notesPath('{uid}')}/{id}`, ({ before, after, params, trusted }) => {
     if (trusted) return;

@@ -2,7 +2,7 @@ import type { AudienceKind, NotificationRecord } from '#domain/notifications';
 import type { Business } from '../business.ts';
 import { findPeople } from '../segments/people.ts';
 
-/** Whom a message reaches. Reports that ask the same question find the same people. An emptied limit counts as the hint in its field. */
+/** Finds the recipients of a notification, by the same queries as the reports. An emptied number counts as its placeholder. */
 export function findAudiences(business: Business): Record<AudienceKind, (notification: NotificationRecord) => Promise<string[]>> {
   const people = findPeople(business);
   return {

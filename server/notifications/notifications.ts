@@ -10,11 +10,11 @@ import { findAudiences } from './audiences.ts';
 import { wordingOf } from '../messages/wording.ts';
 
 const pattern = `${newsPath}/{id}`;
-/** So many messages go into the outbox together. */
+/** How many messages are put into the outbox at once. */
 const batchSize = 50;
 const atOnce = new Date(0);
 
-/** What staff write to members goes out once, whatever becomes of the record: it may be edited, or deleted and brought back. */
+/** Sends each notification once, even if its record is edited or deleted and restored. */
 export function addNotifications(business: Business) {
   const { documents, jobs, outbox } = business;
   const audiences = findAudiences(business);
@@ -80,13 +80,13 @@ export function addNotifications(business: Business) {
     },
   });
 
-  // One at a time, so that everybody else has their turn in between.
+  // One batch at a time, to leave time for others.
   jobs.handle(
     'notification',
     ({ key, message, to }) =>
       documents.write([], () => {
         for (const address of to) void outbox.sendInTurn({ ...message, to: address } as Message);
-        // Together with what it has done, so that it's never done again.
+        // Cancelled in the same transaction, so that it can't run twice.
         void jobs.cancel('notification', key);
       }),
     1,

@@ -8,10 +8,10 @@ import { find } from '../documents/find.ts';
 const nobody = { firstName: null, lastName: null, email: null, phone: null, photo: null, note: null };
 const noPicture = { photo: null };
 
-/** What came in or is still owed has to be accounted for, with who it was. */
+/** Paid or unpaid sales have to be kept for accounting, with the name. */
 const isOwed = ({ paid, status, bookableItem }: Data) => paid || (status !== 'cancelled' && bookableItem?.price > 0);
 
-/** What the business keeps of somebody who has deleted their account, in each of its collections. */
+/** What is kept after an account is deleted (GDPR, erasure), in each collection, and which fields are removed. */
 const kept: [collection: string, whose: string, without: (record: Data) => Data][] = [
   ...['bookings', 'bookingsArchive'].map((name): (typeof kept)[number] => [name, 'uid', (one) => (isOwed(one) ? noPicture : nobody)]),
   ...['orders', 'ordersArchive', 'subscriptions'].map((name): (typeof kept)[number] => [name, 'uid', () => noPicture]),
@@ -19,9 +19,9 @@ const kept: [collection: string, whose: string, without: (record: Data) => Data]
     ...([name, 'uid'] as const),
     () => ({ subscription: noPicture }),
   ]),
-  // a waiver holds for what has been
+  // a signed waiver stays valid for the past
   ...['formSubmissions', 'formSubmissionArchive'].map((name): (typeof kept)[number] => [name, 'uid', () => ({ profileImage: null })]),
-  // others go on talking there, and were answered
+  // messages stay, without the name, as others have answered them
   ['interactions', 'senderUid', () => ({ senderName: 'Deleted account', senderProfileImage: null })],
   ['engagements', 'uid', () => ({ displayName: 'Deleted account', profileImage: null })],
 ];

@@ -9,7 +9,7 @@ import { countUnseen } from '../locations/unseen-counts.ts';
 
 const textIn = (value: unknown) => (typeof value === 'string' && value.trim()) || null;
 
-/** Staff add people who haven't found the app by themselves yet. */
+/** Staff create accounts for others. */
 export function addPeople(business: Business) {
   const { accounts, documents, functions } = business;
   cleanUpDeletedAccounts(business);
@@ -45,7 +45,7 @@ export function addPeople(business: Business) {
       } catch (error) {
         const known = accounts.find(email);
         if (!known) throw error;
-        // Callers tell somebody who was there already by an answer that is no JSON
+        // An existing person is returned as plain text instead of JSON, which is how callers tell.
         return new Response(known.uid, { headers: { 'content-type': 'text/plain' } });
       }
     },

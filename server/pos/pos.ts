@@ -2,7 +2,7 @@ import { posMode } from '#domain/pos';
 import type { Business } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 
-/** What is sold at the till earns by rules of its own, so only staff sell there. */
+/** The till: only staff may store records with its `mode`, as rewards have special rules there. */
 export function addPos({ documents }: Business) {
   for (const pattern of ['orders/{id}', 'users/{uid}/forms/{id}']) {
     documents.guard(pattern, ({ before, after, trusted }) => {

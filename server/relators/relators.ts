@@ -24,10 +24,10 @@ import { rightsAt, rightsChangedPath, sharerOf } from '../documents/shared-recor
 
 const verbs = { c: 'add', r: 'see', u: 'change', d: 'remove' };
 const goneMessage = 'This has been deleted meanwhile.';
-/** Whose addresses somebody tries out. Those who are found don't count. */
+/** Rate limit for guessing e-mail addresses. Successful ones don't count. */
 const guesses = { most: 20, minutes: 60 };
 
-/** Members change a shared record as far as the levels allow that they hold in it. */
+/** Shared records: checks members' changes against their level. */
 export function addRelators(business: Business) {
   const { documents, functions, accounts, clock } = business;
   const read = (path: string) => documents.read(path);
@@ -61,7 +61,7 @@ export function addRelators(business: Business) {
     if (!after || changedFields(before, after).some((field) => field === 'parent' || levels.includes(field))) tellOfRights(change);
   });
 
-  /** Whoever makes a shared record holds every level of it, alone. */
+  /** Sets up a new shared record: its creator gets every level. */
   function begin({ params, after, caller, correct }: Guarded, relator: RelatorRecord | null) {
     const who = sharerOf(caller);
     const isIn = (group: string) => !!documents.read(`users/${who.uid}/groups/${group}`);
@@ -91,7 +91,7 @@ export function addRelators(business: Business) {
     if (!caller) return;
     const who = sharerOf(caller);
     const its = rightsAt(read, params['rid'], params['riid'], who);
-    // What is left of a deleted record is for staff alone
+    // Only staff can change what is left of a deleted record.
     if (!its) return who.staff ? undefined : refuse(goneMessage);
     const { relator, shared, rights } = its;
     const form = params['form']!;
@@ -168,7 +168,7 @@ function need({ isPermissionAvailable }: SharedRights, entry: string | null, let
   if (!isPermissionAvailable(entry, letter)) refuse(`You may not ${verbs[letter]} ${what} here.`);
 }
 
-/** People come by their address alone, which the backend looks up. */
+/** Members can remove people from a level, but add them only by e-mail address, through a cloud function. */
 function onlyFewer(rights: SharedRights, before: unknown, after: unknown) {
   const [old, now] = [peopleIn(before), peopleIn(after)];
   if (now.some((uid) => !old.includes(uid)) || (after != null && !Array.isArray(after))) refuse('You may not add members here.');

@@ -17,11 +17,11 @@ interface Effect {
   messages?: Message[];
 }
 
-/** What reminders do for their member, each way written once. */
+/** The channels of reminders: push, mail, SMS, task, webhook, segment. */
 export function createChannels({ documents, accounts, settings }: Pick<Business, 'documents' | 'accounts' | 'settings'>) {
   const personOf = (uid: string) => (documents.read(`users/${uid}`) ?? {}) as Partial<UserRecord>;
 
-  /** Members choose whom their own texts reach by what they enter as their number, so these are few. */
+  /** Members choose their phone number themselves, so texts they wrote are limited (spam). */
   function ownText(uid: string, now: Date): Write[] | null {
     const path = `users/${uid}/sent/texts`;
     const times: Date[] = documents.read(path)?.['times'] ?? [];
@@ -70,7 +70,7 @@ export function createChannels({ documents, accounts, settings }: Pick<Business,
       };
     },
 
-    /** Roles are memberships too, and nobody gets or loses one like this. */
+    /** Never adds or removes roles. */
     grouper({ uid, grouperOperation, grouperUserGroupId: id }) {
       if (!id || roleIds.some((role) => role === id) || !documents.read(`${segmentsPath}/${id}`)) return null;
       return {
@@ -79,7 +79,7 @@ export function createChannels({ documents, accounts, settings }: Pick<Business,
     },
   };
 
-  /** What only lies in the outbox reaches nobody. */
+  /** Whether a channel has a provider. Otherwise the message would only stay in the outbox. */
   const waysOut: Partial<Record<Channel, (uid: string) => unknown>> = {
     push: (uid) => allowsPush(documents, uid),
     email: () => settings.smtpUrl || documents.read('config/email/sender/sender')?.['apiKey'],
@@ -87,7 +87,7 @@ export function createChannels({ documents, accounts, settings }: Pick<Business,
   };
   const isOpen = (channel: Channel, uid: string) => !(channel in waysOut) || !!waysOut[channel]!(uid);
 
-  /** Everything that a reminder does now. An adaptive one takes the first channel that reaches the member. */
+  /** The effects of a reminder now. An adaptive one uses only the first channel that reaches the member. */
   return function remind(reminder: ReminderRecord, now: Date): { writes: Write[]; messages: Message[]; adaptiveModeRun: Channel | null } {
     const wanted = reminder.adaptive
       ? reminder.adaptivePriorities.filter((channel) => isOpen(channel, reminder.uid))

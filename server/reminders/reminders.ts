@@ -27,7 +27,7 @@ export function addReminders(business: Business) {
     if (!trusted && !(before ? onlyTextsDiffer(before, after) : mayMake(params['uid']!, after))) {
       refuse('You can only set reminders for yourself, and change what they say.');
     }
-    // An edit of its text at nine leaves the reminder for nine where it is. Another time counts from now.
+    // Only a changed schedule counts from now; editing the text doesn't.
     const isNewlyTimed = before && textOf(before['since']) === textOf(after['since']) && scheduleIn(before) !== scheduleIn(after);
     if (!trusted && !before) {
       const waiting = documents.paths({
@@ -47,7 +47,7 @@ export function addReminders(business: Business) {
     pattern,
     due: (record) => (record['archived'] || !isSchedule(record) ? null : nextTime(record as ReminderRecord, record['since'])),
     happen(record, now, path) {
-      // Where it lies says whose it is, whatever it says itself.
+      // The path tells the owner, not the record.
       const reminder = { ...record, uid: path.split('/')[1]! } as ReminderRecord;
       const isTooLate = !!reminder.notAfter && now >= reminder.notAfter;
       const { writes, messages, adaptiveModeRun } = isTooLate ? { writes: [], messages: [], adaptiveModeRun: null } : remind(reminder, now);

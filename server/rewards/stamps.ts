@@ -39,8 +39,8 @@ export function awarding(business: Pick<Business, 'clock' | 'documents'>, uid: s
 }
 
 /**
- * For the guard of whatever is claimed: takes what that costs in the same transaction, or ends it. `cost` is the claim's own
- * for everything that is claimed at once; without one it is what the program asks. `anyway` counts what was promised, also below 0.
+ * To be called in the guard of a sale: takes the stamps for a claim, or refuses the write. `cost` is the claim's own total; without one
+ * the program's cost counts. `anyway` also takes them from too low a balance.
  */
 export function clearStamps(
   documents: Reader,

@@ -1,3 +1,5 @@
+/** Initial data (seeds) of a new business. */
+
 import { checkoutSettingsPath, newCheckoutSettings } from '#domain/checkout';
 import type { Data } from '#domain/documents';
 import { locationsPath, newLocation, newStaffDisplay } from '#domain/locations';
@@ -23,10 +25,7 @@ const agent = 'agent00000000000000000000000';
 
 const allFeatures = ['store', 'bookings', 'subscriptions', 'forms', 'rewards', 'sequences', 'support', 'content', 'feedback', 'notes'];
 
-/**
- * What a business needs before anybody has set anything up, by path. Each is written once in a business's life:
- * one that is added here later reaches the businesses that are open already, and what staff delete stays deleted.
- */
+/** Documents by path. Each is written once: new ones also reach existing businesses, and ones that staff delete stay deleted. */
 export const businessDocuments = ({ settings }: Business): Records => ({
   'theme/theme': firstTheme(),
   'theme/palette': { colors: palette },
@@ -74,7 +73,7 @@ export const makerDocuments = ({ settings, clock }: Business): Records => ({
 
 const checkoutSettings = {
   ...newCheckoutSettings(),
-  // An order takes the first status, and nobody who isn't in a list here may place one.
+  // Without a first status and these groups nobody could order.
   orderStatus: [newStatusStep('received')],
   allowedPaidOrderingGroups: ['all'],
   allowedUnpaidOrderingGroups: ['all'],
@@ -91,7 +90,7 @@ const checkoutSettings = {
   posModePriceModsBy: [],
 };
 
-/** A plain beginning, which a business has its own lawyer read. */
+/** Placeholder terms, to be checked by a lawyer. */
 const terms = {
   userTerms: `
 <h2>Using this app</h2>

@@ -5,7 +5,7 @@ import { type Business, CallError, type Documents } from '../business.ts';
 import { StartError } from '../settings.ts';
 import { businessDocuments, firstLocation, makerDocuments } from './documents.ts';
 
-/** Gives a new business what it starts with, and an open one what has been added since. */
+/** Writes the initial data, and what newer versions have added. */
 export async function seed(business: Business) {
   const { db, documents, maker } = business;
   db.exec('CREATE TABLE IF NOT EXISTS seeded (name TEXT PRIMARY KEY) STRICT');
@@ -31,7 +31,7 @@ export async function seed(business: Business) {
   await makeOwner(business);
 }
 
-/** Somebody has to be able to sign in. A password that nobody chose is told once, here. */
+/** Creates the owner's account. A generated password is printed once. */
 async function makeOwner({ accounts, db, settings }: Business) {
   if (db.prepare('SELECT 1 FROM accounts').get()) return;
   const password = settings.ownerPassword ?? readablePassword();

@@ -4,7 +4,7 @@ import { roleIds } from '#domain/roles';
 import { segmentsPath } from '#domain/segments';
 import type { Documents } from '../business.ts';
 
-/** What takes somebody into segments and subscribables. They stay in those that they are in, and nobody gets a role like this. */
+/** Writes that add somebody to segments and subscribables. Never to roles. */
 export function joining(documents: Pick<Documents, 'read'>, uid: string, ids: readonly unknown[]): Write[] {
   const membership = (id: string): Data | null => {
     const segment = documents.read(`${segmentsPath}/${id}`);
@@ -18,7 +18,7 @@ export function joining(documents: Pick<Documents, 'read'>, uid: string, ids: re
   });
 }
 
-/** What takes somebody out of them again. */
+/** Writes that remove them. */
 export const leaving = (documents: Pick<Documents, 'read'>, uid: string, ids: readonly unknown[]): Write[] =>
   membershipsAt(uid, ids).flatMap(([path]): Write[] => (documents.read(path) ? [{ type: 'delete', path }] : []));
 

@@ -10,10 +10,8 @@ const numberIn = (value: unknown): number => {
 };
 
 /**
- * Members join open segments by themselves. Into the others they come through staff, or by what they do: then the backend
- * takes them in, with `joining`.
- *
- * Staff find people by what they belong to and by what they have done. Each answers with their ids.
+ * Segments: members can join open ones. Others are joined through staff, or by `joining` in the backend. Also answers staff's searches
+ * for people.
  */
 export function addSegments({ clock, documents, functions }: Business) {
   documents.guard('users/{uid}/groups/{group}', ({ params, after, trusted }) => {

@@ -18,7 +18,7 @@ export async function addSharing(business: Business) {
     if (after && linkId !== before?.['linkId'] && having(linkId, 2).length > 1) refuse(linkTaken);
   });
 
-  // The settings of the moment hold: an app comes into the stores long after its first start
+  // Stored again at each start, since an app gets into the stores later.
   const config: AppDisplayConfig = { appName: settings.appName, appstoreId: settings.iosStoreId, appId: settings.androidStoreId };
   await maker.write([{ type: 'set', path: displayPath(settings.tuvoId), data: { config } }]);
 

@@ -35,7 +35,7 @@ const kinds: Record<Stepped, StatusKind> = {
   },
 };
 
-/** Whoever has ordered, paid or filled in something hears how it gets on, and staff hear that it is there. */
+/** Status changes: tells members how their order, payment or form gets on, and staff that there is a new one. */
 export function addStatuses(business: Business) {
   const { documents, outbox, settings } = business;
 

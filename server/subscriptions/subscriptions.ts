@@ -12,7 +12,7 @@ import { changedFields, guardOwnCopies, correctCopies } from '../sales/guard-cop
 import { joining, leaving } from '../segments/joining.ts';
 import { openedBySubscription, stillOpen } from '../segments/opened.ts';
 
-/** Members store what they have subscribed to, once they pay for it. What it opens to them comes and goes with the record. */
+/** Members' subscription records: checked against the payment. What they open is added and removed with the record. */
 export function addSubscriptions({ documents }: Business) {
   documents.guard('subscriptions/{id}', (change) => {
     const { before, after, trusted } = change;
@@ -59,7 +59,7 @@ function begin(documents: Documents, change: Guarded, record: SubscriptionRecord
   });
 }
 
-/** What has been paid for changes at the card provider, and the backend writes that down. */
+/** A member may only add the reason for cancelling. Plan and end are written by the backend. */
 function giveReason(documents: Documents, change: Guarded, after: Data) {
   const { before } = change;
   const others = changedFields(before, after).filter((field) => !['reasonWhyCancelled', 'cancelledDate'].includes(field));
@@ -67,7 +67,7 @@ function giveReason(documents: Documents, change: Guarded, after: Data) {
   correctCopies(documents, change, 'subscriptions', after['uid'], { cancelledDate: before!['cancelledDate'] });
 }
 
-/** Members come into the group of the subscribable and into its segment, and stay there as long as anything that they pay for gives them that. */
+/** Adds the member to the subscribable's group and segment, and removes them with their last subscription that gives it. */
 function followAccess(documents: Documents, { params, before, write }: Guarded) {
   const after = documents.read(`subscriptions/${params['id']}`);
   const [had, has] = [before, after].map((record) => openedBySubscription(documents, record)) as [string[], string[]];

@@ -7,18 +7,18 @@ import { chatLimits } from '../chat-limits.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { tellStaff } from '../statuses/tell-staff.ts';
 
-/** Who has the chat before them reads an answer within this time, and needs no message about it. */
+/** An answer read within this time needs no push message. */
 const timeToRead = 3000;
 
 const requestPath = (uid: string, location: string | null) => `${supportRequestsPath}/${[uid, location].filter(Boolean).join('-')}`;
 
-/** As much of a message as a list or a push shows. */
+/** A short preview of a message. */
 const wordsOf = ({ messageType, messageContent }: Data): string =>
   messageType === 'image' ? 'Image' : typeof messageContent === 'string' ? /^.{0,200}/su.exec(messageContent)![0] : 'Appointment';
 
 const capital = (name: unknown) => String(name).replace(/(^|[\s-])\p{L}/gu, (start) => start.toUpperCase());
 
-/** What members ask reaches the staff of their location, and the answer reaches them. */
+/** The support chat: tells staff about questions and members about answers. */
 export function addSupport(business: Business) {
   const { clock, documents, outbox, jobs, settings } = business;
   const { expectShort, expectFew, timeOf } = chatLimits(clock, { most: 30, minutes: 1 });
@@ -81,7 +81,7 @@ export function addSupport(business: Business) {
     write(...requests('uid', params['uid']!).map(({ id }): Write => ({ type: 'delete', path: `${supportRequestsPath}/${id}` })));
   });
 
-  // Nobody works any more where these requests are
+  // Open requests move away from a deleted location.
   documents.guard(`${locationsPath}/{id}`, ({ params, after, write }) => {
     if (after) return;
     for (const { id, ...request } of requests('activeLocation', params['id']!)) {
