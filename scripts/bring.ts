@@ -40,7 +40,9 @@ async function bring(target: string) {
   const built = await buildFor(wanted);
   console.log('Bringing it there …');
   const pack = spawn('tar', ['-cz', '-C', built, '.'], { stdio: ['ignore', 'pipe', 'inherit'] });
-  const arrival = 'rm -rf dist/next && mkdir -p dist/next && tar -xz -C dist/next && node_modules/.bin/node scripts/bring.ts --arrived';
+  // Whoever brings it may be another user than the one for whom the app runs
+  const owner = 'chown -R --reference=package.json dist';
+  const arrival = `rm -rf dist/next && mkdir -p dist/next && tar -xz -C dist/next && node_modules/.bin/node scripts/bring.ts --arrived && ${owner}`;
   const options: SpawnOptions = { stdio: [pack.stdout, 'inherit', 'inherit'] };
   const unpack = spawn(...there(arrival), options);
   const [code] = (await once(unpack, 'exit')) as [number | null];

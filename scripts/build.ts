@@ -2,7 +2,7 @@ import { execFileSync, spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
-import { constants, hostname, setPriority, userInfo } from 'node:os';
+import { constants, hostname, setPriority } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, gzip } from 'node:zlib';
@@ -38,13 +38,14 @@ export async function buildApp(settings: Settings, visited = false) {
   writeFileSync(wanted, JSON.stringify({ record, sources }));
   const free = freeMemory();
   if (free < neededMemory)
-    throw new StartError(`Building the app takes ${inGigabytes(neededMemory)}, and ${inGigabytes(free)} are free.\n${elsewhere}`);
+    throw new StartError(`Building the app takes ${inGigabytes(neededMemory)}, and ${inGigabytes(free)} are free.\n${elsewhere(settings)}`);
   console.log('Building the app. This takes a minute, and is only done when something has changed …');
   await build(record, visited);
   takeOver(sources);
 }
 
-const elsewhere = `Build it on another computer that has the same version, and bring it here: npm run bring -- ${userInfo().username}@${hostname()}:${root}`;
+const elsewhere = ({ publicUrl }: Settings) =>
+  `Build it on a computer that has the same version of this project, and bring it here from there: npm run bring -- root@${publicUrl ? new URL(publicUrl).hostname : hostname()}:${root}`;
 
 const inGigabytes = (bytes: number) => `${(bytes / 1e9).toFixed(1)} GB of memory`;
 
