@@ -78,7 +78,8 @@ journey('staff sell "Gold" by the month, and another plan beside it', async ({ b
   const uid = await business.business.accounts.create({ email: 'ben@example.com' });
   const subscription = { id: 'his', uid, subscribableId: gold.id, planId: gold.stripePlanId, status: 'active' };
   await documents.write([put('subscriptions/his', subscription), put(`users/${uid}/subscriptions/his`, subscription)]);
-  await sam.page.getByRole('button', { name: 'Merge' }).first().click();
+  const row = sam.page.locator('app-collection-rows .row').filter({ hasNotText: '[duplicate]' });
+  await row.getByRole('button', { name: 'Merge' }).click();
   await sam.tap('Gold [duplicate]');
   await sam.see('1 person pays for "Gold".');
   await sam.tap('Merge and Delete');
