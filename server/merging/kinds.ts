@@ -14,8 +14,9 @@ export interface Held {
   /** A collection, or with `group` those of this name wherever they lie. */
   collection: string;
   group?: true;
-  /** The field with the id. */
+  /** The field with the id, or with a `list` in which it is. */
   field: string;
+  list?: true;
   /** What else tells which one it is. */
   more?(now: Data): Data;
 }
@@ -72,6 +73,8 @@ export const kinds: readonly Kind[] = [
     addresses: ['subscribables', 'subscribe', 'subscribablegroups'],
     keyed: [{ collection: 'groups', more: ({ title = null }) => ({ name: title }) }],
     held: [
+      { collection: 'earned', group: true, field: 'groups', list: true },
+      { collection: 'reminders', group: true, field: 'grouperUserGroupId' },
       {
         ...{ collection: 'subscriptions', group: true, field: 'subscribableId' },
         more: ({ id, title = null }) => ({ subscribableTitle: title, 'subscribable.id': id, 'subscribable.title': title }),
@@ -91,7 +94,13 @@ export const kinds: readonly Kind[] = [
     ...{ path: counters.items.path, name: counters.items.name },
     fields: ['rewardPrograms', 'rewardProgramId', 'rewardId'],
     addresses: ['rewards', 'reward-groups', 'programs'],
-    held: [{ collection: 'rewardlogs', group: true, field: 'program' }],
+    held: [
+      { collection: 'rewardlogs', group: true, field: 'program' },
+      ...['claimableRewardProgram', 'rewardClaimerActive.rewardProgramId'].flatMap((field): Held[] => [
+        { collection: 'bookings', group: true, field },
+        { collection: 'bookingsArchive', field },
+      ]),
+    ],
     tells: [
       {
         ...{ collection: () => 'rewards', group: true },
@@ -174,6 +183,7 @@ export const kinds: readonly Kind[] = [
       { collection: 'forms', group: true, field: 'formId' },
       { collection: 'formSubmissions', field: 'formId' },
       { collection: 'formSubmissionArchive', field: 'formId' },
+      { collection: 'implementations', group: true, field: 'parentForm' },
     ],
     collects: true,
     tells: [

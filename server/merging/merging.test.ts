@@ -64,6 +64,8 @@ test('who pays for a subscribable that is merged keeps what it opens all the tim
     },
     ...{ subscribableTitle: 'Gold', created: business.clock.now(), location: null, shippingAddress: null, manualPause: false },
   };
+  const bought = `users/${anna.uid}/earned/orders-mat`;
+  await documents.write([put(bought, { groups: ['gold'] })]);
   await documents.write([put('subscriptions/hers', stored), put(`users/${anna.uid}/subscriptions/hers`, stored)]);
   assert.deepEqual(await held(business, `${subscribablesPath}/gold`), {
     header: 'CAUTION: Delete',
@@ -93,6 +95,7 @@ test('who pays for a subscribable that is merged keeps what it opens all the tim
   await allDone(business);
   assert.deepEqual([isIn(), outside], [true, []]);
   assert.deepEqual(groups().toSorted(), ['payers', 'platinum']);
+  assert.deepEqual(documents.read(bought)!['groups'], ['platinum']);
   for (const path of ['subscriptions/hers', `users/${anna.uid}/subscriptions/hers`])
     assert.partialDeepStrictEqual(documents.read(path), { subscribableId: 'platinum', subscribableTitle: 'Platinum', status: 'active' });
   assert.partialDeepStrictEqual(documents.read(`${pages.items.path}/lounge`), {

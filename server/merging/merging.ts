@@ -59,10 +59,12 @@ export function addMerging(business: Business) {
     { type: 'delete', path },
   ];
 
-  async function moveHeld({ collection, group, field, more }: Held, from: string, now: Data) {
-    const fields = Object.entries({ ...more?.(now), [field]: now['id'] });
-    const paths = await all(collection, group, [{ field, op: '==', value: from }]);
-    await changeAll(paths, (_, path) => [{ type: 'update', path, changes: fields }]);
+  async function moveHeld({ collection, group, field, list, more }: Held, from: string, now: Data) {
+    const paths = await all(collection, group, [{ field, op: list ? 'array-contains' : '==', value: from }]);
+    await changeAll(paths, (record, path) => {
+      const named = list ? record[field].map((id: unknown) => (id === from ? now['id'] : id)) : now['id'];
+      return [{ type: 'update', path, changes: Object.entries({ ...more?.(now), [field]: named }) }];
+    });
   }
 
   /** What somebody has on both is added up, and their place in the leaderboard goes by that. */
