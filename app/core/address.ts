@@ -11,7 +11,7 @@ export function currentAddress(): Signal<string> {
   });
 }
 
-/** Whose page is on screen: staff's, a member's, or the sign page. Undefined where the route table doesn't say. */
+/** The type of page on screen: staff, member or sign-in. Undefined if the route table doesn't say. */
 export function pageType(router: Router): StatusbarType | undefined {
   let route = router.routerState.snapshot.root;
   while (route.firstChild) route = route.firstChild;
@@ -21,5 +21,5 @@ export function pageType(router: Router): StatusbarType | undefined {
 /** Whether the app is at this address already, so that opening it would do nothing. */
 export const isAt = (router: Router, route: string): boolean => router.serializeUrl(router.parseUrl(route)) === router.url;
 
-/** Where people are who have opened the app without an address, until it is known where they belong. */
+/** Whether this is the entry address, where people wait until their start page is known. */
 export const isDoor = (address: string): boolean => address === '/' || address === '/home';

@@ -28,7 +28,7 @@ export interface TrackedChangeRecord {
 
 const channels = { log: 'log', error: 'err', warn: 'warn', debug: 'debug' } as const satisfies Record<string, LogType>;
 
-/** What happens in this run of the app, and who changed what. */
+/** Session logs, page titles, and the log of staff's changes (audit log). */
 @Injectable({ providedIn: 'root' })
 export class AnalyticsService {
   private readonly database = inject(DATABASE);
@@ -107,7 +107,7 @@ export class AnalyticsService {
     await this.overlays.openNamed('sessionLogs', { display: 'mylogs' });
   }
 
-  /** Adds this run's lines to what staff can read about the person. */
+  /** Uploads this session's log lines, which staff can read at the person's record. */
   async uploadLogs(logs = this.returnLogs()): Promise<void> {
     const uid = this.auth.uid();
     if (!uid) return;
@@ -123,8 +123,8 @@ export class AnalyticsService {
   }
 
   /**
-   * Notes what staff changed. Both records are copied at once, so the caller may go on changing them.
-   * Nobody has to wait for it, and it never fails: an edit that was saved stays saved.
+   * Adds an entry to the audit log. The records are copied at once, so the caller may go on changing them. Needn't be awaited and never
+   * fails: the edit itself is saved.
    */
   async trackChange(type: string, path: string, operation: string, old: Data | null, changed: Data | null): Promise<void> {
     try {

@@ -6,13 +6,13 @@ import { Overlays } from '../platform/overlays/overlays.service';
 import { archiveCopies } from './update-copies';
 import { UiFeedbackService } from './ui-feedback.service';
 
-/** For the pages on which staff put away what is done. */
+/** Archives finished records, for staff's lists. */
 export function archiving(kind: Copied) {
   const database = inject(DATABASE);
   const feedback = inject(UiFeedbackService);
   const overlays = inject(Overlays);
 
-  /** One after the other. What comes after a failure stays where it is. */
+  /** One after the other. Stops at the first failure. */
   const archiveAll = (records: readonly Owned[]) =>
     overlays.busy((say) =>
       feedback.saved(
@@ -29,7 +29,7 @@ export function archiving(kind: Copied) {
     archive: (record: Owned) => overlays.busy(() => feedback.saved(archiveCopies(database, kind, record))),
     archiveAll,
 
-    /** Staff tick what is done with. Whatever fits one of the ticked choices is put away. */
+    /** Asks staff which kinds to archive, and archives all records that match one. */
     async archiveTicked<T extends Owned>(records: readonly T[], choices: readonly [label: string, fits: (record: T) => boolean][]) {
       const { data, role } = await overlays.ask({
         header: 'Archive All',

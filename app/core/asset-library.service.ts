@@ -11,7 +11,7 @@ import { ThemeService } from './theme.service';
 import { TuvoService } from './tuvo.service';
 import { UiFeedbackService } from './ui-feedback.service';
 
-/** What has been built in one app and can be installed in others: single assets, and packages of them. */
+/** The library of assets and packages, which other businesses can install. */
 @Injectable({ providedIn: 'root' })
 export class AssetLibrary {
   private readonly connector = inject(TuvoService);
@@ -87,7 +87,7 @@ export class AssetLibrary {
     return role === 'update' || role === 'set' ? role : null;
   }
 
-  /** Another one for the same record of an app. */
+  /** Copies an asset. */
   async duplicateAsset(asset: PlatformAssetRecord): Promise<string> {
     const { id } = await this.collection('assets')!.add({ ...asset, id: null, name: `${asset.name} Duplicate` });
     return id;
@@ -97,7 +97,7 @@ export class AssetLibrary {
     return this.collection('assets')!.doc(id).delete();
   }
 
-  /** Says how far it is. Where one of the two lists can't be read, everything stays. */
+  /** Shows its progress. If either list can't be read, nothing is deleted. */
   async deleteAllAssetsNotInPackage(): Promise<void> {
     await this.overlays.busy(async (say) => {
       const [assets, packages] = await Promise.all([

@@ -29,7 +29,7 @@ interface HomeRouteResult {
   current: string;
 }
 
-/** Where many people fill in forms on one device, whoever signs up late doesn't get everybody's. */
+/** Guests' forms older than a week are dropped: on a shared device, whoever signs up would get them all. */
 const isOfThisWeek = ({ submissionTime }: Data) => Date.now() - submissionTime < 7 * 24 * 3600_000;
 
 /** Who is using the app. Everything that depends on the person derives from here. */
@@ -77,7 +77,7 @@ export class AuthService {
   readonly loadingPaymentSources = this.cards.loading;
   readonly checkLatestCards = this.cards.check;
 
-  /** Somebody signs in while another person is still in. The app starts afresh once that is done. */
+  /** Somebody signs in while another person is signed in. The app restarts afterwards. */
   changesHands = false;
 
   /** Whether the account site signed this person in. */
@@ -87,20 +87,20 @@ export class AuthService {
 
   /** The address to open after the next sign-in: one that a guard refused, or one that a page asks for. */
   readonly signupRoute = signal<string | null>(null);
-  /** What a guest did before having an account. It waits here for the sign-up, forms also through a reload. */
+  /** Forms of a guest, kept for their sign-up, also through a reload. */
   readonly unauthFormSubmissions = storedList(deviceStore<Data>('guests-forms'), isOfThisWeek);
-  /** Members' runs wait here, too, until they are stored. Those have the `uid` of whoever they belong to, and outlive a reload. */
+  /** Finished sequences that haven't been stored yet, of guests and members (`uid`). */
   readonly unauthSequenceCompletions = storedList(deviceStore<Data>('finished-runs'), ({ uid }) => !!uid);
 
   constructor() {
     this.accounts.follow((account) => {
-      // Wherever somebody signs out, also in another tab: nothing of this person may reach the next
+      // After a sign-out, also in another tab, nothing of this person may be left for the next.
       if (this.uid() && this.uid() !== account?.uid && !this.changesHands) this.startAfresh();
       else this.account.set(account);
     });
     effect(() => console.debug(this.signedIn() ? `uid : ${untracked(this.uid)}` : 'uid: null'));
     effect(() => {
-      // The session may have been ended elsewhere, as by a new password. Who ends it here is gone by then.
+      // The session may have ended elsewhere, for example by a new password.
       if (this.record.error()) setTimeout(() => this.accounts.reload().catch((error: unknown) => console.warn(error)), 2000);
     });
   }
@@ -112,7 +112,7 @@ export class AuthService {
 
   readonly getCurrentActiveLocationLid = computed(() => this.locationService.standing(this.userObject()?.activeLocation));
 
-  /** Where this person lands: at the start, after signing in, and from every home button. */
+  /** The person's start page. */
   async returnHomeRoute(uid: string | null): Promise<HomeRouteResult> {
     const { homepages, homepage, known } = this.theme;
     await known;
@@ -132,20 +132,20 @@ export class AuthService {
   /** Opens the person's home, which is the app's home from then on. */
   async goHome(): Promise<void> {
     const { route } = await this.returnHomeRoute(this.uid());
-    // Staff can choose a home that a guard refuses to this person
+    // Staff may have chosen a page that this person can't open.
     await this.open(route, () => this.router.navigateByUrl('/home'));
   }
 
-  /** Opens an address as the app's home. Whom a guard refuses it goes to their own home instead. */
+  /** Opens an address as the start page. If a guard refuses it, opens the person's own. */
   async open(route: string, refused: () => Promise<unknown> = () => this.goHome()): Promise<void> {
     this.theme.homeRoute.set(route);
-    // The door that somebody came in by is no page to go back to
+    // The entry page doesn't belong in the history.
     const replaceUrl = /^\/(home|sign|signin|signup)?(\?|$)/.test(this.router.url);
     const arrived = isAt(this.router, route) || (await this.router.navigateByUrl(route, { replaceUrl }));
     if (!arrived && this.uid() && !this.router.currentNavigation()) await refused();
   }
 
-  /** Where members land who are in no group of their own. */
+  /** The start page of members without groups. */
   membersHome(): Promise<string> {
     const { homepages, homepage } = this.theme;
     return memberHomeRoute(homepages(), {
@@ -165,7 +165,7 @@ export class AuthService {
     return this.mygroups();
   }
 
-  /** What a query has found. Unlike a single read, this outlasts a lost connection. */
+  /** Waits for the first result of a live query. Unlike a single read, it survives a lost connection. */
   private answer<T>(query: Live<T>): Promise<T> {
     return new Promise((resolve, failed) => {
       const waiting = effect(
@@ -192,7 +192,7 @@ export class AuthService {
     groups: this.mygroups(),
   }));
 
-  /** Until then nobody can say what is for this person. */
+  /** True once the person's groups are known, which visibility depends on. */
   readonly viewerKnown = computed(
     () => this.checkedLoginStatus() && ![this.record, this.memberships, this.locationService].some(({ loading }) => loading()),
   );
@@ -241,7 +241,7 @@ export class AuthService {
     return this.router.navigateByUrl('/sign');
   }
 
-  /** Goes on to what a guard had refused, else home. */
+  /** Opens the page that needed the sign-in, else the start page. */
   async openAfterSignIn(): Promise<void> {
     const refused = this.signupRoute();
     await (refused ? this.open(refused) : this.goHome());
@@ -267,7 +267,7 @@ export class AuthService {
     }
   }
 
-  /** Nothing that this run of the app knows is for whoever comes next. */
+  /** Reloads the app, so that no data stays in memory for the next person. */
   startAfresh(): void {
     sessionStorage.clear();
     location.reload();

@@ -2,7 +2,7 @@ import { Pipe, PipeTransform, inject } from '@angular/core';
 import { DomSanitizer, SafeHtml } from '@angular/platform-browser';
 import DOMPurify from 'dompurify';
 
-/** What records may show of the control kit; whatever could run is taken out anyway. */
+/** Allowed elements of the control kit. Scripts are removed in any case. */
 const shown = {
   FORBID_TAGS: ['style', 'form'],
   CUSTOM_ELEMENT_HANDLING: {
@@ -14,7 +14,7 @@ const shown = {
 
 export const clean = (markup: string): string => DOMPurify.sanitize(markup, shown);
 
-/** Shows markup that may have gone through a member's hands: its looks stay, what could run doesn't. */
+/** Sanitizes markup that a member could have written (XSS): it keeps its look and loses its scripts. */
 @Pipe({ name: 'clean' })
 export class CleanPipe implements PipeTransform {
   private readonly sanitizer = inject(DomSanitizer);

@@ -23,8 +23,8 @@ export interface CloudCalls {
 }
 
 /**
- * Everything that the business's cloud functions do for the app, a line each. Those that give a promise send their request at once;
- * the others send one whenever their answer is subscribed to. Amounts are in hundredths of the currency.
+ * The client of all cloud functions, one line each. Those that return a promise are called at once, those that return an observable when
+ * it is subscribed to. Amounts are in cents.
  */
 export abstract class CloudOperations {
   protected abstract readonly cloud: CloudCalls;
@@ -40,11 +40,11 @@ export abstract class CloudOperations {
   /** Tells the backend that somebody has paid. Only then can a record name the payment. */
   paymentMade = (paymentIntentId: string) => this.card<{ paid: boolean }>('intents/made', { paymentIntentId });
   getMethods = (uid: string) => this.card<StripeList<StripePaymentMethod>>('methods/list', { uid });
-  /** With the id of the record that will be stored, it is made once, however often it is asked for. */
+  /** `recordId` makes it idempotent. */
   subscribe = (uid: string, paymentMethodId: string, planId: string, { subscribableId, recordId }: SubscribedFor = {}) =>
     this.card<{ id: string }>('subscribe', { uid, paymentMethodId, planId, subscribableId, recordId });
   refund = (paymentIntentId: string, amount: number) => this.card('refund', { paymentIntentId, amount });
-  /** With the id of a booking, that is paid by it, once. With that of a sale, the card is charged once before that is stored. */
+  /** Charges a saved card: once for a `bookingId`, which is paid by it, or for a `saleId` that is stored afterwards. */
   posPaymentConfirmation = (uid: string, amount: number, paymentMethodId: string, what: { bookingId?: string; saleId?: string } = {}) =>
     this.card<{ id: string }>('intents/payment/pos', { uid, amount, paymentMethodId, ...what });
   /** Gives back what was charged for a sale that isn't going to be stored, if anything was. */
@@ -67,13 +67,16 @@ export abstract class CloudOperations {
 
   // sales
   /**
-   * Before a card is charged: why these records couldn't be stored once so much is paid for them, or null. Then the things and places are
-   * kept for this person, ten minutes at most.
+   * Dry run before a payment: why these records couldn't be stored, or null. Reserves what they contain for this person, ten minutes at
+   * most.
    */
   checkSale = (kind: 'orders' | 'bookings', records: readonly Data[], amount: number) =>
     firstValueFrom(this.post<{ message: string | null }>('sales/check', { kind, amount, records: encode(records) }));
   leaveSale = () => firstValueFrom(this.post('sales/left'));
-  /** Gives so much of what somebody has paid back, to the card if that was used, and notes it in every copy of the record, as this person has read it. */
+  /**
+   * Refunds this amount, to the card if one was used, and notes it in every copy of the record. `refundedAmount` is what this person has
+   * seen so far.
+   */
   refundSale = (kind: Refundable, { id, uid, refundedAmount }: Data, amount: number) =>
     firstValueFrom(this.post('sales/refund', { kind, id, uid, refunded: refundedAmount ?? 0, amount }));
 
@@ -117,10 +120,10 @@ export abstract class CloudOperations {
   removeAutoprocess = (uid: string, processId: string) => this.post('autoprocess/remove', { uid, processId });
 
   // bookings, stock and messages
-  /** The booking with this id doesn't stand in its own way. */
+  /** The booking with this id isn't counted. */
   checkBooking = (bookable: Data, item: Data, time: unknown, bookingId?: string) =>
     this.post<{ allow: boolean; message: string }>('bookings/check', { bookable, item, time, bookingId });
-  /** What would become of a party that books now. Tickets of an event are asked about in the same way. */
+  /** Whether a group of this size would be confirmed. Works for events, too. */
   checkBookingClass = (bookableId: string, bookableItemId: string, number = 1) =>
     this.post<{ status: 'confirmed' | 'request'; numberConfirmed: number }>('bookings/class/check', { bookableId, bookableItemId, number });
   updateBookables = () => this.post('bookables/update');

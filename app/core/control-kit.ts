@@ -6,7 +6,7 @@ import { changePage } from './page-change';
 // One look on every device: half as much to design, and to check
 const config = { mode: 'ios', useSetInputAPI: true, focusManagerPriority: ['heading', 'banner'], navAnimation: changePage } as const;
 
-/** What `provideIonicAngular` does, but for modals and popovers: those come with the other overlays, after the first screen. */
+/** Like `provideIonicAngular`, without modals and popovers, which are loaded after the first screen. */
 export function provideControlKit(): EnvironmentProviders {
   return makeEnvironmentProviders([
     { provide: ConfigToken, useValue: config },

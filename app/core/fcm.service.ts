@@ -49,7 +49,7 @@ export class FcmService {
       for (const message of this.openAppMessages()) {
         if (this.shown.has(message.id)) continue;
         this.shown.add(message.id);
-        // One after the other, since they would cover each other
+        // One after the other, so that they don't cover each other.
         const show = () => this.show(message);
         this.turn = this.turn.then(show, show);
       }
@@ -118,7 +118,7 @@ export class FcmService {
     const { publicKey } = await this.pushKey();
     const ask = () => this.webPush.requestSubscription({ serverPublicKey: publicKey });
     const subscription = await ask().catch(async (error: unknown) => {
-      // A subscription that was made for another key stands in the way
+      // An old subscription for another key has to be removed first.
       if (!(await firstValueFrom(this.webPush.subscription))) throw error;
       await this.webPush.unsubscribe();
       return ask();
@@ -137,7 +137,7 @@ export class FcmService {
     // Somebody else may have signed in meanwhile
     if (!this.openAppMessages().some((message) => message.id === id)) return;
     const stored = this.database.doc(`users/${this.auth.uid()}/pushTokens/${this.openAppToken()}/messages/${id}`);
-    // Who has the chat before them sees it there
+    // No message if this chat is open.
     if (isChatOpen(this.router.url, data?.['route'])) return stored.delete();
     const toast = await (
       await this.overlays.controls()

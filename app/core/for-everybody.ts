@@ -6,10 +6,7 @@ import { UiFeedbackService } from './ui-feedback.service';
 
 type Named = Parameters<typeof listedName>[0];
 
-/**
- * Does the same for many people, one after the other, and goes on when it fails for one. Says why and for whom it did, and
- * gives those back.
- */
+/** Batch operation on many people: goes on after a failure, then tells why and for whom it failed, and returns those. */
 export function forEverybody() {
   const feedback = inject(UiFeedbackService);
   const overlays = inject(Overlays);

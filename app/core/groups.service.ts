@@ -45,7 +45,7 @@ export class GroupsService {
     return this.allgroups().find((group) => group.id === id);
   }
 
-  /** Why nothing new can have this name: two that differ in capital letters alone look the same in most lists. */
+  /** Why a new group can't have this name, or null. Names that differ only in capitals count as equal. */
   nameProblem(typed: string | null | undefined, id?: string): string | null {
     const name = typed?.trim().toLowerCase();
     const same = name && this.allgroups().find((group) => group.id !== id && group.name?.toLowerCase() === name);

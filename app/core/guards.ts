@@ -6,7 +6,7 @@ import { AuthService } from './auth.service';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { ThemeService } from './theme.service';
 
-/** Lets everybody in who has an account. A guest is sent to sign in, and comes back to this address afterwards. */
+/** Route guard for members. Guests sign in first, and come back to this address. */
 @Injectable({ providedIn: 'root' })
 export class GuardGuard implements CanActivate {
   private readonly accounts = inject(ACCOUNTS);
@@ -36,7 +36,7 @@ export class GuardGuard implements CanActivate {
   }
 }
 
-/** Lets those in whose memberships pass the test. Others stay where they are. */
+/** Route guard by membership. Others stay on their page. */
 @Injectable({ providedIn: 'root' })
 abstract class RoleGuard implements CanActivate {
   private readonly members = inject(GuardGuard);
@@ -50,7 +50,7 @@ abstract class RoleGuard implements CanActivate {
     if (!(await this.members.canActivate(route, state))) return false;
     const groupIds = await this.auth.membershipIds().catch(() => []);
     if (this.admits(groupIds)) return true;
-    // Refused on the way in, there is no page to stay on
+    // The app was opened at this address, so there is no page to stay on.
     if (!this.router.navigated && !this.theme.homeRoute()) void this.auth.goHome();
     return false;
   }

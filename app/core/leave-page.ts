@@ -1,6 +1,6 @@
 import type { NavController } from '@ionic/angular/nav-controller';
 
-/** Leads back to where the person came from; whoever opened the page directly goes to `otherwise`. */
+/** Goes back, or to `otherwise` if the app was opened on this page. */
 export async function leavePage(navigation: NavController, otherwise: string): Promise<void> {
   if (!(await navigation.pop())) await navigation.navigateBack(otherwise);
 }

@@ -4,14 +4,14 @@ import { DATABASE } from '../platform/hosts';
 import { followCopies } from './update-copies';
 import { live } from './live';
 
-/** For staff's page of one record: what was handed over, as it is stored by now. */
+/** Follows the record that was passed to staff's page, in whichever copy it is stored by now. */
 export function liveCopy<T extends Owned>(kind: Copied, selected: Signal<T | null>): Signal<T | null> {
   const database = inject(DATABASE);
   const followed = live(() => selected() && followCopies<T>(database, kind, selected()!));
   return computed(() => {
     const [passed, stored] = [selected(), followed()];
     if (!passed || stored === undefined) return passed;
-    // where nobody has a copy any more, it has been archived, and its member has deleted theirs
+    // no readable copy is left: it was archived, and the member has deleted theirs
     return stored ?? { ...passed, archived: true };
   });
 }

@@ -9,10 +9,9 @@ export interface Live<T> extends Signal<T> {
 }
 
 /**
- * Follows what `query` gives for as long as its owner lives. When a signal that it reads changes, it goes on with the new
- * query, if that asks for anything else. What it has found stays until the newest query has answered, but never what
- * belongs to another person, record or collection, nor what may not be seen any more.
- * In a page it rests while the page is not on screen. Null follows nothing.
+ * A live query as a signal, followed while its owner exists. When a signal inside `query` changes, the new query is followed. Old
+ * results stay until the new ones have come, except those of another person, record or collection, and those that may no longer be
+ * seen. In a page it pauses while the page is covered. Null follows nothing.
  *
  *     readonly orders = live(() => this.database.collection<Order>('orders').where('uid', '==', this.auth.uid()), []);
  */
@@ -21,7 +20,7 @@ export function live<T, S>(query: () => Followable<T> | null, start: S): Live<T 
 export function live<T>(query: () => Followable<T> | null, start?: T): Live<T | undefined> {
   const source = computed(query, { equal: (a, b) => a === b || (!!a?.key && a.key === b?.key) });
   const state = signal<{ of: Followable<T> | null; value: T | undefined; loading: boolean; error: Error | null } | null>(null);
-  /** What is known of the newest query, from the moment at which it changes. */
+  /** The state of the newest query. */
   const known = computed(() => {
     const current = source();
     const latest = state();
@@ -58,10 +57,7 @@ export function live<T>(query: () => Followable<T> | null, start?: T): Live<T | 
   );
 }
 
-/**
- * Whether the page around the caller is the one that people see. The control kit keeps earlier pages beneath it, and takes them up
- * again when somebody comes back. What an effect does while this is true, it ends in its `onCleanup`.
- */
+/** Whether the surrounding page is visible. The control kit keeps earlier pages underneath. */
 export function onScreen(): Signal<boolean> {
   const shown = signal(true);
   const host = inject<ElementRef<HTMLElement>>(ElementRef, { optional: true })?.nativeElement;

@@ -30,13 +30,13 @@ export class LocationService {
   readonly locations = computed(() => nearestFirst(this.stored(), this.geolocateComplete() ? this.currentLocation() : null));
   readonly locationsStrings = computed(() => this.locations().map(({ id }) => id));
 
-  /** The one that the backend takes in the place of none, wherever this device is. */
+  /** The backend's default location, wherever this device is. */
   readonly first = computed(() => this.stored()[0]?.id ?? null);
 
-  /** Whether the app has considered to choose the member's location by itself. It does so once. */
+  /** Whether the automatic choice of a location has been made. It happens once. */
   private readonly autosetChecked = signal(false);
   private readonly uid = signal<string | null>(null);
-  /** Followed only while there is something to decide. */
+  /** Followed only until that choice is made. */
   private readonly member = live(() => {
     const undecided = this.geolocateComplete() && !this.autosetChecked() && this.several();
     return undecided && this.uid() ? this.database.doc<UserRecord>(`users/${this.uid()}`) : null;
@@ -55,7 +55,7 @@ export class LocationService {
     return this.locations().find((location) => location.id === id);
   }
 
-  /** A member's location, or the first one in the place of none, or of one that was deleted. */
+  /** The member's location, or the first one if they have none or it was deleted. */
   standing(id: string | null | undefined): string | null {
     const [first] = this.locations();
     return !first || this.returnLocationObjectFromId(id) ? (id ?? null) : first.id;
@@ -79,7 +79,7 @@ export class LocationService {
     if (nearest) void this.changeLocation(id, activeLocation, nearest);
   }
 
-  /** Gives a member another location. What is written alongside happens with it, or not at all. */
+  /** Changes a member's location. `alongside` adds writes to the same batch. */
   async changeLocation(uid: string, from: string | null, to: string, alongside?: (batch: Batch) => void): Promise<boolean> {
     if (from === to) return false;
     const batch = this.database.batch().update(`users/${uid}`, { activeLocation: to });

@@ -10,7 +10,10 @@ import { UiFeedbackService } from './ui-feedback.service';
 /** A record of a collection that staff keep. */
 type Item = Data & { id: string };
 
-/** What a copy doesn't take from its item: a new one, or one that takes the place of a `target`. With `moves`, the item goes. */
+/**
+ * Fields that a copy doesn't take from its original. `target` is the record that is replaced, null for a new copy. `moves`: the original
+ * is deleted.
+ */
 export type KeepsOwn<T = Data> = (item: T, target: T | null, moves: boolean) => Partial<T>;
 
 /** What a copy needs from elsewhere before it is stored. Its item has the copy's id by then. */
@@ -21,7 +24,7 @@ interface Copying {
   made?: MadeForCopy;
 }
 
-/** Duplicates the items of any collection, and puts one in the place of another. `path` is the collection's, with a "/" at its end. */
+/** Duplicates records of a collection, and merges one into another. `path` is the collection's, with a "/" at its end. */
 @Injectable({ providedIn: 'root' })
 export class MergeAssetService {
   private readonly analytics = inject(AnalyticsService);
@@ -106,7 +109,7 @@ export class MergeAssetService {
     return others.find(({ id }) => id === role);
   }
 
-  /** Two pages would else share the scripts that stay in the app. */
+  /** Scripts that stay loaded are known by their id, so a copy needs new ones. */
   private renewScriptIds(page: Data): void {
     for (const script of page['scripts'] ?? []) {
       for (const entry of script.attributes ?? []) if (entry.attribute === 'id') entry.value += `-${this.database.newId()}`;

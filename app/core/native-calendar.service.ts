@@ -3,7 +3,7 @@ import type { Data } from '#domain/documents';
 import { completionTitle } from '#domain/sequence-completions';
 import type { SequenceCompletionRecord } from '#domain/sequences';
 
-/** The device's own calendar, which the phone bridge doesn't reach: every request is answered with false. */
+/** The phone's calendar. Not available, so every request is answered with false. */
 @Injectable({ providedIn: 'root' })
 export class NativeCalendarService {
   async createEvent(_title: string, _description: string, _start: Date, _end: Date): Promise<boolean> {

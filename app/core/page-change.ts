@@ -5,8 +5,8 @@ const shown = { opacity: 1, transform: 'none' };
 const gone = { opacity: 0, transform: 'translateX(32px)' };
 
 /**
- * A page appears over the one before it, and dissolves again on the way back, while its content moves a little to the side.
- * What both headers show stays where it is: the control kit's own way keeps the old header until the very end.
+ * The page transition: pages fade in and out, and the content moves a little. Shared header parts stay in place, unlike in the control
+ * kit's own transition.
  */
 export const changePage: AnimationBuilder = (_outlet, { direction, enteringEl, leavingEl }) => {
   const back = direction === 'back';

@@ -5,16 +5,16 @@ interface Visit {
   left: boolean;
 }
 
-/** Scripts that the first picture of a page doesn't need wait this long, in milliseconds. */
+/** Milliseconds before scripts that aren't marked "preload" are loaded. */
 const pause = 500;
 
 /**
- * Puts the scripts of pages and blocks into the document and takes them out again. Each page has its own, so that one that is
- * left doesn't take along what the next one has just started.
+ * Loads staff's scripts and removes them with their page. They are kept by page, so that leaving one doesn't remove what the next has
+ * just loaded.
  */
 export class PageScripts {
   private readonly document: Document;
-  /** Fetches what scripts may use; the first one waits for it. */
+  /** Loads libraries that scripts may use, before the first script. */
   private readonly prepare: () => Promise<void>;
   /** How long a script may hold up those after it, in milliseconds. */
   private readonly patience: number;
@@ -88,7 +88,7 @@ export class PageScripts {
     return element;
   }
 
-  /** A script that never says so counts as loaded after a while, and so does one that can't be had. */
+  /** Resolves when the script is loaded, has failed, or has taken too long. */
   private loaded(element: HTMLScriptElement): Promise<void> {
     if (!element.src) return Promise.resolve();
     return new Promise((resolve) => {

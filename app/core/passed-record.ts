@@ -6,7 +6,7 @@ interface PassedRecord<T> extends Signal<T | null> {
   set(record: T | null): void;
 }
 
-/** A record on its way from a list to the page that shows it. It is still there after a reload, for the same person in the same tab. */
+/** Passes a record from a list to its detail page. Survives a reload, for the same person in the same tab. */
 export function passedRecord<T = Data>(name: string, uid: Signal<string | null>, storage: Storage): PassedRecord<T> {
   const place = () => `${name} for ${uid()}`;
   const latest = signal<{ place: string; record: T | null } | null>(null);
@@ -19,7 +19,7 @@ export function passedRecord<T = Data>(name: string, uid: Signal<string | null>,
         try {
           storage.setItem(place(), encode(record));
         } catch (error) {
-          // Too large to be kept. The older one would be another record
+          // Too large for the storage. Remove the old one, which is another record.
           storage.removeItem(place());
           console.warn(error);
         }

@@ -30,11 +30,11 @@ export class PaymentService extends CloudOperations {
   readonly apiv2 = `${environment.functionsURL}/stripe`;
   readonly appName = environment.appName;
 
-  /** The newest key that the app has seen. One that is taken away stays good until the app starts again. */
+  /** The provider's publishable key. If staff remove it, it is used until the app restarts. */
   readonly publishableKey = signal<string | null>(null);
   /** Switches every card feature on. */
   readonly stripeKeyAvailable = computed(() => this.publishableKey() !== null);
-  /** While no money moves, because staff haven't connected an account yet. */
+  /** Whether payments are in test mode, because staff haven't connected an account yet. */
   readonly testMode = computed(() => isTestKey(this.publishableKey()));
 
   constructor() {
@@ -73,7 +73,10 @@ export class PaymentService extends CloudOperations {
     return { status, paymentIntentId: id };
   }
 
-  /** Takes the payment for records that are stored right afterwards, unless they couldn't be. What they sell is kept for the payer meanwhile. */
+  /**
+   * Takes the payment for records that are stored right afterwards. Checks first whether they can be stored, and reserves what they
+   * contain.
+   */
   async payForSale(
     uid: string,
     kind: 'orders' | 'bookings',
@@ -88,12 +91,12 @@ export class PaymentService extends CloudOperations {
       paid = result.status === 'completed';
       return result;
     } finally {
-      // what is paid for is kept until it is stored
+      // after a payment the reservation stays until the records are stored
       if (!paid) this.leaveSale().catch((error: unknown) => console.error(error));
     }
   }
 
-  /** If the backend can't be told, it finds out by itself, and gives the payment back. */
+  /** If this fails, the backend finds out by itself and refunds the payment. */
   private async tellPaid(id: string) {
     for (const pause of [0, 1000, 3000, 6000]) {
       await new Promise((done) => setTimeout(done, pause));

@@ -5,8 +5,8 @@ import type { PersonRecord } from '#domain/user-records';
 const pause = 5000;
 
 /**
- * Gives names and photos to lists that hold only ids, each looked up once. It answers at once with those who are known,
- * in the same order, and again when the others are: call it where signals are read. Whoever is gone is left out.
+ * Looks up names and photos by id, in batches and with a cache. Returns those who are known at once, in the same order, and updates when
+ * others arrive: call it where signals are read. Deleted people are left out.
  */
 export function peopleById(lookUp: (uids: string[]) => Promise<PersonRecord[]>) {
   const found = signal<ReadonlyMap<string, PersonRecord | null>>(new Map());
@@ -33,7 +33,7 @@ export function peopleById(lookUp: (uids: string[]) => Promise<PersonRecord[]>) 
     for (const uid of uids) {
       if (asked.has(uid)) continue;
       asked.add(uid);
-      // One request for all lists that are drawn together
+      // One request for all ids that are asked for in this turn.
       if (waiting.push(uid) === 1) queueMicrotask(() => void ask());
     }
     return uids.flatMap((uid) => known.get(uid) ?? []);

@@ -1,6 +1,6 @@
 import { type WritableSignal, inject, linkedSignal } from '@angular/core';
 import { AuthService } from './auth.service';
 
-/** What somebody has chosen in this run of the app. The next person on this device begins without. */
+/** A signal that is reset when another person signs in. */
 export const perUserSignal = <T>(): WritableSignal<T | null> =>
   linkedSignal<unknown, T | null>({ source: inject(AuthService).uid, computation: () => null });

@@ -1,7 +1,7 @@
 import { Injectable, computed, signal } from '@angular/core';
 import type { SequenceRun } from '#domain/sequence-run';
 
-/** What runs on this device, for pages that only show it. `TimerService` runs it, and is fetched with the first sequence. */
+/** The running sequence, for pages that only show it. `TimerService` runs it, and is loaded with the first sequence. */
 @Injectable({ providedIn: 'root' })
 export class RunningSequence {
   readonly run = signal<SequenceRun | null>(null);

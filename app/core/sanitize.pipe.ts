@@ -2,8 +2,8 @@ import { Pipe, PipeTransform, inject } from '@angular/core';
 import { DomSanitizer, SafeHtml } from '@angular/platform-browser';
 
 /**
- * Shows markup that staff wrote as they wrote it, styles and buttons included. Never for what members or others wrote.
- * With another `run` the same markup is put in afresh, without what scripts have made of it.
+ * Shows staff's markup unchecked. Never use it for anything that members or others could have written: that is what `| clean` is for.
+ * Lint allows it in a few folders only. Another `run` inserts the same markup afresh, without what scripts have changed.
  */
 @Pipe({ name: 'sanitize' })
 export class SanitizePipe implements PipeTransform {

@@ -2,8 +2,8 @@ import { signal } from '@angular/core';
 import { SentSignIn, isPreview, sentSignIn, withoutSignIn } from '#domain/start-address';
 
 /**
- * What the account site passes in the address. It is taken before the router reads the address, so that no redirect loses it,
- * and the pass phrase is gone from the address and the history before anything else can see it.
+ * Reads the sign-in that the account site puts into the address, before the router does, and removes the pass phrase from the address and
+ * the history.
  */
 const sent = signal<SentSignIn | null>(null);
 const preview = signal(false);
@@ -29,5 +29,5 @@ function readAddress() {
 }
 
 readAddress();
-// The frame goes on changing its address. This listener is here before the router's, and so is asked first.
+// Later address changes in the frame are handled here, before the router.
 addEventListener('popstate', readAddress);

@@ -2,7 +2,7 @@ import { type WritableSignal, effect, signal, untracked } from '@angular/core';
 import type { Data } from '#domain/documents';
 import type { DeviceStore } from '../platform/files/device-store';
 
-/** A list that outlives a reload. Each record has an `id`. */
+/** A signal of a list that is kept on the device. Each record has an `id`. */
 export function storedList<T extends Data>(store: DeviceStore<T>, isStillGood: (record: T) => boolean = () => true): WritableSignal<T[]> {
   const list = signal<T[]>([]);
   let stored = new Map<string, T>();

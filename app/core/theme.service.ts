@@ -24,10 +24,7 @@ import { isNative } from '../platform/phone/device';
 import { currentAddress, pageType } from './address';
 import { CodePages } from './code-pages';
 
-/**
- * Staff's colours are for members' pages, which have a header bar of theirs. Staff's own pages, and whatever opens over a page,
- * stay light. A page that is `painted` has colours of its own.
- */
+/** Selector of members' pages. Only they get staff's colours; staff pages and modals stay light. `painted` pages have their own. */
 const page = 'ion-router-outlet > :has(app-navbar)';
 const grounds = `${page} :is(ion-content, ion-footer):not(.painted *)`;
 const surfaces = `${page} :is(ion-list, .list, ion-card, .card, .boxed):not(.painted *)`;
@@ -64,14 +61,14 @@ export class ThemeService {
   private nowKnown!: () => void;
   /** Resolves once the theme has been read, also when there is none. */
   readonly known = new Promise<void>((resolve) => (this.nowKnown = resolve));
-  /** Whether it is known how the app looks. Until then nothing is shown, and no font is fetched that the theme may not name. */
+  /** Whether the theme is known. Until then nothing is shown, and no font is loaded. */
   private readonly settled = signal(false);
   private readonly storedImages = signal<ThemeImages>(noImages);
 
   readonly savedDefaults = computed<ThemeVariables>(() => themeDefaults(this.stored()));
   readonly savedImages = this.storedImages.asReadonly();
 
-  // What editors change before it is saved. Pictures that wait for it outlast what others save.
+  // Unsaved changes by editors.
   readonly defaults = linkedSignal(() => this.savedDefaults());
   readonly images = linkedSignal<ThemeImages, ThemeImages>({
     source: this.storedImages,
@@ -103,9 +100,9 @@ export class ThemeService {
   /** The address that the app treats as home from now on. */
   readonly homeRoute = signal<string | null>(null);
   private readonly path = computed(() => this.address().split('?')[0]);
-  /** What the content of the page on screen last said about its scrolling. Every page starts at its top. */
+  /** The last scroll position of the page on screen. */
   readonly latestContentScroll = linkedSignal<string, ToolbarScroll | null>({ source: this.path, computation: () => null });
-  /** Store pictures are taken with a frame around the app, which covers its edges. An address says how much, for all that follow. */
+  /** The frame around the app in store screenshots. Set by an address, and kept for later ones. */
   readonly screenshotFrame = linkedSignal<string, SafeArea | null>({
     source: this.address,
     computation: (address, before) => {
@@ -191,7 +188,7 @@ export class ThemeService {
     const saved = this.redefinedVariables();
     const theme = changesOf({ ...this.defaults(), ...saved }, this.stored()?.theme ?? {});
     if (Object.keys(theme).length) await this.database.doc('theme/theme').merge({ theme });
-    // What has been changed meanwhile waits for the next save
+    // Changes made during the save wait for the next one.
     const isNewer = ([name, value]: [string, unknown]) => value !== saved[name as keyof ThemeVariables];
     this.redefinedVariables.update((variables) => Object.fromEntries(Object.entries(variables).filter(isNewer)));
   }

@@ -19,10 +19,7 @@ import { UiFeedbackService, anchorAt } from './ui-feedback.service';
 
 const report = (error: unknown) => console.warn(error);
 
-/**
- * The sequence that is running on this device, if there is one. It goes on while people open other pages. `goOn` decides what
- * happens, and this carries it out: whatever the device refuses is left out.
- */
+/** Runs a sequence on this device, on whatever page. `goOn` decides what happens, and this service carries it out. */
 @Injectable({ providedIn: 'root' })
 export class TimerService {
   private readonly analytics = inject(AnalyticsService);
@@ -48,7 +45,7 @@ export class TimerService {
     const length = this.currentInterval()?.length;
     return length ? Math.max(0, (length - this.currentTimeRemaining()) / length) : 0;
   });
-  /** A phone that sleeps can't tell when the time is over. While it waits for the person, it may. */
+  /** Whether time is counted: then the screen stays on. */
   private readonly counts = computed(() => {
     const run = this.run();
     return !!run && !run.end && !run.holds && this.currentInterval()?.type === 'timer';
@@ -99,14 +96,14 @@ export class TimerService {
 
   private async fetchPreviousCompletions(uid: string, sequenceId: string, limit: number): Promise<number> {
     const earlier = this.database.collection(`users/${uid}/sequenceCompletions`).where('sequenceId', '==', sequenceId).limit(limit);
-    // Who can't be counted had better read a message once more
+    // If that is unknown, rather show a message once more.
     return earlier.get().then(
       ({ length }) => length,
       () => 0,
     );
   }
 
-  /** What comes late has nothing to say to the next run. */
+  /** Ignores the answer if another run has begun. */
   private async forThisRun<T>(answer: Promise<T>, then: (answer: T) => void): Promise<void> {
     const start = this.run()?.start;
     const value = await answer;
@@ -162,7 +159,7 @@ export class TimerService {
     return (this.toasts = this.toasts.then(work).catch(() => undefined));
   }
 
-  /** The run has been held up since this was asked, and goes on once there is an answer. */
+  /** Pauses the run until this is answered. */
   private holdUp(asked: Promise<unknown>): Promise<void> {
     return this.forThisRun(asked.catch(report), () => this.press('resume'));
   }
@@ -205,7 +202,7 @@ export class TimerService {
     return buttons.filter((button) => !!button);
   }
 
-  /** What the person did is kept before anything else happens. It is stored, and earns, as soon as there is a connection. */
+  /** Stores the finished run on the device first. It is uploaded when there is a connection. */
   private async timerComplete({ sequence, start, end }: SequenceRun): Promise<void> {
     const completion = { ...newCompletion(this.database.newId(), sequence, start, end!), ...noted(this.associatedNote) };
     const owned = this.owner ? { ...completion, uid: this.owner, earns: true } : completion;

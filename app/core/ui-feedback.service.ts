@@ -35,7 +35,7 @@ export class UiFeedbackService {
     await toast.present();
   }
 
-  /** Whether a write has succeeded. When it hasn't, the person hears why. */
+  /** Waits for a write. Returns whether it succeeded, and shows the reason if it didn't. */
   async saved(write: Promise<unknown>): Promise<boolean> {
     try {
       await write;

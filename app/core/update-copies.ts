@@ -19,8 +19,8 @@ export function setCopies(writer: Writer, kind: Copied, record: Owned): void {
 }
 
 /**
- * Changes every copy that is left: a member may have deleted the account, staff may have archived the record. What depends on the record
- * as it is stored by now is a function, which can throw to leave it alone, and write more that happens with it or not at all.
+ * Changes every copy that exists: the member may have deleted theirs, staff may have archived the record. Pass a function if the change
+ * depends on the stored record: it may throw to cancel, and add writes to the same transaction.
  */
 export function updateCopies(
   database: Database,
@@ -40,23 +40,20 @@ export function updateCopies(
       if (own) transaction.update(member!, changes);
       if (archived || (blindly && archived === undefined && own?.['archived'])) transaction.update(archive!, changes);
     });
-  // Not all staff read the archive, but what they do to a record reaches it there. Members change their own copy alone.
+  // Not all staff can read the archive, but their changes have to reach it.
   return write(true).catch((error: unknown) => {
     if (error instanceof DocumentError && error.code === 'denied') return write(false);
     throw error;
   });
 }
 
-/**
- * Takes the record as it is stored by now, or the member's copy where there is no other. Once it is in the archive, only the
- * mark is put right that the member's copy may still lack.
- */
+/** Archives the stored record, or the member's copy if there is no other. If it is archived already, only marks the member's copy. */
 export function archiveCopies(database: Database, kind: Copied, record: Owned): Promise<void> {
   const { business, member, archive } = copiesOf(kind, record);
   return database.transaction(async (transaction) => {
     const [stored, own, kept] = await Promise.all([business, member, archive].map((path) => read(transaction, path)));
     const last = stored ?? (kept || own?.['archived'] ? null : own);
-    // Who can't read the archive replaces nothing there that isn't known to be older
+    // Staff who can't read the archive must not overwrite a newer record there.
     if (last) transaction.delete(business)[stored || kept === null ? 'set' : 'merge'](archive!, { ...last, archived: true });
     if (own && !own['archived']) transaction.update(member!, { archived: true });
   });

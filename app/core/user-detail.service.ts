@@ -5,8 +5,8 @@ import { AuthService } from './auth.service';
 import { passedRecord } from './passed-record';
 
 /**
- * Hands the record that was tapped in a list to the page that shows it: `details.selectedOrder.set(order)`, then go there.
- * That page reads `details.selectedOrder()`, also after a reload, and follows what becomes of the record.
+ * Passes a tapped record to its detail page: `details.selectedOrder.set(order)`, then navigate. The page reads `details.selectedOrder()`,
+ * also after a reload.
  */
 @Injectable({ providedIn: 'root' })
 export class UserDetailService {

@@ -40,7 +40,7 @@ export class AnalysisLinksComponent implements FormValueControl<readonly string[
   readonly touch = output();
   protected readonly link = link as unknown as ElementKind;
 
-  /** The same lines while they hold the same addresses, so that one that is open stays the one that is edited. */
+  /** Keeps the same objects while the addresses are the same, so that an open line stays open. */
   protected readonly links = linkedSignal<readonly string[], readonly Data[]>({
     source: this.value,
     computation: (addresses, before) =>

@@ -8,7 +8,7 @@ export type Badge = readonly [
   icon?: string,
 ];
 
-/** What stands out of a record, in a line of a list. In a long one, full colours would shout. Without a text there is no badge. */
+/** Labels on a list row. Pale, since full colours would be too much in a long list. Without a text there is no badge. */
 @Component({
   selector: 'app-badges',
   imports: [IonBadge, IonIcon],

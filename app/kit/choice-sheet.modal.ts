@@ -6,10 +6,10 @@ import { ChoiceListComponent, isSame, listOf } from './choice-list.component';
 import { type Choice, type Choices, valuesOf } from './field-rows';
 import { ModalHeaderComponent } from './modal-header.component';
 
-/** More than this can't be taken in at a glance. */
+/** Longer lists get a search field. */
 const few = 12;
 
-/** What there is to choose from. It writes into its opener's value at once, so however it is closed, what was tapped is chosen. */
+/** A list of choices. It writes into its opener's value at once, so closing it in any way keeps the choice. */
 @Component({
   selector: 'app-choice-sheet',
   imports: [ChoiceListComponent, IonSearchbar, IonToolbar, ModalHeaderComponent],
@@ -57,7 +57,7 @@ export class ChoiceSheetModal {
   protected readonly all = computed(() => {
     const choices = this.offered();
     if (!choices) return [];
-    // What was chosen once and is no longer offered can still be taken out
+    // Chosen values that are no longer offered can still be removed.
     const lost = this.listed().filter((value) => !choices.some((choice) => isSame(choice.value, value)));
     return [...choices, ...lost.map((value) => ({ value, label: 'deleted' }))];
   });

@@ -74,7 +74,7 @@ export class CodeFieldComponent implements FormValueControl<string | null> {
     inject(DestroyRef).onDestroy(() => this.view?.destroy());
   }
 
-  /** Puts in only what is new, so that whoever is typing stays where they are, and undoes nothing but their own. */
+  /** Applies only the difference, to keep the cursor and the undo history. */
   private show(text: string) {
     const now = this.view?.state.doc.toString();
     if (now === undefined || now === text) return;

@@ -31,14 +31,17 @@ export interface DraftOptions<T extends Data> {
   secret?: keyof T & string;
   /** What staff may read, and the history never has all the same. */
   unlogged?: keyof T & string;
-  /** The elements of its lists have no `id`. A mark tells them apart, which new ones get by `newMark()`. */
+  /** Elements of its lists have no `id`. They get one from `newElementId()`, to merge edits by several people. */
   marked?: boolean;
   /**
    * The record is a page of settings, which is there from the start, and others edit further fields of it. This draft has
    * those that `fresh` names, and touches no others. The first save makes the document if there is none.
    */
   settings?: boolean;
-  /** What a new record needs elsewhere before it is stored, and what it gets from there. Tried once more, it has the same id. */
+  /**
+   * Runs before a new record is stored, for example to make a product at the card provider, and returns fields for it. A retry has the
+   * same id.
+   */
   made?: (record: T) => Promise<Partial<T>>;
   /** What belongs to a new record, and is written with it or not at all. */
   alongside?: (batch: Batch, id: string) => void;
@@ -75,14 +78,14 @@ export interface Draft<T extends Data = Data> {
 export type AnyDraft = Omit<Draft, 'record'>;
 
 /**
- * A working copy beside the stored record. What others store meanwhile arrives in what this person hasn't touched, and a
- * save joins these edits with what is stored by then, also inside lists. Every write rejects when it fails, and keeps the edits.
+ * A working copy of a stored record. Changes by others appear in fields that weren't edited here. Saving does a three-way merge with the
+ * stored record. A failed write keeps the edits.
  */
 export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
   const database = options.database ?? inject(DATABASE);
   const analytics = inject(AnalyticsService);
 
-  /** The record at work. One that was added here stays the same when the page's address comes to name it. */
+  /** The id of the record. Stays the same when the address of a newly added one changes. */
   const work = linkedSignal<string | null, { id: string | null }>({
     source: () => {
       const given = options.id();
@@ -101,16 +104,16 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
     const own = names ? (Object.fromEntries(names.map((name) => [name, arrived[name]])) as T) : arrived;
     return options.marked ? withElementIds(own) : own;
   });
-  /** The same object as long as the page stays with one record, whatever `fresh` makes up. */
+  /** The defaults, computed once for each record. */
   const fresh = computed(() => (work(), untracked(options.fresh)));
-  /** The same at every try: when the answer to the first was lost, the second doesn't make another record. */
+  /** The id of a new record, the same for each try, so that it can't be added twice. */
   const newId = computed(() => (work(), database.newId()));
   const record = linkedSignal(() => copy(fresh()));
   /** The stored record, as far as this page knows. */
   const stored = linkedSignal<object, T | null>({ source: work, computation: () => null });
   /** What the working copy was made from. */
   const read = computed(() => (stored() ? complete(stored()!, fresh()) : fresh()));
-  /** What was last sent to be stored, as long as it hasn't come back. */
+  /** The last save, until it comes back from the database. */
   const sent = linkedSignal<object, T | null>({ source: work, computation: () => null });
 
   effect(() => {
@@ -192,11 +195,11 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
       if (!isGone && !changes) return;
       sent.set(asShown(after));
       try {
-        // Others may have stored a key since
+        // Others may have stored a secret since.
         const whole = options.secret && !after[options.secret] ? withoutSecret(after)! : after;
         await (isGone ? its.merge(whole) : its.edit(changes!.read, changes!.now, weekLists));
       } catch (error) {
-        // Without a connection nobody knows whether it is there: the record itself will tell
+        // Offline, it is unknown whether it was saved: the record will tell.
         if (!(error instanceof DocumentError && error.code === 'offline')) sent.set(null);
         throw error;
       }
@@ -219,7 +222,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
   };
 }
 
-/** Leaving the page drops what wasn't saved, as people expect. Reloading the tab by mistake shouldn't. */
+/** Warns before a reload with unsaved changes. */
 export function askBeforeReload(changed: Signal<boolean>) {
   const shown = onScreen();
   const leaving = new AbortController();

@@ -71,9 +71,9 @@ export class EditorActionsComponent {
   /** Where people go when the record is gone. */
   readonly listRoute = input.required<string>();
   readonly deletable = input(true);
-  /** Where nothing can be lost, nobody has to be asked. A text is what they are asked. */
+  /** Whether to ask before deleting. A text is the question. */
   readonly asksToDelete = input<boolean | string>(true);
-  /** Whether people can go back to what is stored, where their edits outlive the page. */
+  /** Whether there is a button that discards the changes. */
   readonly discardable = input(false);
   /** Before an add, too. False keeps everything as it is. */
   readonly beforeSave = input<() => Promise<boolean>>();
@@ -87,7 +87,7 @@ export class EditorActionsComponent {
   protected readonly working = signal(false);
   protected readonly stored = computed(() => ['ready', 'deleted'].includes(this.draft().state()));
 
-  /** A disabled button lets presses through. What is missing may stand on another tab. */
+  /** Pressing the disabled button shows what is missing, which may be on another tab. */
   protected explain({ target, currentTarget }: Event) {
     if (target === currentTarget) this.isIncomplete();
   }
@@ -108,7 +108,7 @@ export class EditorActionsComponent {
     if (!(await this.isReady())) return;
     const address = this.location.path();
     if (!(await this.finish(() => this.draft().add()))) return;
-    // Going back must not lead to a second empty page for adding. Who is elsewhere by now stays there.
+    // Replaces the "add" page, so that going back doesn't open it again.
     this.afterSave()?.();
     if (this.location.path() === address) this.location.replaceState(address.replace(/\/add(\?.*)?$/, `/${this.draft().id()}`));
     await this.feedback.presentToast(this.texts().added, 1000);
@@ -146,7 +146,7 @@ export class EditorActionsComponent {
     return role === 'destructive';
   }
 
-  /** One thing at a time: people press twice. */
+  /** Ignores a second press. */
   private async finish(write: () => Promise<unknown>): Promise<boolean> {
     if (this.working()) return false;
     this.working.set(true);

@@ -6,7 +6,7 @@ import { isMap } from '#domain/encoding';
 /** A field that is missing and one that holds nothing are the same to an editor. */
 const same = (a: unknown, b: unknown) => compareValues(a ?? null, b ?? null) === 0;
 
-/** What somebody has changed since they read the record: the fields concerned, as they were and as they are now. */
+/** The fields that somebody has changed since they read the record, before and after. */
 export function edits(read: Data, now: Data): { read: Data; now: Data } | null {
   const keys = [...new Set([...Object.keys(read), ...Object.keys(now)])].filter((key) => !same(read[key], now[key]));
   const only = (record: Data) => Object.fromEntries(keys.map((key) => [key, record[key] ?? null]));
@@ -30,10 +30,10 @@ interface Work<T> {
   sent: T | null;
 }
 
-/** The working copy once the record has arrived as it is stored by now. */
+/** The working copy after a new version of the record has arrived. */
 export function arrive<T extends Data>({ read, now, sent }: Work<T>, stored: T, byPlace?: readonly string[]): Work<T> {
   const expected = sent && (threeWayMerge(read, sent, stored, byPlace) as T);
-  // People go on typing while a save is on its way: what they have then was made from what was sent
+  // People may type during a save, so their text is based on what was sent.
   const isThere = sent !== null && same(expected, stored);
   return { read: stored, now: threeWayMerge(isThere ? sent : read, now, stored, byPlace) as T, sent: isThere ? null : expected };
 }

@@ -6,22 +6,22 @@ import { type ElementKind, rulesOf } from './field-rows';
 
 type List = readonly Data[] | null;
 
-/** One element of a list while it is edited. What is typed lives in the list from the start; a new one joins it by `add`. */
+/** An element of a list while it is edited. Changes go into the list at once; a new element joins it by `add`. */
 export interface ElementDraft<E extends Data = Data> {
   readonly kind: ElementKind<E>;
   readonly record: WritableSignal<E>;
   readonly form: FieldTree<E>;
   readonly isNew: boolean;
-  /** Somebody else took it out of the list. Who goes on editing it brings it back. */
+  /** Somebody else has removed it. Editing it brings it back. */
   readonly gone: Signal<boolean>;
   /** Others can join in its place, as a series made from it. */
   add(others?: readonly E[]): void;
-  /** Nobody types in it any more. */
+  /** Call when editing ends. */
   tidy(): void;
   delete(): void;
 }
 
-/** Marks an element of a working copy, so that it is found again wherever it has moved to. It is never stored. */
+/** Marks the edited element, so that it is found after it has moved. Never stored. */
 const mark = Symbol('edited');
 
 /** `element` is null for a new one. The injector's end is the end of the form. */

@@ -12,7 +12,7 @@ export interface Waiting {
 type Failure = { message: string; code?: string } | null | undefined;
 
 /**
- * Stands where there is nothing to show: because there is nothing yet, because it is still loading, or because that failed.
+ * Placeholder for an empty list, for loading, and for errors.
  *
  *     <app-empty [of]="bookings" icon="calendar-outline" heading="No bookings yet" line="Your classes will stand here."
  *       button="Book a class" (press)="toClasses()" />

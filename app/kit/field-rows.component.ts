@@ -297,7 +297,7 @@ export class FieldRowsComponent<T extends Data> {
   protected readonly fieldOf = (row: FieldRow<T>) => ('key' in row ? fieldAt(this.form() as never, row.key) : null);
   protected readonly problemOf = (row: FieldRow<T>) => problemsOf([row], this.form())[0]?.message ?? expectedIn(row, this.form());
 
-  /** What is typed takes the place of a 0 that nobody has typed. */
+  /** Selects a default 0, so that typing replaces it. */
   protected select({ target }: Event) {
     (target as HTMLElement).querySelector('input')?.select();
   }

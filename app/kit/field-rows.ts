@@ -39,7 +39,7 @@ export const choices = (names: string[], none?: string): Choice[] => [
 type KeyOf<T> = string extends keyof T ? string : { [K in keyof T & string]-?: K | `${K}.${KeyIn<NonNullable<T[K]>>}` }[keyof T & string];
 type KeyIn<V> = V extends readonly unknown[] | Date ? never : V extends object ? KeyOf<V> : never;
 
-/** For what takes rows of any record, whose own type would ask for a record that suits all of them. */
+/** For code that takes rows of any record. */
 // eslint-disable-next-line @typescript-eslint/no-explicit-any
 export type Any = any;
 
@@ -58,7 +58,7 @@ interface Field<T extends Data> extends Line<T> {
   expected?: boolean;
   /** Can be read, but not changed, while this holds. */
   locked?(record: T): boolean;
-  /** What else changes in the record when somebody changes this. */
+  /** Other fields that change with this one. */
   also?(record: T): Partial<T>;
 }
 

@@ -15,7 +15,7 @@ import { ReorderActionsComponent } from './reorder-actions.component';
 import { reordering } from './reordering';
 import { StaffPageComponent } from './staff-page.component';
 
-/** What a page of this kind lists: the records of one collection, in the order that staff give them. */
+/** Describes a page with the records of one collection, in the order that staff give them. */
 export interface OrderedKind {
   heading: string;
   /** What one is called: "relator". */

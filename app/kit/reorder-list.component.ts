@@ -23,8 +23,8 @@ export interface Move {
 export const moved = <T>(items: readonly T[], { from, to }: Move): T[] => items.toSpliced(from, 1).toSpliced(to, 0, items[from]!);
 
 /**
- * Lines that people put in another order: by dragging their handles, or with the arrow keys on them. The owner of the
- * items carries the move out. The content is a template for one line.
+ * A sortable list: by dragging handles, or with the arrow keys on them. Its owner carries out the move. The content is a template for one
+ * line.
  */
 @Component({
   selector: 'app-reorder-list',

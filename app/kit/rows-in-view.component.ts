@@ -2,8 +2,8 @@ import { NgTemplateOutlet } from '@angular/common';
 import { Component, ElementRef, TemplateRef, computed, contentChild, inject, input, signal } from '@angular/core';
 
 /**
- * A list of any length that scrolls in a box of its own, and draws only the lines in view. All lines are as high as `height`
- * says. The content is a template for one line; what is marked `head` stays above them, and `foot` below.
+ * Virtual scrolling: a list of any length that draws only the visible rows. All rows have the same `height`. The content is a template
+ * for one row; `head` stays above them, `foot` below.
  */
 @Component({
   selector: 'app-rows-in-view',

@@ -5,7 +5,7 @@ import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { StaffControl } from '#domain/dashboard-tiles';
 
-/** Doors to choose from: each tile leads to a page, or does something itself. */
+/** A grid of tiles. Each opens a page or does something. */
 @Component({
   selector: 'app-tiles',
   imports: [IonBadge, IonIcon, NgTemplateOutlet, RouterLink],

@@ -4,7 +4,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import type { AssetName } from '#domain/library/asset-types';
 import { AssetLibrary } from '../core/asset-library.service';
 
-/** Puts a setting, as it is stored, into the library, from which other apps can install it. Who has no library sees nothing of it. */
+/** A button that adds a stored setting to the library. Hidden for apps without a library. */
 @Component({
   selector: 'app-upload-setting',
   imports: [IonButton, IonIcon],

@@ -13,7 +13,7 @@ const token = () => accounts.token();
 /** One connection for both databases. */
 export const connection = createDatabase({ url: baseUrl, token });
 
-/** The hosted services that the app stands on. Everything reaches them through these. */
+/** Injection tokens of the backend's services. */
 export const ACCOUNTS = new InjectionToken<Accounts>('accounts', {
   providedIn: 'root',
   factory: () => {

@@ -1,7 +1,7 @@
 /** Whoever doesn't answer by then is away. */
 const patience = 30_000;
 
-/** Posts from this device to somebody outside, without anything that tells who is signed in. Gives what came back, in words. */
+/** Posts to an outside address without credentials, and returns the response as text. */
 export async function postAsForm(url: string, body: string): Promise<string> {
   try {
     const answer = await fetch(new URL(url), {

@@ -1,6 +1,6 @@
 import { Component, booleanAttribute, input } from '@angular/core';
 
-/** What somebody has said, below their name. One's own stands out in the colour of the business. */
+/** A chat message with its sender's name. One's own messages are in the colour of the business. */
 @Component({
   selector: 'app-bubble',
   template: `
@@ -60,6 +60,6 @@ export class BubbleComponent {
   /** The sender's, or null where somebody has none. Without it there is no room for one. */
   readonly picture = input<string | null>();
   readonly own = input(false, { transform: booleanAttribute });
-  /** The same person goes on, whose name is there already. */
+  /** The message before is by the same person, so the name isn't repeated. */
   readonly continues = input(false, { transform: booleanAttribute });
 }

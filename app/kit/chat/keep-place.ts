@@ -8,9 +8,8 @@ export interface ScrollPosition {
 }
 
 /**
- * Keeps what people read in the caller's list where it is on the screen, whatever grows: the list at either end, a picture in it, or
- * the keyboard below it. Who is at the newest message stays with the newest. The messages are the children of an element with
- * the role "log".
+ * Scroll anchoring: keeps the message that somebody reads in place, whatever grows: the list at either end, a picture, the keyboard. At
+ * the newest message, it stays with the newest. Messages have to be children of an element with the role "log".
  */
 export function keepPlace(newestAt: () => 'top' | 'bottom' = () => 'bottom'): ScrollPosition {
   const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -21,7 +20,7 @@ export function keepPlace(newestAt: () => 'top' | 'bottom' = () => 'bottom'): Sc
 
   afterNextRender(async () => {
     const scroll = await host.closest('ion-content')!.getScrollElement();
-    // Not every phone's browser does this by itself, and two would do it twice
+    // Some browsers do this themselves, which would do it twice.
     scroll.style.overflowAnchor = 'none';
     toNewest = () => void (scroll.scrollTop = newestAt() === 'bottom' ? scroll.scrollHeight : 0);
     let height = 0;
@@ -51,7 +50,7 @@ export function keepPlace(newestAt: () => 'top' | 'bottom' = () => 'bottom'): Sc
       remember();
     };
     const look = () => {
-      // The browser tells late of the last scroll when the list has grown since
+      // The scroll event is from before the list grew.
       if (host.offsetHeight !== length) return;
       remember();
       // And it scrolls by itself when the room changes

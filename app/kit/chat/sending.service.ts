@@ -15,11 +15,11 @@ interface Sent {
   at: number;
   /** It lies in the maker's database. */
   toMaker?: boolean;
-  /** It waits for its chat's page to put it back into the field. */
+  /** Refused: waits for the chat's page to put it back into the field. */
   isRefused?: boolean;
 }
 
-/** Chat messages on their way, which goes on when their page is left, and when the app is opened again. */
+/** Sends chat messages, also after their page was left or the app was reopened. */
 @Injectable({ providedIn: 'root' })
 export class SendingService {
   private readonly auth = inject(AuthService);
@@ -29,7 +29,7 @@ export class SendingService {
 
   private readonly held = storedList(deviceStore<Sent>('messages'));
   private readonly own = computed(() => this.held().filter(({ sender }) => sender === this.auth.uid()));
-  /** By a moment later they have come back with the chat. */
+  /** Messages that have arrived, shown until the chat's query contains them. */
   private readonly arrived = signal<readonly Sent[]>([]);
   private readonly tried = new Set<string>();
 
@@ -68,7 +68,7 @@ export class SendingService {
     }
   }
 
-  /** Without a connection it waits for one. The same message again is the same record, so it is there once. */
+  /** Waits for a connection. Idempotent, as a repeated message has the same id. */
   private async store({ collection, message, sender, toMaker }: Sent): Promise<void> {
     for (;;) {
       try {
@@ -80,7 +80,7 @@ export class SendingService {
     }
   }
 
-  /** Keeps what somebody was writing when they left a chat. It is taken back like what couldn't be sent. */
+  /** Keeps a half-written message. `takeBack` returns it. */
   putAside(chat: string, message: Data) {
     const [{ id }, sender] = [this.database.collection(chat).doc(), this.auth.uid()];
     if (!sender) return;
@@ -91,7 +91,7 @@ export class SendingService {
   underWay = <T>(chat: string | null): (T & { id: string })[] =>
     messagesOf([...this.arrived(), ...this.own().filter(({ isRefused }) => !isRefused)], chat);
 
-  /** What couldn't be sent to this chat, or was put aside. It is asked for once. */
+  /** Messages that failed or were put aside. Can be read once. */
   takeBack<T>(chat: string): (T & { id: string })[] {
     const refused = this.own().filter((sent) => sent.isRefused && sent.chat === chat);
     if (refused.length) this.held.update((all) => all.filter((sent) => !refused.includes(sent)));

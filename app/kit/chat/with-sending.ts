@@ -3,7 +3,7 @@ import type { Live } from '../../core/live';
 import type { ScrollPosition } from './keep-place';
 import { SendingService } from './sending.service';
 
-/** What has arrived in a chat, and below it what this person is sending there. That brings them to the newest message. */
+/** The messages of a chat with those that this person is sending below. Sending one scrolls to the newest. */
 export function withSending<T extends { id: string | null }>(
   chat: () => string | null,
   stored: Live<readonly T[]>,

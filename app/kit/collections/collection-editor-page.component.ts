@@ -60,7 +60,7 @@ export class CollectionEditorPage {
 
   private readonly route = inject(ActivatedRoute);
   private readonly query = toSignal(this.route.queryParamMap, { initialValue: this.route.snapshot.queryParamMap });
-  /** The same as long as it says the same: a page to which people come back goes on where it was. */
+  /** Stays the same object while the address is the same, to keep the page's state. */
   private readonly address = computed(() => ({ id: this.query().get('collectionId'), mode: this.query().get('mode') }), {
     equal: (a, b) => a.id === b.id && a.mode === b.mode,
   });
@@ -129,7 +129,7 @@ export class CollectionEditorPage {
     return id ? all.where(this.pages.belongsTo, '==', id) : all;
   }
 
-  /** Stored at once, so that items can be added to it. Its own address takes the place of this one: going back makes no second. */
+  /** Stored at once, so that items can be added. Replaces the address, so that going back doesn't make another one. */
   private async create() {
     const collection = { ...this.pages.newCollection(), id: this.database.newId() };
     const stored = this.feedback.saved(this.database.doc(`${this.pages.collections.path}/${collection.id}`).set(collection));

@@ -30,7 +30,7 @@ export interface CollectionPages<C extends Data = Data, I extends Data = Data> e
   itemType: string;
   /** Items of some features can't be put in each other's place. */
   merge?: false;
-  /** What duplicating and merging leave where it is. */
+  /** Fields that duplicating and merging don't copy. */
   keeps?: KeepsOwn<I>;
   /** Gives both what their copy needs from elsewhere. Runs while the page is made. */
   made?: () => MadeForCopy<I>;
@@ -45,7 +45,7 @@ export interface CollectionPages<C extends Data = Data, I extends Data = Data> e
   /** What stands below the names, and in the header of a collection. */
   collectionLine?: (collection: C) => string;
   itemLine?: (item: I, place: number, collection: C) => string;
-  /** What members don't get any more, and staff keep. */
+  /** Items that are struck through: no longer offered to members. */
   struck?: (item: I) => boolean;
   badge?: (collection: C) => string;
   /** Where members see a collection, if that isn't its own address. Null while there is nothing to see. */

@@ -70,10 +70,9 @@ export class MemberMediaService {
   }
 
   /**
-   * Uploads a picture or another file and lists it in the member's library. Gives its address, or null when that failed,
-   * after saying so. Staff may do it for a member. While that is nobody yet, which null says, the file itself
-   * comes back as a data URL, and so it does while nobody is signed in.
-   * `inBackground` lets people go on meanwhile.
+   * Uploads a file and adds it to the member's library. Returns its address, or null after telling about a failure. Staff can pass a
+   * member's `uid`. While nobody is signed in, or the `uid` is null, the file is returned as a data URL. `inBackground` doesn't block the
+   * screen.
    */
   async store(
     file: File,

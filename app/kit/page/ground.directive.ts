@@ -3,7 +3,7 @@ import { colorsOn } from '#domain/page-colors';
 import { asColor } from '#domain/theme';
 import { ThemeService } from '../../core/theme.service';
 
-/** What stands on a ground that staff chose for it gets colours that can be seen there: `<section [appGround]="colour">`. */
+/** Readable colours on a custom background: `<section [appGround]="colour">`. */
 @Directive({ selector: '[appGround]', host: { '[style]': 'colors()' } })
 export class GroundDirective {
   private readonly theme = inject(ThemeService).defaults;

@@ -117,7 +117,7 @@ export class MemberListComponent<T extends { id?: string | null }> {
     loading: () => this.of().loading() || !!this.in()?.loading() || !this.auth.viewerKnown(),
     error: () => this.of().error?.() ?? this.in()?.error?.(),
   };
-  /** Nobody sees for a moment what isn't for them, nor misses what is. */
+  /** Empty until the person's groups are known, so that nothing flashes up that isn't for them. */
   protected readonly rows = computed(() => {
     const known = this.auth.viewerKnown() && !this.in()?.loading();
     const records = (known && this.of()()) || [];

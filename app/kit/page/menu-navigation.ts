@@ -5,8 +5,8 @@ import { NavController } from '@ionic/angular/nav-controller';
 import { isAt } from '../../core/address';
 
 /**
- * Takes people to what they chose from a menu, a tab bar or a header: at once, without the slide that leads deeper.
- * The page on screen isn't opened again: the control kit would keep the direction for whatever is opened next.
+ * Navigation from menus, tabs and headers, without the transition for going deeper. The current page isn't opened again: the control kit
+ * would use the wrong direction next time.
  */
 @Injectable({ providedIn: 'root' })
 export class MenuNavigation {

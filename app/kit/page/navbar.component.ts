@@ -45,7 +45,7 @@ const wide = 990;
 /** From this width on the control kit puts them there. */
 const beside = 992;
 
-/** True for good once it has been true. */
+/** A signal that stays true once it has been true. */
 const everTrue = (test: () => boolean) =>
   linkedSignal<boolean, boolean>({ source: test, computation: (now, before) => now || !!before?.value });
 
@@ -173,8 +173,8 @@ export class NavbarComponent {
   }
 
   /**
-   * Other bars may show once the page is scrolled. The room of the first ones stays then, and the content reaches up
-   * behind it: else it would jump, and a page that has just enough to be scrolled would never get to its end.
+   * Different header bars may appear on scrolling. The content keeps its position, else it would jump, and a short page could never be
+   * scrolled to its end.
    */
   private keepContentInPlace(): void {
     const isScrolled = computed(() => this.mode() === 'content' && (this.scroll()?.detail.currentY ?? 0) > 0);

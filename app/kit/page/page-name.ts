@@ -12,7 +12,7 @@ export function namePage(named: () => PageName | null) {
   const analytics = inject(AnalyticsService);
   const router = inject(Router);
   const shown = onScreen();
-  // A name that comes late belongs to the page, wherever the person has gone meanwhile
+  // The name may arrive after the person has left the page.
   const address = computed(() => (shown() ? untracked(() => router.url) : null));
   const name = computed(named, { equal: (a, b) => JSON.stringify(a) === JSON.stringify(b) });
   effect(() => {

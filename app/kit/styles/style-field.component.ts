@@ -25,7 +25,7 @@ export class StyleFieldComponent implements FormValueControl<string | null> {
 
   private readonly selector = computed(() => styleSelectors[this.of()]);
   private readonly text = computed(() => this.selector().text(!!this.custom()?.().value()));
-  /** What was reported last. The controls that it came from hold more than the text does. */
+  /** The last value sent out. The controls hold more than the text does. */
   private reported?: { text: string | null };
   /** They stay as they were left, also unsaved, until another value arrives. */
   private readonly controls = linkedSignal<string | null, Data>({

@@ -27,10 +27,10 @@ interface Answer {
 }
 
 const key = 'account';
-/** Renewed this long before its end, so that no request arrives with a token that has just run out. */
+/** Tokens are renewed this long before they expire. */
 const margin = 5 * 60_000;
 
-/** The backend couldn't be asked, which says nothing about the account. */
+/** The backend couldn't be reached. The account may still be fine. */
 class Unreachable extends Error {
   constructor() {
     super("The business can't be reached. Please check your connection and try again.");
@@ -90,7 +90,7 @@ class AccountsClient implements Accounts {
     const session = this.session;
     if (!session) return;
     this.keep(null);
-    // This device has forgotten the session, whether the backend hears of it or not.
+    // The session is deleted here even if the backend can't be reached.
     await this.post('sign-out', { secret: session.secret }).catch(() => {});
   }
 
@@ -127,7 +127,7 @@ class AccountsClient implements Accounts {
     return answer.account;
   }
 
-  /** Everybody who needs a new token waits for the same one. */
+  /** Single flight: simultaneous requests share one renewal. */
   private renew(): Promise<void> {
     return (this.renewing ??= this.askForToken().finally(() => (this.renewing = null)));
   }
@@ -174,7 +174,7 @@ class AccountsClient implements Accounts {
         headers: { 'content-type': 'application/json', ...(token && { authorization: `Bearer ${token}` }) },
         body: JSON.stringify(body),
         signal: AbortSignal.timeout(20_000),
-        // Signing out is followed by a reload, which would else call the request off.
+        // `keepalive` lets the request finish during the reload that follows.
         keepalive: true,
       });
       answer = (await response.json()) as T & { message: string };

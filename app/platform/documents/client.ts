@@ -14,11 +14,9 @@ interface ConnectionOptions {
 }
 
 /**
- * One connection to both databases. It comes back by itself, and everything that is followed goes on.
- *
- * Reads and writes made without a connection wait for it, and none is made twice. After `patience` they fail
- * as "offline": the message says whether nothing was saved, or whether that can't be known. A write that has
- * failed is not made later on.
+ * The WebSocket connection to both databases. It reconnects by itself, and continues what is followed. Reads and writes wait for a lost
+ * connection, and none is made twice. After `patience` they fail as "offline": the message says whether nothing was saved or that is
+ * unknown. A failed write isn't made later.
  */
 export interface Connection {
   /** The business's own documents. */
@@ -60,7 +58,7 @@ type StreamChange = { records: SentRecord[] } | { put: SentRecord[]; drop: strin
 export interface Channel {
   get(db: DatabaseName, what: Followable): Promise<Found>;
   write(db: DatabaseName, writes: Write[], read?: [string, number][]): Promise<void>;
-  /** Goes on after a failure, once what failed is allowed. */
+  /** Continues after a failure, as soon as the person may see it. */
   follow(db: DatabaseName, what: Followable, next: (change: StreamChange) => void, failed: (error: Error) => void): Stop;
 }
 
@@ -73,9 +71,9 @@ interface Sendable {
 interface Waiting extends Sendable {
   kind: 'get' | 'write';
   since: number;
-  /** Whose it is, as writes are never made in somebody else's name. */
+  /** The account at that time: a write is never sent as somebody else. */
   account: number;
-  /** Was sent at some time, so that it may have been done. */
+  /** It was sent once, so it may have been made. */
   tried: boolean;
   resolve(answer: Answer): void;
   reject(error: Error): void;
@@ -93,7 +91,7 @@ interface Following extends Sendable {
 const second = 1000;
 const firstPause = 250;
 const longestPause = 10 * second;
-/** After this long without a word the backend is asked for one, and has as long again to answer. */
+/** Heartbeat: after this long without a message the backend is pinged, and has as long again to answer. */
 const quiet = 15 * second;
 /** The same while somebody waits for an answer, or when the app comes back to the screen: a phone's line is often gone by then. */
 const soon = 5 * second;
@@ -118,12 +116,12 @@ class Client implements Channel {
   private greeted = false;
   private greeting = 0;
 
-  /** Since when nothing can be sent. */
+  /** When the connection was lost. */
   private lostAt: number | null = Date.now();
   private heardAt = 0;
-  /** Until when the backend has to say something. */
+  /** The deadline for a message from the backend. */
   private answerBy: number | null = null;
-  /** Grows when a line seems to be dead: it may only be slow, with something large on its way. */
+  /** Backoff factor: grows when a connection seems dead, as it may only be slow. */
   private calm = 1;
   private unsent = 0;
   private pause = firstPause;
@@ -135,7 +133,7 @@ class Client implements Channel {
     this.options = options;
     this.patience = options.patience ?? 30 * second;
     this.watch = setInterval(() => this.look(), Math.min(second, this.patience / 4));
-    // Node has neither; in a browser both are the moments at which a phone finds out that it was away.
+    // In browsers, these events tell that a phone is back online or awake.
     globalThis.addEventListener?.('online', this.wake);
     globalThis.document?.addEventListener('visibilitychange', this.wake);
     this.connect();
@@ -168,7 +166,7 @@ class Client implements Channel {
   accountChanged(uid?: string | null) {
     if (uid !== undefined && uid === this.uid) return;
     this.uid = uid;
-    // What was asked before the first greeting was meant for whoever would be signed in.
+    // Requests before the first greeting belong to whoever is signed in then.
     if (this.greeted) this.account++;
     this.greeted = false;
     if (this.socket?.readyState === WebSocket.OPEN) void this.greet(this.socket);
@@ -235,7 +233,7 @@ class Client implements Channel {
       this.heardAt = Date.now();
       this.answerBy = null;
       if (typeof data === 'string' && !unpacked) return this.receive(decode(data) as Answer);
-      // What comes after a packed message has to wait for it.
+      // Messages are processed in order, so later ones wait for decompression.
       const turn = Promise.all([typeof data === 'string' ? data : unpack(data), unpacked])
         .then(([text]) => {
           if (turn === unpacked) unpacked = null;
@@ -256,12 +254,12 @@ class Client implements Channel {
     try {
       token = (await this.options.token?.()) ?? null;
     } catch (error) {
-      // It is no use to go on as a guest when it isn't known whether somebody is signed in.
+      // Don't continue as a guest while the account is unknown.
       console.error('The account is not known yet:', error);
       return this.lost(socket);
     }
     if (socket !== this.socket || greeting !== this.greeting || socket.readyState !== WebSocket.OPEN) return;
-    // What was under way when the connection broke may have been done. Nobody else may do it again.
+    // Writes that were sent before the connection broke may have been made. Another account must not repeat them.
     this.giveUp((waiting) => waiting.kind === 'write' && waiting.account !== this.account && !waiting.sent);
     socket.send(encode({ type: 'hello', client: this.id, token, unpacks: true }));
     this.greeted = true;
@@ -283,7 +281,7 @@ class Client implements Channel {
     this.pause = Math.min(this.pause * 2, longestPause);
   }
 
-  /** Doesn't wait for a dead line to say that it is dead. */
+  /** Closes a dead connection at once. */
   private drop() {
     const socket = this.socket;
     this.socket = null;
@@ -367,7 +365,7 @@ class Client implements Channel {
     else entry.resolve(answer);
   }
 
-  /** A full answer is for those who have just begun, or else for everybody. */
+  /** A full answer goes to new followers, or to all if there are none. */
   private pass(change: StreamChange & { stream: number }) {
     const followings = [...this.open.values()].filter((entry) => entry.kind === 'follow' && entry.stream === change.stream) as Following[];
     const fresh = 'records' in change ? followings.filter((following) => following.fresh) : [];

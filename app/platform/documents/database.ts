@@ -36,8 +36,8 @@ export interface Followable<T> {
   /** Two with the same key find the same. */
   readonly key?: string;
   /**
-   * Stays the same while the same list is only seen differently: with another limit, order, range, status or yes and no.
-   * Another path, and another text that records have to hold, stand for another person, record or collection.
+   * Identifies the person, record or collection that a query is about. It stays the same when only limit, order, range, status or a
+   * yes/no condition changes. `live` keeps old results while it is the same.
    */
   readonly subject?: string;
 }
@@ -60,8 +60,8 @@ export interface Doc<T = Data> extends Followable<T | null> {
   /** Changes the named fields of a document that exists; a map that is named is replaced. */
   update(changes: Changes): Promise<void>;
   /**
-   * Stores what somebody has made of a record that exists, or of some of its fields, and keeps what others wrote since it
-   * was read, also inside maps and lists. `byPlace` names the lists that have a fixed place for each weekday or the like.
+   * Saves an edited record with a three-way merge: keeps what others have written since `read`, also inside maps and lists. `byPlace`
+   * names lists with fixed positions, such as weekdays.
    */
   edit(read: Data, now: Data, byPlace?: readonly string[]): Promise<void>;
   delete(): Promise<void>;

@@ -6,7 +6,7 @@ import { copy, encode } from '#domain/encoding';
 import type { Batch, Changes, Collection, Database, Doc, Query, Transaction } from './database.ts';
 import type { Channel } from './client.ts';
 
-/** Where a record was read, so that an answer can begin or end at it. */
+/** The path of each record that was read, for cursors and `pathOf`. */
 const origins = new WeakMap<object, Entry>();
 
 const triesOfATransaction = 8;

@@ -1,6 +1,6 @@
 import { createStore, del, entries, get, set } from 'idb-keyval';
 
-/** Keeps records on this device, pictures and all, for as long as the browser lets it. Where it keeps nothing, there is nothing. */
+/** Storage on this device (IndexedDB). Browsers may clear it, and some keep nothing. */
 export interface DeviceStore<T> {
   all(): Promise<[name: string, record: T][]>;
   get(name: string): Promise<T | undefined>;

@@ -18,7 +18,7 @@ const countryNames = new Intl.DisplayNames('en', { type: 'region' });
 /** Without "é" and capitals, so that people find places as they type them. */
 const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
 
-/** Knows towns but no streets, and needs no network once it has its list. */
+/** An offline geocoder: knows towns, but no streets. */
 export function townGeocoder(towns: () => Promise<readonly Town[]>): Geocoder {
   let labels: { label: string; place: Town }[] | null = null;
 

@@ -31,7 +31,7 @@ async function asset(file: string): Promise<Response> {
   return answer;
 }
 
-/** Loads one time only, unless it failed. */
+/** Loads once, and again after a failure. */
 function once<T>(load: () => Promise<T>): () => Promise<T> {
   let loaded: Promise<T> | null = null;
   return () =>

@@ -7,7 +7,7 @@ import { ModalController } from '@ionic/angular/modal-controller';
 import { PopoverController } from '@ionic/angular/popover-controller';
 import { ToastController } from '@ionic/angular/toast-controller';
 
-/** The control kit's side of everything that opens over a page. A fifth of the app, so it comes after the first screen. */
+/** The control kit's modals, popovers and alerts. Loaded after the first screen, as they are a fifth of the app. */
 @Injectable({ providedIn: 'root' })
 export class OverlayControls {
   private readonly injector = createEnvironmentInjector([ModalController, PopoverController], inject(EnvironmentInjector));

@@ -41,7 +41,7 @@ export class Overlays {
 
   private readonly opening = new Set<unknown>();
 
-  /** A second tap in a hurry, while the same thing is on its way to the screen, opens nothing. */
+  /** Ignores a second tap while the same thing is opening. */
   private async open(what: unknown, create: (controls: OverlayControls) => Promise<Overlay>): Promise<Overlay | null> {
     if (this.opening.has(what)) return null;
     this.opening.add(what);
@@ -63,7 +63,7 @@ export class Overlays {
     return this.show(component, ({ modals }) => modals.create({ component, componentProps: inputs, ...options }));
   }
 
-  /** Opens a sheet that lies in a higher layer. */
+  /** Opens a sheet of a feature by name, which this layer can't import. */
   async openNamed<D = unknown>(name: SheetName, inputs: Record<string, unknown> = {}): Promise<Closed<D>> {
     const { load, options, small } = this.injector.get(SHEETS)[name];
     return small ? this.openSheet<unknown, D>(await load(), inputs) : this.openModal<unknown, D>(await load(), inputs, options);
@@ -159,7 +159,7 @@ export class Overlays {
   }
 
   private async cover(message?: string): Promise<HTMLIonLoadingElement> {
-    // It takes a moment to appear, in which a second tap must not do the same again
+    // Blocks taps until the cover has appeared.
     const shown = new AbortController();
     const ignore = (event: Event) => {
       event.preventDefault();

@@ -120,7 +120,7 @@ export class CardSheetModal {
     }
   }
 
-  /** While money may be on its way, no tap beside the sheet takes it for cancelled. */
+  /** The sheet can't be closed while a payment is running. */
   private hold(sending: boolean) {
     this.sending.set(sending);
     this.sheet().canDismiss = !sending;

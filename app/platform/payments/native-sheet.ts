@@ -24,7 +24,7 @@ export interface StripePlugin {
 
 export const stripePlugin = registerPlugin<StripePlugin>('Stripe');
 
-/** The first event of this sheet settles it. Its listeners go then, so that a later sheet can't. */
+/** Resolves with the first event of this sheet, then removes its listeners. */
 export async function presentNatively(plugin: StripePlugin, kind: SheetKind, request: SheetRequest): Promise<SheetOutcome> {
   const sheet = kind === 'payment' ? 'paymentSheet' : 'paymentFlow';
   let resolve!: (outcome: SheetOutcome) => void;
