@@ -22,7 +22,10 @@ import { addStatuses } from './statuses/statuses.ts';
 import { addSubscriptions } from './subscriptions/subscriptions.ts';
 import { addSupport } from './support/support.ts';
 
-/** All features. Each function is called once before the business opens. */
+/**
+ * All features. Each function is called once before the business opens. Their guards on the same record run in this order, and each
+ * sees what earlier ones have corrected.
+ */
 export const features: ((business: Business) => void | Promise<void>)[] = [
   addAutomations,
   addCheckout,
@@ -39,7 +42,7 @@ export const features: ((business: Business) => void | Promise<void>)[] = [
   addRewards,
   addReminders,
   addSales,
-  // sees bookings as they were sold
+  // after sales, which correct the price and time of a booking
   addBookings,
   addPos,
   addSegments,

@@ -57,7 +57,7 @@ export class AutoprocessCrudPage {
             },
       ),
     changeType: autoprocessorsPath,
-    marked: true,
+    elementIds: true,
   });
 
   private readonly assets: Record<TriggerAsset, () => Choice[] | null> = {

@@ -57,7 +57,10 @@ export function live<T>(query: () => Followable<T> | null, start?: T): Live<T | 
   );
 }
 
-/** Whether the surrounding page is visible. The control kit keeps earlier pages underneath. */
+/**
+ * Whether the surrounding page is visible. The control kit keeps earlier pages underneath, and shows them again when somebody goes back.
+ * An effect that works while this is true has to stop in its `onCleanup`.
+ */
 export function onScreen(): Signal<boolean> {
   const shown = signal(true);
   const host = inject<ElementRef<HTMLElement>>(ElementRef, { optional: true })?.nativeElement;

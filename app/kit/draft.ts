@@ -32,7 +32,7 @@ export interface DraftOptions<T extends Data> {
   /** What staff may read, and the history never has all the same. */
   unlogged?: keyof T & string;
   /** Elements of its lists have no `id`. They get one from `newElementId()`, to merge edits by several people. */
-  marked?: boolean;
+  elementIds?: boolean;
   /**
    * The record is a page of settings, which is there from the start, and others edit further fields of it. This draft has
    * those that `fresh` names, and touches no others. The first save makes the document if there is none.
@@ -102,7 +102,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
     if (!arrived) return arrived;
     const names = options.settings ? Object.keys(fresh()).filter((name) => name in arrived) : null;
     const own = names ? (Object.fromEntries(names.map((name) => [name, arrived[name]])) as T) : arrived;
-    return options.marked ? withElementIds(own) : own;
+    return options.elementIds ? withElementIds(own) : own;
   });
   /** The defaults, computed once for each record. */
   const fresh = computed(() => (work(), untracked(options.fresh)));

@@ -28,7 +28,7 @@ const statusStep: ElementKind<StatusStep & Data> = {
 
 /**
  * The lines in which staff keep the steps of orders, submissions or payments, with what they read while there are none. The
- * draft is `marked`.
+ * draft has `elementIds`.
  */
 export const statusRows = <T extends Data>(key: keyof T & string, label: string, warning: string) =>
   [

@@ -7,7 +7,7 @@ import { same } from './occupancy.ts';
 
 const moved = 'bookings of what has moved';
 
-/** When staff move a date or replace a bookable, its bookings move along. */
+/** When staff move a date, its bookings move along. */
 export function moveBookings({ documents, jobs, clock }: Business, isOwn: () => boolean) {
   const bookingsOf = (bookableId: string, itemId: string) =>
     documents.seek({ collection: 'bookings', where: [same('bookableId', bookableId), same('bookableItemId', itemId)], order: [] });

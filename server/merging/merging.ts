@@ -14,7 +14,7 @@ import { type MergedRecord, noteOfMerge, successorOf } from './successor.ts';
 
 const job = 'what hangs on a merged record';
 /** So many records are written together. */
-const portion = 100;
+const batchSize = 100;
 
 const mostNamed = 4;
 const inWords = new Intl.ListFormat('en');
@@ -41,10 +41,10 @@ export function addMerging(business: Business) {
 
   /** Each of them changes by itself, from what it is by then. */
   async function changeAll(paths: readonly string[], change: (record: Data, path: string) => Write[]) {
-    for (let at = 0; at < paths.length; at += portion) {
+    for (let at = 0; at < paths.length; at += batchSize) {
       const written: Promise<void>[] = [];
       const failures: unknown[] = [];
-      await inBatches(paths.slice(at, at + portion), (path) => {
+      await inBatches(paths.slice(at, at + batchSize), (path) => {
         const record = documents.read(path);
         const writes = record ? change(record, path) : [];
         if (writes.length) written.push(documents.write(writes).catch((failure: unknown) => void failures.push(failure)));

@@ -67,7 +67,7 @@ function giveReason(documents: Documents, change: Guarded, after: Data) {
   correctCopies(documents, change, 'subscriptions', after['uid'], { cancelledDate: before!['cancelledDate'] });
 }
 
-/** Adds the member to the subscribable's group and segment, and removes them with their last subscription that gives it. */
+/** Adds the member to the subscribable's group and segment, and removes them once nothing that they pay for gives them that. */
 function followAccess(documents: Documents, { params, before, write }: Guarded) {
   const after = documents.read(`subscriptions/${params['id']}`);
   const [had, has] = [before, after].map((record) => openedBySubscription(documents, record)) as [string[], string[]];

@@ -56,7 +56,7 @@ export class CheckoutSettingsPage {
     fresh: newSettings,
     changeType: 'checkout-settings',
     settings: true,
-    marked: true,
+    elementIds: true,
   });
   protected readonly form = form(this.draft.record, rulesOf(this.sections.flatMap(({ rows }) => rows)));
   protected readonly rows = computed(() =>

@@ -43,7 +43,7 @@ export class FormSettings {
     fresh: () => ({ formStatus: [] }),
     changeType: 'formSettings',
     settings: true,
-    marked: true,
+    elementIds: true,
   });
   protected readonly form = form(this.draft.record, rulesOf(tabs));
   protected readonly help = help;

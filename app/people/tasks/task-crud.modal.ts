@@ -214,7 +214,7 @@ export class TaskCrudModal {
     collection: this.tasksPath,
     id: () => this.task()?.id,
     fresh: newStaffTask,
-    marked: true,
+    elementIds: true,
   });
   protected readonly subjectNote = draft<StaffNoteRecord>({
     collection: this.notesPath,

@@ -120,7 +120,7 @@ export class CounterCrud {
     id: () => this.rpid,
     fresh: newRewardProgram,
     changeType: 'Counter',
-    marked: true,
+    elementIds: true,
   });
 
   protected readonly unit = (number: number) => this.draft.record().rewardUnit + (number > 1 ? 's' : '');

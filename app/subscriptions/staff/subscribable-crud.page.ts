@@ -87,7 +87,7 @@ export class SubscribableCrud {
     id: () => this.sid,
     fresh: () => ({ ...newSubscribable(), availableAt: this.locations.locationsStrings()[0] ?? null }),
     changeType: 'subscribables',
-    marked: true,
+    elementIds: true,
     made: (subscribable) => {
       this.tried.set(subscribable.id);
       return this.provider.forNew(subscribable);

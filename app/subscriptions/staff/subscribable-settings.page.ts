@@ -62,7 +62,7 @@ export class SubscribableSettings {
     fresh: newSubscriptionSettings,
     changeType: 'subscribableSettings',
     settings: true,
-    marked: true,
+    elementIds: true,
   });
   protected readonly form = form(this.draft.record, rulesOf(this.tabs));
   protected readonly help = help;

@@ -53,7 +53,7 @@ export class HeaderManager {
     fresh: () => ({ toolbars: [] }),
     changeType: 'theme',
     settings: true,
-    marked: true,
+    elementIds: true,
   });
   protected readonly form = form(this.draft.record, rulesOf(this.tabs));
   protected readonly keepsControls = () => this.controls.confirm({ theme: this.draft.record() });

@@ -29,4 +29,4 @@ export class NavigationDrafts {
 }
 
 const of = <T extends Data>(fields: T) =>
-  draft<T>({ collection: 'theme', id: () => 'theme', fresh: () => fields, settings: true, marked: true, changeType: 'navigation' });
+  draft<T>({ collection: 'theme', id: () => 'theme', fresh: () => fields, settings: true, elementIds: true, changeType: 'navigation' });

@@ -53,7 +53,7 @@ export class ProfileManager {
     id: () => 'profileSettings',
     fresh: newProfileSettings,
     settings: true,
-    marked: true,
+    elementIds: true,
     changeType: 'profileSettings',
   });
   protected readonly form = form(this.draft.record, rulesOf(this.tabs));

@@ -122,7 +122,7 @@ export class StaffNavigationManager {
     id: () => (this.isScreenshots ? 'theme' : this.location()),
     fresh: () => ({ [this.field]: [] }),
     settings: true,
-    marked: true,
+    elementIds: true,
     changeType: 'navigation',
   });
   protected readonly form = form<Any>(this.draft.record as Any, rulesOf(this.tabs));

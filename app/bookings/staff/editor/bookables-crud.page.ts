@@ -163,7 +163,7 @@ export class BookablesCrud {
     fresh: newBookable,
     changeType: 'bookables',
     logged: copyOfBookable,
-    marked: true,
+    elementIds: true,
   });
   protected readonly editor = {
     ...this.draft,
