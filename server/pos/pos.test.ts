@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { posMode } from '#domain/pos';
 import type { Data } from '#domain/documents';
 import { newTracker, newProduct } from '#domain/products';
-import { balancesPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
+import { balancesPath, leaderboardPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
 import { encode } from '#domain/encoding';
 import { setCopies } from '../../app/core/update-copies.ts';
 import { later, studio } from '../../tests/studio.ts';
@@ -24,7 +24,7 @@ async function businessWithTill() {
     rule('earner', 'bookable', 'yoga', { earns: 3, selectedSubAssetId: 'another class' }),
   ];
   const records: Record<string, Data> = {
-    [`${programsPath}/visits`]: { ...newRewardProgram(), id: 'visits', rewardProgramAssetConfigs },
+    [`${programsPath}/visits`]: { ...newRewardProgram(), id: 'visits', leaderboard: true, rewardProgramAssetConfigs },
     'groups/groups/groups/drinkers': { id: 'drinkers', name: 'drinkers' },
     'products/mug': {
       ...{ ...newProduct(), title: 'mug', price: 10, basePrice: 10, availableAt: [], addToGroup: ['drinkers'] },
@@ -70,6 +70,7 @@ test('what is sold at the till earns by rules, once, and opens its groups', asyn
 
   await sell('bookings', booking(anna));
   assert.equal(balance(anna), 9, 'whatever class the rule is about');
+  assert.equal(documents.read(`${leaderboardPath('visits')}/${anna.uid}`)?.['number'], 9);
   const own = business.connect(anna).business.doc(`users/${anna.uid}/forms/own`);
   await assert.rejects(own.set({ id: 'own', formId: 'survey', mode: posMode }), /Only staff/);
 });

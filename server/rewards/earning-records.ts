@@ -21,7 +21,7 @@ export interface EarningAct extends Rewarded {
 
 interface EarningKind {
   path(uid: string, id: string): string;
-  /** The field with the time at which people last stored it, where they earn by the same record again. Others earn once. */
+  /** The field with the time at which people last stored it, where each time takes them into its groups. Stamps come once. */
   renewed?: string;
   /** Members write these records, so they tell what was done, and staff's own records what that is worth. */
   acts(record: Data, documents: Reader): EarningAct[];
@@ -137,7 +137,6 @@ export const earningKinds: Record<string, EarningKind> = {
 
   customerNotes: {
     path: (uid, id) => `users/${uid}/customerNotes/${id}`,
-    renewed: 'completedAt',
     acts: ({ complete, collection }) => (complete ? [{ assetType: 'note collection', assetId: collection }] : []),
   },
 

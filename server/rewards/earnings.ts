@@ -12,10 +12,9 @@ import { type Award, awarding, programsOf } from './stamps.ts';
 
 /** What a record has given by now. */
 interface Earned {
-  /** For which storing of it there were stamps; null for a record that earns once. */
+  /** Present once there were stamps: for which storing of the record, null where that makes no difference. */
   time?: number | null;
   awards?: Award[];
-  ranked?: boolean;
   /** The same for its groups. What was given before they were noted has a `time` only. */
   opened?: number | null;
   /** Without those in which the person was anyway. */
@@ -56,8 +55,8 @@ export function followEarnings(business: Business) {
     return { id, path, note: (documents.read(path) ?? {}) as Earned };
   };
 
-  /** Once each time that the record was stored. `limit` may end it. Gives what there is to say about it. */
-  async function give(uid: string, kindName: string, record: Data, ranked: boolean, limit?: () => void): Promise<RewardMessage[]> {
+  /** Stamps come once, however often the record is changed. `limit` may end it. Gives what there is to say about it. */
+  async function give(uid: string, kindName: string, record: Data, limit?: () => void): Promise<RewardMessage[]> {
     const kind = earningKinds[kindName]!;
     if (!isOpen(kind, record)) return [];
     const { id, path, note } = noteOf(uid, kindName, record);
@@ -66,8 +65,8 @@ export function followEarnings(business: Business) {
     const from = earnsFrom(kind, record);
     const earns = !!from && from <= clock.now();
     const acts = earns ? actsOf(kind, record, documents) : [];
-    const hasEarned = note.time === time;
-    const hasOpened = hasEarned || note.opened === time;
+    const hasEarned = note.time !== undefined;
+    const hasOpened = [note.time, note.opened].includes(time);
     // the backend may have been faster than the app that asks
     if (hasOpened && (hasEarned || !earns)) return kind.waits || record['mode'] === posMode ? messagesOf(documents, acts) : [];
     limit?.();
@@ -81,21 +80,21 @@ export function followEarnings(business: Business) {
       writes.push(...joined);
       Object.assign(data, { opened: time, groups: [...new Set(groups)] });
     }
-    if (earns) {
+    if (earns && !hasEarned) {
       const now = clock.now();
       const earlier = (condition: Condition) => documents.query({ collection: earnedPath(uid), where: [condition], order: [] });
       if (acts.length && kind.counts && !kind.counts(record, earlier, now, documents)) acts.length = 0;
       const awards = awardsFor(documents, acts);
-      Object.assign(data, { time, awards, ranked, ...(acts.length && kind.mark?.(record, now, documents)) });
-      writes.push(...awarding(business, uid, awards, ranked));
+      Object.assign(data, { time, awards, ...(acts.length && kind.mark?.(record, now, documents)) });
+      writes.push(...awarding(business, uid, awards));
     }
     await documents.write([{ type: 'merge', path, data }, ...writes]);
-    return messagesOf(documents, acts);
+    return hasEarned ? [] : messagesOf(documents, acts);
   }
 
   const takeBack = async (uid: string, kindName: string, record: Data, all: boolean) => {
     const { id, path, note } = noteOf(uid, kindName, record);
-    const { awards = [], ranked = false, groups = [], opened } = note;
+    const { awards = [], groups = [], opened } = note;
     const back: Award[] = awards.map(({ programId, stamps }) => ({ programId, stamps: -stamps }));
     if (earningKinds[kindName]!.undone?.(record)) {
       const programs = programsOf(documents);
@@ -107,7 +106,7 @@ export function followEarnings(business: Business) {
     const stays = all ? stillOpen(documents, uid, groups, id) : groups;
     const lost = groups.filter((group) => !stays.includes(group));
     const left: Earned = all ? {} : { opened, groups };
-    await documents.write([{ type: 'set', path, data: left }, ...leaving(documents, uid, lost), ...awarding(business, uid, back, ranked)]);
+    await documents.write([{ type: 'set', path, data: left }, ...leaving(documents, uid, lost), ...awarding(business, uid, back)]);
   };
 
   const begins = 'unpaid booking begins';
@@ -119,7 +118,7 @@ export function followEarnings(business: Business) {
     const from = earnsFrom(earningKinds[kindName]!, record);
     const id = record['id'];
     if (from && from > clock.now()) await jobs.schedule({ kind: begins, key: id, at: from, data: { kindName, id } });
-    await give(record['uid'], kindName, record, record['mode'] !== posMode);
+    await give(record['uid'], kindName, record);
   };
   jobs.handle(begins, async ({ kindName, id }) => {
     const record = find(kindName, id);
@@ -155,7 +154,7 @@ export function followEarnings(business: Business) {
       earningKinds[kindName]!.path('{uid}', '{id}'),
       async ({ params, before, after }) => {
         const uid: unknown = params['uid'] ?? after?.['uid'];
-        if (!before && after?.['mode'] === posMode && typeof uid === 'string') await give(uid, kindName, after, false);
+        if (!before && after?.['mode'] === posMode && typeof uid === 'string') await give(uid, kindName, after);
       },
     );
   }

@@ -58,7 +58,7 @@ async function studio() {
   return { business, balances };
 }
 
-test('members get what their records are worth, once each time they stored them', async () => {
+test('members get what their records are worth, once', async () => {
   const { business, balances } = await studio();
   await using _ = business;
   const [anna, tim, sam] = [await business.member(), await business.member(), await business.member('staff')];
@@ -93,19 +93,24 @@ test('members get what their records are worth, once each time they stored them'
     assert.deepEqual(balances(anna).map((now, i) => now - before[i]!), earned, JSON.stringify(record)); // prettier-ignore
   }
 
-  const form = database.collection(own('forms')).doc('again');
-  const before = balances(anna)[1]!;
-  for (const day of [1, 2, 2]) {
-    await form.set({ ...answered(1), submissionTime: new Date(2030, 0, day) });
-    await business.call('stripeExpressApp/rewards/stored', { kind: 'forms', id: 'again' }, anna);
+  const [diary, before] = balances(anna) as [number, number];
+  const again: [kind: string, change: (time: Date) => Data][] = [
+    ['forms', (submissionTime) => ({ ...answered(1), submissionTime })],
+    ['customerNotes', (completedAt) => ({ collection: 'diary', complete: true, completedAt })],
+  ];
+  for (const [kind, change] of again) {
+    for (const day of [1, 2, 3]) {
+      await database.doc(`${own(kind)}/again`).set(change(new Date(2030, 0, day)));
+      await business.call('stripeExpressApp/rewards/stored', { kind, id: 'again' }, anna);
+    }
   }
-  assert.equal(balances(anna)[1], before + 4, 'a form earns for each time that it was handed in');
+  assert.deepEqual(balances(anna), [diary + 1 + 4, before + 2], 'who changes an answer, or ticks a note again, has earned');
   business.clock.move({ minutes: 1 });
   for (let i = 0; i < 12; i++) {
     await business.documents.write([{ type: 'set', path: `${own('forms')}/f${i}`, data: answered(1) }]);
     await business.call('stripeExpressApp/rewards/stored', { kind: 'forms', id: `f${i}` }, anna);
   }
-  assert.equal(balances(anna)[1], before + 4 + 20, 'a script is slowed down');
+  assert.equal(balances(anna)[1], before + 2 + 20, 'a script is slowed down');
 
   await business.documents.write([{ type: 'set', path: 'orders/hers', data: { uid: anna.uid, cart: [line] } }]);
   const refused = async (body: Data, by: Person) => (await business.call('stripeExpressApp/rewards/stored', body, by)).status;
@@ -223,6 +228,7 @@ test('nobody gives stamps to themselves; staff do', async () => {
     (await business.call('stripeExpressApp/rewards/add', { uid: anna.uid, programs: ['visits', 'gifts'], stamps }, by)).status;
   assert.deepEqual([await add(anna, 100), await add(sam, 'many'), await add(sam, 3), await add(sam, -5)], [403, 400, 200, 200]);
   assert.deepEqual(balances(anna), [-2, -2]);
+  assert.equal(business.documents.read(`${leaderboardPath('visits')}/${anna.uid}`)?.['number'], -2, 'and the leaderboard shows it');
 });
 
 test('what a claim costs is taken with what it pays for, or neither happens', async () => {

@@ -55,7 +55,7 @@ export function addRewards(business: Business) {
         const limit = () => {
           if (isOfMember && !done.take(`${uid} ${body['kind']}`, atOnce)) throw tooMany();
         };
-        return { messages: await give(uid, body['kind'], record, uid === caller!.uid, limit) };
+        return { messages: await give(uid, body['kind'], record, limit) };
       },
     },
     {
@@ -66,7 +66,7 @@ export function addRewards(business: Business) {
         if (!done.take(`${uid} ${page}`, atOnce)) throw tooMany();
         const groups = joining(documents, uid, [groupOfPress(documents, page, element)]);
         const acts = [{ assetType: 'content', assetId: page, subAssetId: element }];
-        await documents.write([...groups, ...awarding(business, uid, awardsFor(documents, acts), true)]);
+        await documents.write([...groups, ...awarding(business, uid, awardsFor(documents, acts))]);
         return { messages: messagesOf(documents, acts) };
       },
     },
@@ -80,7 +80,7 @@ export function addRewards(business: Business) {
         const awards = programs.map((programId) => ({ programId, stamps }));
         const message = typeof body['message'] === 'string' && body['message'];
         const logs = message ? programs.map((program) => logEntry(uid, { program, amount: stamps, message }, caller!.uid)) : [];
-        await documents.write([...awarding(business, uid, awards, uid === caller!.uid), ...logs]);
+        await documents.write([...awarding(business, uid, awards), ...logs]);
       },
     },
   );

@@ -16,8 +16,8 @@ type Reader = Pick<Business['documents'], 'read' | 'query'>;
 export const programsOf = (documents: Reader) =>
   documents.query({ collection: programsPath, where: [], order: [] }).toSorted(byIndex) as RewardProgramRecord[];
 
-/** What adds these stamps to somebody's balances, and with `ranked` puts them in the leaderboards with what they have then. */
-export function awarding(business: Pick<Business, 'clock' | 'documents'>, uid: string, awards: readonly Award[], ranked: boolean): Write[] {
+/** What adds these stamps to somebody's balances, and puts them in the leaderboards with what they have then. */
+export function awarding(business: Pick<Business, 'clock' | 'documents'>, uid: string, awards: readonly Award[]): Write[] {
   const { clock, documents } = business;
   const sums = new Map<string, number>();
   for (const { programId: given, stamps } of awards) {
@@ -28,7 +28,7 @@ export function awarding(business: Pick<Business, 'clock' | 'documents'>, uid: s
 
   const balances = documents.read(balancesPath(uid)) ?? {};
   const entry = (programId: string): Write[] => {
-    if (!ranked || !documents.read(`${programsPath}/${programId}`)?.['leaderboard']) return [];
+    if (!documents.read(`${programsPath}/${programId}`)?.['leaderboard']) return [];
     const { firstName = null, photo = null } = documents.read(`users/${uid}`) ?? {};
     const number = (balances[programId] ?? 0) + sums.get(programId)!;
     const data = { uid, name: firstName, image: photo, number, time: clock.now() };
