@@ -44,7 +44,7 @@ export function refundWaitlist(business: Business) {
     const programId = claimedProgram(booking);
     const program = find(documents, programsPath, programId) as RewardProgramRecord | null;
     const stamps = booking['claimsTaken'] && uid && programId ? pointsPaid(booking, program) - refundedPoints : 0;
-    if (stamps > 0) writes.push(...awarding(business, uid!, [{ programId: programId!, stamps }], false));
+    if (stamps > 0) writes.push(...awarding(business, uid!, [{ programId: programId!, stamps }]));
     if (!writes.length) return;
     const fields = { refundedAmount: sum([refundedAmount, fromCents(cents)]), refundedPoints: refundedPoints + Math.max(0, stamps) };
     await documents.write([...writes, ...changeCopies(documents, 'bookings', { ...booking, id }, fields)]);
