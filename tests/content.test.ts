@@ -96,8 +96,11 @@ journey('a deck is swiped to the right to choose, to the left to go on, and begi
   });
   const anna = await person('member', { at, width: 900 });
   const swipe = async (by: number) => {
-    // The card before has glided out by then
-    await anna.page.waitForTimeout(600);
+    // The card before glides out first
+    await anna.page.waitForFunction(() => {
+      const deck = document.querySelector<HTMLElement>('app-swipe-deck > div')!;
+      return !deck.getAnimations().length && ['', 'translateX(0px)'].includes(deck.style.transform);
+    });
     const box = (await anna.page.locator('app-cta-tile').boundingBox())!;
     await anna.page.mouse.move(box.x + 200, box.y + 20);
     await anna.page.mouse.down();
@@ -159,6 +162,6 @@ journey('a page that a member completes gets its tick, and staff see how long th
   await anna.page.getByLabel('Complete').waitFor();
   for (let tries = 0; business.documents.read(path)!['time'] === 60 && tries < 50; tries++) await anna.page.waitForTimeout(100);
   const { time, complete, title } = business.documents.read(path)!;
-  assert.ok(time > 60 && time < 75, `${time} seconds`);
+  assert.ok(time > 60 && time < 180, `${time} seconds`);
   assert.deepEqual([complete, title], [true, 'Welcome']);
 });

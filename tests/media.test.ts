@@ -28,7 +28,6 @@ journey('staff cut a picture to size, keep it in a folder, and cut it again with
   const dialog = anna.page.locator('media-crud');
   await choose(anna, () => dialog.getByRole('button', { name: 'Add', exact: true }).click());
   await anna.tap('16:9');
-  await anna.page.waitForTimeout(500);
   await anna.page.locator('app-image-cropper').getByRole('button', { name: 'Save' }).click();
   await anna.tap('Beach');
   const [first] = all(business, 'media');
@@ -42,7 +41,6 @@ journey('staff cut a picture to size, keep it in a folder, and cut it again with
   assert.ok(Math.abs((await size(first!['url'])) - 16 / 9) < 0.02);
 
   await anna.tap('Crop Image');
-  await anna.page.waitForTimeout(500);
   await anna.page.locator('app-image-cropper').getByRole('button', { name: 'Save' }).click();
   await dialog.getByRole('button', { name: 'Save' }).click();
   await anna.see('Edited media item');

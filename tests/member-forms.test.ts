@@ -90,6 +90,7 @@ journey("a guest's form waits for the account, with its picture, and reaches nob
   await (await chooser).setFiles({ name: 'anna.png', mimeType: 'image/png', buffer: photo });
   await anna.tap('Submit');
   await anna.see('Thankyou for your submission.');
+  await anna.keeps('guests-forms', 'trial');
   await anna.page.reload();
   assert.deepEqual(all(business, 'formSubmissions'), []);
 

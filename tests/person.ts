@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { setTimeout as pause } from 'node:timers/promises';
-import type { Browser, BrowserContextOptions, Locator, Page } from 'playwright-core';
+import type { Browser, BrowserContextOptions, ElementHandle, Locator, Page } from 'playwright-core';
 import { createAccounts } from '../app/platform/accounts/client.ts';
 import type { HomepageRule } from '../domain/home-route.ts';
 import { wizardRoute } from '../domain/wizard.ts';
@@ -92,11 +92,20 @@ export async function openApp(
   });
   // Pages change at once instead of sliding, so that nothing is pressed on its way out.
   await context.addInitScript('window.Ionic = { config: { animated: false } }');
+  await context.addInitScript(listen);
   const page = await context.newPage();
   page.setDefaultTimeout(patience);
   const person = new Person(page);
   await page.goto(`${business.url}/${at}`);
   return person;
+}
+
+/** Notes in the page what the app says in passing, until the person does something else. */
+function listen() {
+  const said: string[] = [];
+  addEventListener('ionToastWillPresent', ({ target }) => said.push(String((target as HTMLIonToastElement).message)));
+  for (const deed of ['pointerdown', 'keydown']) addEventListener(deed, () => void (said.length = 0), true);
+  Object.assign(window, { said });
 }
 
 /** Waits until push messages reach the first person who came, or a later one, and gives their id. */
@@ -155,8 +164,16 @@ export class Person {
     });
   }
 
-  /** Presses a button, a link, a row or whatever else has this name. */
+  /** What was pressed last, until the person does something else. */
+  private pressed: { name: string; control: ElementHandle } | null = null;
+
+  /**
+   * Presses a button, a link, a row or whatever else has this name. Twice in a row it is rather another one, which may take a moment:
+   * the "Delete" in the question that the first "Delete" asks.
+   */
   async tap(name: string) {
+    const last = this.pressed?.name === name ? this.pressed.control : null;
+    const lookOut = Date.now() + 3000;
     const named = (name: string | RegExp) =>
       controls.map((role) => this.page.getByRole(role, { name, exact: true })).reduce((all, one) => all.or(one));
     // A select's own button lies under what is seen of it, and says "Day, Monday".
@@ -176,16 +193,21 @@ export class Person {
       .and(this.page.locator(':not(ion-segment-button *, ion-title, ion-title *, h1, h2, h3, h4, h5, h6)'));
     for (const end = Date.now() + patience; ;) {
       const found = await this.find(name, tab, named(name), select, early, tabNamed(asWords(name)), named(asWords(name)), text);
-      const target = (await tab.count()) ? tab.first() : found;
       try {
+        const control = (await ((await tab.count()) ? tab.first() : found).elementHandle({ timeout: 2000 }))!;
+        // None from before a reload can be compared
+        const isLast = last && (await control.evaluate((one, last) => one === last, last).catch(() => false));
+        if (isLast && Date.now() < lookOut) throw new Error(`There is no other "${name}".`);
         // A sheet that was just opening covers what was found, and may have what was meant
-        await target.click({ trial: true, timeout: 2000 });
+        await control.click({ trial: true, timeout: 2000 });
+        this.pressed = { name, control };
       } catch (error) {
         if (Date.now() > end) throw error;
+        await pause(50);
         continue;
       }
       try {
-        return await target.click({ timeout: 10_000 });
+        return await this.pressed.control.click({ timeout: 10_000 });
       } catch (error) {
         // The sheet may also have come just now. What was pressed isn't pressed again, however slow the answer is
         if (Date.now() > end || wasPressed(error)) throw error;
@@ -207,6 +229,7 @@ export class Person {
   }
 
   field(label: string): Promise<Locator> {
+    this.pressed = null;
     const typedInto = this.page.locator('input, textarea, [contenteditable]');
     return this.find(
       label,
@@ -217,9 +240,25 @@ export class Person {
     );
   }
 
-  /** Waits until this text can be read. */
+  /** Waits until this text can be read. What the app says in passing counts once, and also when it has gone again by now. */
   async see(text: string | RegExp) {
-    await this.find(String(text), this.page.getByText(text));
+    this.pressed = null;
+    const stays = this.page.getByText(text).and(this.page.locator(':not(ion-toast *)')).filter({ visible: true });
+    for (const end = Date.now() + patience; !(await stays.count()) && !(await this.hears(text)); await pause(50)) {
+      if (Date.now() > end) await this.misses(String(text));
+    }
+  }
+
+  private hears(text: string | RegExp): Promise<boolean> {
+    const words = text instanceof RegExp ? text : new RegExp(escape(text), 'i');
+    const hears = (words: RegExp) => {
+      const { said = [] } = window as { said?: string[] };
+      const place = said.findIndex((message) => words.test(message.replace(/\s+/g, ' ')));
+      said.splice(0, place + 1);
+      return place >= 0;
+    };
+    // A page that is just being opened says nothing yet
+    return this.page.evaluate(hears, words).catch(() => false);
   }
 
   /** Waits until this control is there and can't be used. */
@@ -229,6 +268,7 @@ export class Person {
 
   /** Waits until this text can't be read any more. */
   async seeNoMore(text: string | RegExp) {
+    this.pressed = null;
     const shown = this.page.getByText(text).filter({ visible: true });
     for (const end = Date.now() + patience; await shown.count(); await pause(50)) {
       if (Date.now() > end) assert.fail(`"${text}" is still on the screen.`);
@@ -260,6 +300,7 @@ export class Person {
 
   /** Waits until the app shows this address, as "#/profile". */
   async isAt(hash: string) {
+    this.pressed = null;
     for (const end = Date.now() + patience; new URL(this.page.url()).hash !== hash; await pause(50)) {
       if (Date.now() > end) assert.fail(`The app is at ${new URL(this.page.url()).hash}, not at ${hash}.`);
     }
@@ -298,7 +339,11 @@ export class Person {
         const visible = place.filter({ visible: true });
         if (await visible.count()) return visible.first();
       }
-      if (Date.now() > end) assert.fail(`"${name}" is not on the screen. There is:\n${await this.page.locator('body').ariaSnapshot()}`);
+      if (Date.now() > end) await this.misses(name);
     }
+  }
+
+  private async misses(name: string) {
+    assert.fail(`"${name}" is not on the screen. There is:\n${await this.page.locator('body').ariaSnapshot()}`);
   }
 }

@@ -139,12 +139,17 @@ journey('who reads old messages keeps their place, and who is at the end sees th
     await anna.page.mouse.wheel(0, -600);
   }
   await anna.page.getByText('Message 50.', { exact: true }).scrollIntoViewIfNeeded();
-  await pause(300);
-  const before = await top('Message 50.');
+  /** Where it stands once nothing moves any more. */
+  const rest = async (text: string) => {
+    for (let last = NaN, now = await top(text); ; [last, now] = [now, await top(text)]) {
+      if (now === last) return Math.round(now);
+      await pause(300);
+    }
+  };
+  const before = await rest('Message 50.');
   for (let n = 200; n < 210; n++) await documents.write([message(n)]);
   await anna.page.getByText('Message 209.', { exact: true }).waitFor({ state: 'attached' });
-  await pause(300);
-  assert.equal(Math.round(await top('Message 50.')), Math.round(before));
+  assert.equal(await rest('Message 50.'), before);
 
   await anna.fill('Message', 'Back again');
   await anna.tap('Send');

@@ -32,7 +32,7 @@ journey('staff compose a sequence by duplicating and reordering, and a member pl
 
   await anna.tap('Reorder and duplicate Intervals');
   await anna.tap('Duplicate Interval 1');
-  await anna.tap('Duplicate Interval 1');
+  await anna.tap('Duplicate Interval 2');
   await anna.page.getByText('Work', { exact: true }).nth(2).click();
   await anna.fill('Name', 'Rest');
   await anna.fill('Link', '/rewards');

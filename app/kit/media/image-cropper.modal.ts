@@ -54,6 +54,7 @@ const ratios = [
           [imageFile]="image()"
           [maintainAspectRatio]="aspectRatio() > 0"
           [aspectRatio]="aspectRatio() || 1"
+          (startCropImage)="begin()"
           (imageCropped)="keep($event.blob)"
           (loadImageFailed)="cropped.set(null)"
         />
@@ -66,6 +67,7 @@ export class ImageCropperPage {
   readonly image = input.required<File>();
   protected readonly ratios = ratios;
   protected readonly aspectRatio = signal(1);
+  /** Nothing while it is cut anew, or "Save" would give the cut from before. */
   protected readonly cropped = signal<File | null>(null);
   /** What is measured while the modal still moves is cut in the wrong place. */
   protected readonly isOpen = signal(false);
@@ -75,7 +77,16 @@ export class ImageCropperPage {
     afterNextRender(() => host.closest('ion-modal')?.addEventListener('didPresent', () => this.isOpen.set(true), { once: true }));
   }
 
+  /** Cuts that aren't done yet. */
+  private running = 0;
+
+  protected begin() {
+    this.running++;
+    this.cropped.set(null);
+  }
+
   protected keep(blob: Blob | null | undefined) {
+    if (--this.running) return;
     this.cropped.set(blob ? new File([blob], 'crop.png', { type: 'image/png' }) : null);
   }
 }
