@@ -56,6 +56,10 @@ export interface Documents {
    * whole batch as written. Messages and jobs that it makes are sent with the write or not at all.
    */
   guard(pattern: string, guard: (write: Guarded) => void): void;
+  /** Before all others, for records by which others in the same batch are judged, as an order is by the prices of its cart. */
+  guardFirst(pattern: string, guard: (write: Guarded) => void): void;
+  /** After all others, for what needs the record as they leave it. */
+  guardLast(pattern: string, guard: (write: Guarded) => void): void;
   /**
    * Registers a reaction (trigger). It runs after each change of a document that fits, with the value before and after, at least once,
    * also after a crash. `name` identifies it across restarts and is stored. A handler that fails is tried again, and writes that it has

@@ -23,8 +23,8 @@ import { addSubscriptions } from './subscriptions/subscriptions.ts';
 import { addSupport } from './support/support.ts';
 
 /**
- * All features. Each function is called once before the business opens. Their guards on the same record run in this order, and each
- * sees what earlier ones have corrected.
+ * All features. Each function is called once before the business opens, in any order: a guard that depends on others is registered by
+ * `guardFirst` or `guardLast`.
  */
 export const features: ((business: Business) => void | Promise<void>)[] = [
   addAutomations,
@@ -42,7 +42,6 @@ export const features: ((business: Business) => void | Promise<void>)[] = [
   addRewards,
   addReminders,
   addSales,
-  // after sales, which correct the price and time of a booking
   addBookings,
   addPos,
   addSegments,

@@ -39,7 +39,7 @@ export function keepAvailability({ clock, documents, functions, jobs }: Business
   const refresh = (id: string, item?: string) =>
     jobs.schedule({ kind, key: item ? `${id}/${item}` : id, at: clock.now(), data: { id, item } });
 
-  documents.guard('bookings/{id}', ({ before, after }) => {
+  documents.guardLast('bookings/{id}', ({ before, after }) => {
     if (textOf(takenBy(before)) === textOf(takenBy(after))) return;
     for (const booking of [before, after]) {
       if (!booking?.['bookableId']) continue;

@@ -73,7 +73,7 @@ export function tellOfBookings(business: Business) {
     }
   });
 
-  documents.guard('bookings/{id}', ({ params, before, after, trusted, time: now }) => {
+  documents.guardLast('bookings/{id}', ({ params, before, after, trusted, time: now }) => {
     const [was, is] = [beginning(before), beginning(after)];
     if (was?.getTime() === is?.getTime()) return;
     const id = params['id']!;

@@ -27,7 +27,7 @@ const overAt = (booking: Data | null): Date | null =>
 export function refundWaitlist(business: Business) {
   const { clock, documents, jobs } = business;
 
-  documents.guard('bookings/{id}', ({ params, before, after }) => {
+  documents.guardLast('bookings/{id}', ({ params, before, after }) => {
     const at = overAt(after);
     if (at && at.getTime() !== overAt(before)?.getTime()) void jobs.schedule({ kind, key: params['id']!, at, data: { id: params['id'] } });
   });

@@ -211,6 +211,14 @@ export class Store implements Documents {
     this.guards.add(pattern, guard);
   }
 
+  guardFirst(pattern: string, guard: (write: Guarded) => void): void {
+    this.guards.add(pattern, guard, 'first');
+  }
+
+  guardLast(pattern: string, guard: (write: Guarded) => void): void {
+    this.guards.add(pattern, guard, 'last');
+  }
+
   react(name: string, pattern: string, handler: (change: Change) => void | Promise<void>): void {
     this.reactions.add(name, pattern, handler);
   }

@@ -125,3 +125,20 @@ test('a guard that is written wrongly stops the write instead of half making it'
   await assert.rejects(documents.write([{ type: 'set', path: 'ping/a', data: { n: 0 } }]), /without an end/);
   assert.equal(documents.read('ping/a'), null);
 });
+
+test('an order is judged by its priced cart and followed as it is stored, whichever feature was registered first', async () => {
+  const business = await testBusiness();
+  await using _ = business;
+  const { documents } = business;
+  const followed: unknown[] = [];
+  documents.guardLast('formSubmissions/{id}', ({ after }) => void followed.push(after?.['price']));
+  // as any feature may have a say in orders before their cart has a guard
+  documents.guard('formSubmissions/{id}', () => undefined);
+  documents.guard('formSubmissions/{id}', ({ correct }) => correct({ price: documents.read('bookables/line')?.['price'] }));
+  documents.guardFirst('bookables/{id}', ({ correct }) => correct({ price: 20 }));
+  await documents.write([
+    { type: 'set', path: 'formSubmissions/order', data: { price: 1 } },
+    { type: 'set', path: 'bookables/line', data: { price: 1 } },
+  ]);
+  assert.deepEqual([documents.read('formSubmissions/order')?.['price'], followed], [20, [20]]);
+});

@@ -9,6 +9,11 @@ import type { Changed, Stored } from './stored.ts';
 /** A guard's write is guarded as well. More steps than this are an endless loop. */
 const mostSteps = 10;
 
+/** Within a turn, guards run in the order in which they were registered. */
+const turns = ['first', 'usual', 'last'] as const;
+/** More than there are guards. */
+const perTurn = 1_000_000;
+
 /** Refuses the write and everything in its batch. The person reads the sentence. */
 export function refuse(sentence: string): never {
   throw new DocumentError('denied', sentence);
@@ -24,17 +29,19 @@ export class Guards {
     this.clock = clock;
   }
 
-  add(pattern: string, guard: (write: Guarded) => void) {
-    this.guards.add(pattern, { guard, place: this.count++ });
+  add(pattern: string, guard: (write: Guarded) => void, turn: (typeof turns)[number] = 'usual') {
+    this.guards.add(pattern, { guard, place: turns.indexOf(turn) * perTurn + this.count++ });
   }
+
+  private fitting = (path: string) => this.guards.fitting(path).sort((a, b) => a.value.place - b.value.place);
 
   /**
    * `changes` are in the transaction already, so guards can read the whole batch. `make` stores more writes. The order is that of the
-   * guards' registration, not that of the batch, so a later guard can rely on what an earlier one has corrected. Returns the final state
+   * guards (`turns`), not that of the batch, so a later guard can rely on what an earlier one has corrected. Returns the final state
    * of each document.
    */
   judge(changes: Changed[], caller: Writer | null, make: (writes: Write[]) => Changed[]): Changed[] {
-    if (changes.every(({ path }) => this.guards.fitting(path).length === 0)) return changes;
+    if (changes.every(({ path }) => this.fitting(path).length === 0)) return changes;
     const all = new Map(changes.map((change) => [change.path, change]));
     const add = (writes: Write[]) => {
       const made = make(writes);
@@ -42,12 +49,12 @@ export class Guards {
       return made;
     };
 
-    const orderOf = ({ path }: Changed) => Math.min(...this.guards.fitting(path).map(({ value }) => value.place), this.count);
+    const orderOf = ({ path }: Changed) => this.fitting(path)[0]?.value.place ?? turns.length * perTurn;
     const waiting = changes.map((change) => ({ change, caller, step: 0, place: orderOf(change) })).sort((a, b) => a.place - b.place);
     for (const { change, caller, step } of waiting) {
       const { path, before } = change;
       if (step > mostSteps) throw new Error(`The guard of "${path}" and others answer each other without an end.`);
-      for (const { value, params } of this.guards.fitting(path)) {
+      for (const { value, params } of this.fitting(path)) {
         const after = all.get(path)?.after ?? null;
         if (after?.text === before?.text) break;
         const answer: unknown = value.guard({

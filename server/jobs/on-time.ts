@@ -30,7 +30,7 @@ interface Timed {
  */
 export function runOnTime({ documents, jobs, outbox, clock }: Pick<Business, 'documents' | 'jobs' | 'outbox' | 'clock'>, timed: Timed) {
   const { pattern, due, happen } = timed;
-  documents.guard(pattern, ({ path, after }) => {
+  documents.guardLast(pattern, ({ path, after }) => {
     const at = after && due(after);
     void (at ? jobs.schedule({ kind: pattern, key: path, at, data: { path } }) : jobs.cancel(pattern, path));
   });

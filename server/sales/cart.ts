@@ -13,7 +13,7 @@ import type { CodeJudge } from './codes.ts';
 
 /** Cart validation: computes the price of each line from the stored product. */
 export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
-  documents.guard('users/{uid}/cart/{id}', ({ params, before, after, trusted, time, correct }) => {
+  documents.guardFirst('users/{uid}/cart/{id}', ({ params, before, after, trusted, time, correct }) => {
     if (trusted || !after) return;
     const [line, last] = [after as CartLineRecord, before as CartLineRecord | null];
     if (typeof line.quantity !== 'number' || !(line.quantity > 0 && line.quantity < 1e6)) refuse('How many do you want?');

@@ -14,7 +14,7 @@ export const changedFields = (before: Data | null, after: Data): string[] =>
 
 /** A member may only write what the business's copy says by then. */
 export function guardOwnCopies(documents: Documents, kind: Sold | 'subscriptions') {
-  documents.guard(`users/{uid}/${kind}/{id}`, ({ params, before, after, trusted }) => {
+  documents.guardLast(`users/{uid}/${kind}/{id}`, ({ params, before, after, trusted }) => {
     if (trusted || !after) return;
     const judged = documents.read(`${kind}/${params['id']}`);
     const differs = (field: string) => textOf(after[field]) !== textOf(judged?.[field]);

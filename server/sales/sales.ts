@@ -20,7 +20,6 @@ import { type SoldLine, seller } from './stock.ts';
 /** Thrown to roll back the dry run. */
 const passed = new Error('This would be stored.');
 
-/** The guards run in the order in which they are registered: the cart's prices come before the order that uses them. */
 export function addSales(business: Business) {
   const { clock, documents, functions } = business;
   followSales(business);
