@@ -58,6 +58,36 @@ test('both copies of a record change together, and only one of them goes into th
   assert.ok(seen.some((state) => String(state) === 'cancelled,true'));
 });
 
+test('staff follow a record of which they have the id alone, and one without a member, into an archive that only managers read', async () => {
+  const { business, asSam, asMia, booking } = await studio();
+  await using _ = business;
+  await asSam.doc('orders/walk-in').set({ id: 'walk-in', uid: null, price: 5 });
+  const follow = (database: Database, kind: 'bookings' | 'orders', id: string) => {
+    const seen: unknown[] = [];
+    const failed = (error: Error) => seen.push(error.message);
+    const stop = followCopies(database, kind, { id }).follow(
+      (record) => seen.push(record && [record['price'], !!record['archived']]),
+      failed,
+    );
+    const until = async (count: number) => {
+      while (seen.length < count) await new Promise((done) => setTimeout(done, 5));
+      return seen;
+    };
+    return { until, stop };
+  };
+  const followed = [follow(asSam, 'bookings', 'mat'), follow(asSam, 'orders', 'walk-in'), follow(asMia, 'orders', 'walk-in')];
+  await Promise.all(followed.map(({ until }) => until(1)));
+  await archiveCopies(asSam, 'bookings', booking);
+  await archiveCopies(asSam, 'orders', { id: 'walk-in' });
+  const seen = await Promise.all(followed.map(({ until }) => until(2)));
+  assert.deepEqual(seen, [
+    [[20, false], [20, true]],
+    [[5, false], [5, true]],
+    [[5, false], [5, true]],
+  ]); // prettier-ignore
+  for (const { stop } of followed) stop();
+});
+
 test('staff finish what somebody has left who is gone', async () => {
   const { business, anna, asSam, asMia, booking, copies } = await studio();
   await using _ = business;

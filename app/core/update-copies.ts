@@ -1,6 +1,8 @@
 import { type Copied, type Owned, copiesOf } from '#domain/copies';
 import { type Data, DocumentError } from '#domain/documents';
-import type { Changes, Database, Followable, Transaction, Writer } from '../platform/documents/database';
+import type { Changes, Database, Followable, Stop, Transaction, Writer } from '../platform/documents/database';
+
+const isDenied = (error: unknown) => error instanceof DocumentError && error.code === 'denied';
 
 /**
  * Writes both copies of a new record, or replaces them. The id is made before, and more can be written with it:
@@ -42,7 +44,7 @@ export function updateCopies(
     });
   // Not all staff can read the archive, but their changes have to reach it.
   return write(true).catch((error: unknown) => {
-    if (error instanceof DocumentError && error.code === 'denied') return write(false);
+    if (isDenied(error)) return write(false);
     throw error;
   });
 }
@@ -75,37 +77,43 @@ async function read(transaction: Transaction, path: string | null): Promise<Data
   try {
     return await transaction.get(path);
   } catch (error) {
-    if (error instanceof DocumentError && error.code === 'denied') return undefined;
+    if (isDenied(error)) return undefined;
     throw error;
   }
 }
 
-/** For the pages that show one: the copy that staff work with and, once that is archived, the member's. */
-export function followCopies<T = Data>(database: Database, kind: Copied, record: Owned): Followable<T | null> {
-  const { business, member, archive } = copiesOf(kind, record);
-  const current = database.doc<T>(business);
-  const afterwards = database.doc<T>((member ?? archive)!);
+/**
+ * For the pages that show one: the copy that staff work with and, once that is archived, the member's. Where there is none that they may
+ * read, it stays as they saw it last.
+ */
+export function followCopies<T extends Data = Data>(database: Database, kind: Copied, record: Owned): Followable<T | null> {
+  const current = database.doc<T>(copiesOf(kind, record).business);
   return {
-    key: `${current.key} ${afterwards.key}`,
+    key: `${current.key} ${record.uid}`,
     subject: current.subject,
     follow(next, failed) {
-      let now: T | null | undefined;
-      let later: T | null | undefined;
-      const tell = () => {
-        if (now) next(now);
-        else if (now === null && later !== undefined) next(later);
+      let last: T | null = null;
+      let stopOther: Stop | null = null;
+      const followOther = (): Stop => {
+        // a link had the id alone
+        const { member, archive } = copiesOf(kind, { uid: record.uid, ...last, id: record.id });
+        const path = member ?? archive;
+        const tell = (stored: T | null) => next(stored ?? (last && { ...last, archived: true }));
+        if (path) return database.doc<T>(path).follow(tell, (error) => (isDenied(error) ? tell(null) : failed?.(error)));
+        tell(null);
+        return () => undefined;
       };
-      const stops = [
-        current.follow((answer) => {
-          now = answer;
-          tell();
-        }, failed),
-        afterwards.follow((answer) => {
-          later = answer;
-          if (!now) tell();
-        }, failed),
-      ];
-      return () => stops.forEach((stop) => stop());
+      const stop = current.follow((stored) => {
+        if (!stored) return void (stopOther ??= followOther());
+        stopOther?.();
+        stopOther = null;
+        last = stored;
+        next(stored);
+      }, failed);
+      return () => {
+        stop();
+        stopOther?.();
+      };
     },
   };
 }
