@@ -266,7 +266,7 @@ const documents: Record<string, string[]> = {
   ],
   'r r r r r': ['features/{id}', 'maker: terms/{id}', 'maker: users/{id}/config/{display}'],
   '- s s rwdc rwdc': ['checkoutSettings/{id}', 'config/email/sender/sender', 'config/twilio/config/config', 'config/tuvo/webhooks/{id}'],
-  '- - - - -': ['newsSent/{id}', 'users/{uid}/earned/{id}', 'users/{uid}/sent/{id}'],
+  '- - - - -': ['newsSent/{id}', 'users/{uid}/cards/{id}', 'users/{uid}/earned/{id}', 'users/{uid}/sent/{id}'],
   '- - - rc rc': ['trackedChanges/{id}', 'config/openai/apikey/apikey'],
   // A message that comes again changes nothing
   '- - - rwc rwc': ['maker: users/{id}/messages/{id}'],

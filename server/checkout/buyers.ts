@@ -16,3 +16,9 @@ export const buyer = (documents: Reader, uid: string): Buyer => ({
   groups: documents.query({ collection: `users/${uid}/groups`, where: [], order: [] }).map(({ id }) => id),
   lastPurchase: documents.read(`users/${uid}`)?.['lastPurchase'] ?? null,
 });
+
+/** What records of a sale tell of the buyer. */
+export function buyerDetails(documents: Pick<Documents, 'read'>, uid: string) {
+  const { firstName = null, lastName = null, email = null, phone = null, photo = null } = documents.read(`users/${uid}`) ?? {};
+  return { firstName, lastName, email, phone, photo };
+}

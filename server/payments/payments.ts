@@ -8,6 +8,7 @@ import type { Business, Call, CloudFunction } from '../business.ts';
 import { singleFlight } from '../single-flight.ts';
 import { apiKey } from '../api-key.ts';
 import { type Cards, checkAmount } from './cards.ts';
+import { noteCards } from './card-on-account.ts';
 import { chargeFunctions } from './charges.ts';
 import { followNewKeys } from './new-keys.ts';
 import { invoiceEvents } from './invoice-events.ts';
@@ -85,10 +86,18 @@ export async function addCardPayments(business: Business): Promise<void> {
     return location?.['currency'] || 'aud';
   }
 
-  /** The customer with their cards, in the format that the app expects. */
-  async function shownCustomer(uid: unknown) {
+  async function savedCardsOf(uid: unknown) {
+    const { id } = person(uid);
+    const askedAt = business.clock.now();
     const customer = await customerOf(person(uid));
     const cards = customer ? await provider().savedCards(customer.id) : [];
+    await noteCards(documents, id, cards.length > 0, askedAt);
+    return { customer, cards };
+  }
+
+  /** The customer with their cards, in the format that the app expects. */
+  async function shownCustomer(uid: unknown) {
+    const { customer, cards } = await savedCardsOf(uid);
     const defaultCard = cards.find(({ id }) => id === customer?.defaultCard) ?? cards[0];
     // the app takes the first card for the default
     const sources = cards.toSorted((a, b) => Number(b === defaultCard) - Number(a === defaultCard));
@@ -130,8 +139,7 @@ export async function addCardPayments(business: Business): Promise<void> {
       path: 'stripe/methods/list',
       who: 'member',
       async run({ body: { uid } }) {
-        const customer = await customerOf(person(uid));
-        const cards = customer ? await provider().savedCards(customer.id) : [];
+        const { cards } = await savedCardsOf(uid);
         return { object: 'list', data: cards.map((card) => ({ ...card, brand: brandName(card.card.brand) })), has_more: false };
       },
     },

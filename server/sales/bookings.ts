@@ -24,10 +24,11 @@ import { textOf } from '#domain/encoding';
 import { isOpenToGroups } from '#domain/visibility';
 import { type Taken, isFree, peopleIn } from '../bookings/occupancy.ts';
 import type { Documents, Guarded } from '../business.ts';
-import { buyer, checkoutSettings } from '../checkout/buyers.ts';
+import { buyer, buyerDetails, checkoutSettings } from '../checkout/buyers.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { locationOfBookable } from '../locations/location-of.ts';
+import { checkCardOnAccount } from '../payments/card-on-account.ts';
 import { giveBack, noteUse, paymentOf, usePayment } from '../payments/payment-ledger.ts';
 import { notePurchase } from './after-sale.ts';
 import { claimsOf, takeClaims } from './claims.ts';
@@ -94,6 +95,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
     if (!isOnTheirWord) refuse('Only staff can say that this booking has been paid.');
   } else if (paymentId) refuse('This booking has not been paid by card.');
   else if (price > 0 && bookable.inappPayment === 'required') refuse('This has to be paid when it is booked.');
+  if (!byCard && price > 0) checkCardOnAccount(documents, uid!, bookable, change.time);
 
   takeClaims(documents, change, 'bookings', uid!, claim ? [claim] : []);
   paying.endWithBatch(uid!);
@@ -111,6 +113,8 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
     // the waiting list is sorted by it
     ...(!(age >= 0 && age < hour) && { sentAt: change.time }),
     ...{ cancelledBy: null, redeemed: !!bookable['autoRedeem'], archived: false, discountApplied: discount },
+    ...buyerDetails(documents, uid!),
+    ...(bookable['showForSomeoneElse'] && nameIn(booking)),
     // these fields are for staff only
     ...{ invoiceNote: null, invoiceImage: null, staffAddedUrl: null, reminders: [], chargeId: byCard ? null : '' },
     tipIncluded: booking.paymentAmount === null ? null : 0,
@@ -118,6 +122,13 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   const sold = { uid, status, bookableItem: { price }, discountApplied: discount };
   change.write(...notePurchase(documents, 'bookings', sold, change.time));
 }
+
+/** The name of somebody else for whom this is booked. */
+const nameIn = ({ firstName, lastName }: BookingRecord) =>
+  [firstName, lastName].some((name) => name && typeof name === 'string') && {
+    firstName: String(firstName ?? ''),
+    lastName: String(lastName ?? ''),
+  };
 
 /** Checks availability again, and returns the status of the booking. Refuses it if that differs from what the member saw. */
 function judgePlace(

@@ -1,4 +1,4 @@
-import { choiceOf, chosenOptions } from '#domain/cart';
+import { cartPath, choiceOf, chosenOptions, withMore } from '#domain/cart';
 import type { Data } from '#domain/documents';
 import { amountIn, exact, round } from '#domain/money';
 import { type CartLineRecord, type SoldProduct, linePrice } from '#domain/orders';
@@ -13,15 +13,19 @@ import type { CodeJudge } from './codes.ts';
 
 /** Cart validation: computes the price of each line from the stored product. */
 export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
-  documents.guardFirst('users/{uid}/cart/{id}', ({ params, before, after, trusted, time, correct }) => {
+  documents.guardFirst('users/{uid}/cart/{id}', ({ params, before, after, trusted, time, correct, write }) => {
     if (trusted || !after) return;
-    const [line, last] = [after as CartLineRecord, before as CartLineRecord | null];
-    if (typeof line.quantity !== 'number' || !(line.quantity > 0 && line.quantity < 1e6)) refuse('How many do you want?');
+    const [sent, last] = [after as CartLineRecord, before as CartLineRecord | null];
     const person = buyer(documents, params['uid']!);
-    const isSame = last && choiceOf(last.product) === choiceOf(line.product);
-    const product = isSame ? { ...last.product, orderNotes: line.product['orderNotes'] ?? null } : asSold(documents, line.product);
+    const isSame = last && choiceOf(last.product) === choiceOf(sent.product);
+    const product = isSame ? { ...last.product, orderNotes: sent.product['orderNotes'] ?? null } : asSold(documents, sent.product);
     if (!product || (!isSame && !isOffered(product, person.groups))) refuse('This product is not for sale any more.');
 
+    // the same choice in two lines would take a discount twice
+    const others = isSame ? [] : linesOf(documents, params['uid']!, choiceOf(product)).filter(({ id }) => id !== sent.id);
+    const line = others.reduce((all, other) => ({ ...all, ...withMore(other, all) }), sent);
+    const amounts = [sent, ...others].map(({ quantity }) => quantity);
+    if (!amounts.every((quantity) => typeof quantity === 'number' && quantity > 0 && quantity < 1e6)) refuse('How many do you want?');
     const problem = !isSame && choiceProblemOf(documents, product);
     if (problem) refuse(problem);
     const amount = amountProblem({ ...line, product });
@@ -33,8 +37,14 @@ export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
     // codes and rewards are checked with the order
     const priced = { product, quantity: line.quantity, discountActive: applies ? code : null, rewardActive: null };
     correct({ ...priced, ...linePrice(priced) });
+    write(...others.map(({ id }) => ({ type: 'delete' as const, path: `${cartPath(params['uid']!)}/${id}` })));
   });
 }
+
+const linesOf = (documents: Documents, uid: string, choice: string) =>
+  (documents.query({ collection: cartPath(uid), where: [], order: [] }) as CartLineRecord[]).filter(
+    ({ product }) => choiceOf(product) === choice,
+  );
 
 const isOffered = (product: Data, groups: readonly string[]) =>
   product['type'] !== 'display' && isOpenToGroups(product, groups, { allIsEveryone: true });

@@ -1,3 +1,4 @@
+import { choiceOf } from '#domain/cart';
 import { cardFees, mayOrder } from '#domain/checkout';
 import { posMode } from '#domain/pos';
 import type { Buyer } from '#domain/discounts';
@@ -11,10 +12,11 @@ import { type ShippingMethodRecord, offeredShipping, shippingMethodsPath } from 
 import { firstStatus, nextStatus } from '#domain/status-steps';
 import { textOf } from '#domain/encoding';
 import type { Documents, Guarded } from '../business.ts';
-import { buyer, checkoutSettings } from '../checkout/buyers.ts';
+import { buyer, buyerDetails, checkoutSettings } from '../checkout/buyers.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { locationOf } from '../locations/location-of.ts';
+import { checkCardOnAccount } from '../payments/card-on-account.ts';
 import { noteUse, paymentOf, usePayment } from '../payments/payment-ledger.ts';
 import { claimsIn } from '../rewards/earning-records.ts';
 import { notePurchase } from './after-sale.ts';
@@ -99,6 +101,10 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
       return { ...priced, ...price, tax: lineTax({ product, price: price.price }, taxRate) };
     });
 
+    const discounted = cart.filter(({ discountActive }) => discountActive).map(({ product }) => choiceOf(product));
+    const twice = cart.find(({ product }) => discounted.indexOf(choiceOf(product)) !== discounted.lastIndexOf(choiceOf(product)));
+    if (twice) refuse(`"${twice.product.title}" is in your cart twice. Please remove one of them.`);
+
     const sell = seller(documents, location, person.groups, paying.others(uid, 'orders'));
     const gone = cart.find((line) => !sell(line) && !kept.has(line.id));
     if (gone) refuse(`Someone beat you to it! "${gone.product.title}" has sold out.`);
@@ -123,6 +129,7 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
     } else if (order.paid || paymentId) refuse('This order has not been paid by card. Only staff take other payments.');
     else if (totals.total > 0 && !mayOrder(settings.allowedUnpaidOrderingGroups, person.groups))
       refuse('This order has to be paid before it is sent.');
+    else if (totals.total > 0) checkCardOnAccount(documents, uid, settings, change.time);
 
     takeClaims(documents, change, 'orders', uid, claims);
     takeStock(documents, change, location, cart);
@@ -132,6 +139,7 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
       ...{ shippingRequired: settings.requireShippingSelection, shippingPrice: totals.shipping, taxIncluded: totals.tax },
       ...{ paidAt: byCard ? change.time : null, inappFeesApplied: fees, tipIncluded: 0, refundedAmount: 0, chargeId: null },
       ...{ discountApplied: totals.discount, shipped: false, archived: false, stockTaken: true },
+      ...buyerDetails(documents, uid),
       // these fields are for staff only
       ...{ invoiceNote: null, invoiceImage: null },
     });
