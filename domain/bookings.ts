@@ -3,7 +3,7 @@
 import { type BookableItem, type BookableRecord, itemsOf, withItems } from './bookables.ts';
 import { type DiscountCode, discountOn } from './discounts.ts';
 import type { Data } from './documents.ts';
-import { exact, percentOf, toCents } from './money.ts';
+import { exact, payable, percentOf, toCents } from './money.ts';
 import {
   type Claim,
   type Claimable,
@@ -81,8 +81,8 @@ interface BookingChoices {
 
 /** What booking an item costs without fees, and what the code or the reward takes off. */
 export function bookingPrice({ price }: Pick<BookableItem, 'price'>, { number = 1, discountCode, claimDiscount }: BookingChoices = {}) {
-  const full = exact((price ?? 0) * number);
-  const discount = discountCode ? discountOn(full, discountCode) : Math.min(full, percentOf(price ?? 0, claimDiscount));
+  const full = payable((price ?? 0) * number);
+  const discount = discountCode ? discountOn(full, discountCode) : Math.min(full, payable(percentOf(price ?? 0, claimDiscount)));
   return { price: exact(full - discount), discount };
 }
 

@@ -1,6 +1,6 @@
 /** Discount codes (coupons): what they take off, and when they apply. */
 
-import { percentOf, round } from './money.ts';
+import { payable, percentOf } from './money.ts';
 import { textOf } from './encoding.ts';
 import { isInGroup } from './visibility.ts';
 
@@ -62,7 +62,7 @@ export interface Buyer {
 
 /** What a code takes off a price: never more than the price itself. */
 export function discountOn(price: number, { type, percentage, fixedDiscount }: DiscountCode): number {
-  return Math.min(price, type === 'fixed' ? (fixedDiscount ?? 0) : round(percentOf(price, percentage), 2));
+  return Math.min(price, payable(type === 'fixed' ? (fixedDiscount ?? 0) : percentOf(price, percentage)));
 }
 
 export type DiscountAnswer = { code: DiscountCode; message?: undefined } | { code?: undefined; message: string };

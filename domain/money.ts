@@ -28,6 +28,9 @@ export const amountIn = (value: unknown): number => parseFloat(String(value)) ||
 /** Removes floating-point errors: 3 * 0.1 is 0.3. */
 export const exact = (amount: number): number => round(amount, 8);
 
+/** What can be paid, in whole cents: a third of 19.99 is 6.66. */
+export const payable = (amount: number): number => round(exact(amount), 2);
+
 export const sum = (amounts: readonly number[]): number => exact(amounts.reduce((total, amount) => total + amount, 0));
 
 /** Not rounded to cents. */

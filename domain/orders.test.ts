@@ -32,7 +32,9 @@ test('a line costs its quantity less its code or its reward', () => {
   const [all, half] = [{ rewardPercentageDiscount: 100 }, { rewardPercentageDiscount: 50 }];
   const cases: [CartLineRecord, claimed: number | undefined, { price: number; discount: number }][] = [
     [line(0.1, { quantity: 3 }), undefined, { price: 0.3, discount: 0 }],
-    [line(9.99, { quantity: 1.5 }), undefined, { price: 14.985, discount: 0 }],
+    [line(9.99, { quantity: 1.5 }), undefined, { price: 14.99, discount: 0 }],
+    [line(19.99, { rewardActive: 'visits' }, { rewardPercentageDiscount: 33 }), undefined, { price: 13.39, discount: 6.6 }],
+    [line(10, { discountActive: newDiscountCode({ type: 'fixed', fixedDiscount: 3.335 }) }), undefined, { price: 6.66, discount: 3.34 }],
     [line(10, { discountActive: fixed }), undefined, { price: 0, discount: 10 }],
     [line(10, { quantity: 2, discountActive: fixed }), undefined, { price: 5, discount: 15 }],
     [line(10, { quantity: 3, rewardActive: 'visits' }, all), undefined, { price: 20, discount: 10 }],
@@ -51,6 +53,12 @@ test('an order costs its lines, less its code, and its shipping', () => {
     ['nothing', [], {}, { discount: 0, shipping: 0, tax: 0, total: 0 }],
     ['ten percent', [line(10.05)], { discountCode: newDiscountCode({ percentage: 10 }) }, { discount: 1.01, total: 9.04 }],
     ['more than it costs', [line(20)], { discountCode: newDiscountCode({ type: 'fixed', fixedDiscount: 30 }) }, { discount: 20, total: 0 }],
+    [
+      'half off, but not off the shipping',
+      [line(110), line(100, {}, { gst: 'notApplicable' })],
+      { discountCode: newDiscountCode({ percentage: 50 }), taxRate: 10, shippingMethod: method({ price: 7.7, gst: 'inclusive' }) },
+      { discount: 105, tax: 5.7, total: 112.7 },
+    ],
     ['tax in what has some', [line(110), line(50, {}, { gst: 'notApplicable' })], { taxRate: 10 }, { tax: 10, total: 160 }],
     ['taxed shipping', [line(110)], { taxRate: 10, shippingMethod: method({ price: 11, gst: 'inclusive' }) }, { tax: 11, total: 121 }],
     ['shipping just below the hurdle', [line(99.99)], { shippingMethod: free }, { shipping: 8 }],

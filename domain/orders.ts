@@ -2,7 +2,7 @@
 
 import { type DiscountCode, discountOn } from './discounts.ts';
 import type { Data } from './documents.ts';
-import { exact, percentOf, round, sum, taxIn } from './money.ts';
+import { exact, payable, percentOf, round, sum, taxIn } from './money.ts';
 import { type AdaptiveShippingRow, type ShippingAddressRecord, type ShippingMethodRecord, shippingPrice } from './shipping.ts';
 
 /** A product as it was when it went into the cart, with the options that were chosen. */
@@ -91,11 +91,11 @@ type Priced = Pick<CartLineRecord, 'product' | 'quantity' | 'discountActive' | '
 /** Price and discount of a line. A reward pays for one piece, or for as many as are `claimed`. */
 export function linePrice(line: Priced, claimed = 1): Pick<CartLineRecord, 'price' | 'discount'> {
   const { product, quantity, discountActive, rewardActive } = line;
-  const full = exact(product.price * quantity);
+  const full = payable(product.price * quantity);
   let discount = 0;
   if (discountActive) discount = discountOn(full, discountActive);
   else if (rewardActive)
-    discount = Math.min(full, percentOf(product.price * Math.min(quantity, claimed), product.rewardPercentageDiscount));
+    discount = Math.min(full, payable(percentOf(product.price * Math.min(quantity, claimed), product.rewardPercentageDiscount)));
   return { price: exact(full - discount), discount };
 }
 
@@ -121,18 +121,19 @@ export interface OrderTotals {
   total: number;
 }
 
-/** What the lines cost together. Their own prices are taken as they are. */
+/** What the lines cost together. Their own prices are taken as they are. A code for the whole order takes the same share of each. */
 export function orderTotals(lines: readonly CartLineRecord[], { discountCode, shippingMethod, taxRate }: OrderChoices = {}): OrderTotals {
   const full = sum(lines.map(({ price }) => price));
   const discount = discountCode ? discountOn(full, discountCode) : 0;
   const reduced = exact(full - discount);
   const shipping = shippingPrice(shippingMethod, lines, reduced);
   const taxed = sum(lines.filter(({ product }) => product.gst === 'inclusive').map(({ price }) => price));
+  const taxedReduced = full && (taxed * reduced) / full;
   const taxedShipping = shippingMethod?.gst === 'inclusive' ? shipping : 0;
   return {
     discount,
     shipping,
-    tax: round(taxIn(Math.max(0, taxed - discount) + taxedShipping, taxRate), 2),
+    tax: round(taxIn(taxedReduced + taxedShipping, taxRate), 2),
     total: round(reduced + shipping, 2),
   };
 }

@@ -7,7 +7,7 @@ import { type CheckoutSettings, cardFees } from './checkout.ts';
 import type { DiscountCode } from './discounts.ts';
 import { newId } from './documents.ts';
 import type { FormRecord } from './forms/form.ts';
-import { exact, fromCents, round, sum, toCents } from './money.ts';
+import { fromCents, round, sum, toCents } from './money.ts';
 import { type CartLineRecord, type SoldProduct, linePrice, lineTax } from './orders.ts';
 import { priceWith } from './products.ts';
 import type { RewardAssetRule } from './rewards.ts';
@@ -87,16 +87,11 @@ export function priced<L extends ProductLine | BookingLine>(line: L): L {
   const terms = termsOf(line);
   if (!isProductLine(line)) {
     const { bookableItem, discountActive: discountCode } = line;
-    return { ...line, ...inCents(bookingPrice(bookableItem, { discountCode, claimDiscount: terms?.rewardPercentageDiscount })) };
+    return { ...line, ...bookingPrice(bookableItem, { discountCode, claimDiscount: terms?.rewardPercentageDiscount }) };
   }
   const { product, quantity, taxRate } = line;
-  const its = inCents(linePrice({ ...line, product: { ...product, ...terms } }, quantity));
+  const its = linePrice({ ...line, product: { ...product, ...terms } }, quantity);
   return { ...line, ...its, tax: round(lineTax({ product, price: its.price }, taxRate), 2) };
-}
-
-function inCents({ price, discount }: Pick<Reduced, 'price' | 'discount'>) {
-  const off = round(discount, 2);
-  return { price: exact(round(sum([price, discount]), 2) - off), discount: off };
 }
 
 export const withCode = <L extends ProductLine | BookingLine>(line: L, discountActive: DiscountCode, automatic = false): L =>

@@ -1,6 +1,6 @@
 import { cartPath, choiceOf, chosenOptions, withMore } from '#domain/cart';
 import type { Data } from '#domain/documents';
-import { amountIn, exact, round } from '#domain/money';
+import { amountIn, payable } from '#domain/money';
 import { type CartLineRecord, type SoldProduct, linePrice } from '#domain/orders';
 import { choiceProblem, priceWith, productOptionsPath, productsPath } from '#domain/products';
 import { textOf } from '#domain/encoding';
@@ -60,7 +60,7 @@ export function choiceProblemOf(documents: Pick<Documents, 'read'>, copy: SoldPr
 /** Why this quantity can't be sold, or null. Fractions are allowed if they still cost something. */
 export function amountProblem({ product, quantity }: Pick<CartLineRecord, 'product' | 'quantity'>): string | null {
   const isPart = product['allowQuantitySelect'] === false && !Number.isInteger(quantity);
-  const isCrumb = product.price > 0 && round(exact(product.price * quantity), 2) <= 0;
+  const isCrumb = product.price > 0 && payable(product.price * quantity) <= 0;
   return isPart || isCrumb ? `"${product.title}" isn't sold in such small parts.` : null;
 }
 
