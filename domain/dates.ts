@@ -13,6 +13,20 @@ dayjs.extend(relativeTime);
 /** The date library (dayjs) with time zones, for app and backend alike. */
 export { dayjs, type Dayjs };
 
+const sameEverywhere = 'T10:30:30.000Z';
+
+/**
+ * A day without a time, such as "2030-05-01", as it is stored: at this moment the clocks show the same day from Hawaii to New Zealand. No
+ * picker offers it.
+ */
+export const dayAlone = (day: string) => new Date(day + sameEverywhere);
+
+/** The day, where a date stands for nothing else. */
+export function dayIn(date: Date): string | null {
+  const text = date.toJSON();
+  return text?.endsWith(sameEverywhere) ? text.slice(0, -sameEverywhere.length) : null;
+}
+
 /**
  * How a date is written for people: "Mon 4 Jan, 6:00 PM", with the year when it isn't this one. The zone is that of the place; without
  * one, the device's own.

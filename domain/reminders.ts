@@ -126,21 +126,26 @@ const differing = (one: Data, other: Data) =>
 const areTexts = (...values: unknown[]) => values.every((value) => value == null || typeof value === 'string');
 
 /** The backend makes notes of it, as if the member had written them. */
-const isOwnNote = (note: Data) =>
-  !!note['title'] &&
-  note['addedBy'] === 'customer' &&
-  areTexts(note['title'], note['note'], note['collection']) &&
+const isOwnNote = (note: Partial<CustomerNoteRecord>) =>
+  !!note.title &&
+  note.addedBy === 'customer' &&
+  areTexts(note.title, note.note, note.collection) &&
   Object.keys(note).every((field) => field in newNote()) &&
   textOf(note).length < longestNote;
 
-/** Whether a member may make this one for themselves. */
-export const mayMake = (uid: string, record: Data): boolean =>
-  record['uid'] === uid &&
-  isSchedule(record) &&
-  areTexts(record['title'], record['message']) &&
-  (record['noteTemplate'] === null || isOwnNote(record['noteTemplate'] ?? {})) &&
-  (record['runOccurances'] === null || (Number.isInteger(record['runOccurances']) && record['runOccurances'] > 0)) &&
-  differing(newReminder(), record).every((field) => chosen.has(field));
+/** Whether a member may make this one for themselves. What their script leaves out is as in a new record. */
+export function mayMake(uid: string, made: Data): boolean {
+  const record = newReminder(made);
+  const { title, message, noteTemplate, runOccurances } = record;
+  return (
+    made['uid'] === uid &&
+    isSchedule(record) &&
+    areTexts(title, message) &&
+    (noteTemplate === null || isOwnNote(noteTemplate)) &&
+    (runOccurances === null || (Number.isInteger(runOccurances) && runOccurances > 0)) &&
+    differing(newReminder(), record).every((field) => chosen.has(field))
+  );
+}
 
 /** Whether only texts differ, which members may change later. */
 export function onlyTextsDiffer(before: Data, after: Data): boolean {

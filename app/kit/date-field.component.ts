@@ -1,10 +1,10 @@
-import { Component, computed, input, linkedSignal, model, output } from '@angular/core';
+import { Component, booleanAttribute, computed, input, linkedSignal, model, output } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
-import { dayjs } from '#domain/dates';
+import { dayAlone, dayjs } from '#domain/dates';
 import { minutesOf, splitTime, twoDigits } from '#domain/opening-hours';
 
 type Value = Date | string | null;
@@ -52,6 +52,8 @@ export class DateFieldComponent implements FormValueControl<Value> {
   /** On whose clock; without one, on this device's. */
   readonly zone = input<string | null>();
   readonly asText = input(false);
+  /** For a day without a time, which is the same in every zone. */
+  readonly alone = input(false, { transform: booleanAttribute });
   /** What the device's control offers: nothing before or after these, and minutes in such steps. */
   readonly from = input<Date>();
   readonly to = input<Date>();
@@ -79,6 +81,7 @@ export class DateFieldComponent implements FormValueControl<Value> {
   private valueOf(text: string): Value {
     if (!text) return null;
     if (this.asText()) return text;
+    if (this.alone()) return dayAlone(text);
     if (this.kind() === 'time') return splitTime(...(text.split(':').map(Number) as [number, number]));
     return (this.zone() ? dayjs.tz(text, this.zone()!) : dayjs(text)).toDate();
   }

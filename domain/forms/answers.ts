@@ -1,20 +1,22 @@
 /** Form answers: how they are stored, and how they get back into the form. */
 
-import { dayjs } from '../dates.ts';
+import { dayAlone, dayIn, dayjs } from '../dates.ts';
 import type { Data } from '../documents.ts';
 import { decodeGeohash, encodeGeohash } from '../geohash.ts';
 import { copy, isMap, put } from '../encoding.ts';
 import { settingOf } from './fields.ts';
 import type { FormField, FormRecord, FormSubmissionRecord, ObjectProperty } from './form.ts';
+import { isDay } from './presentation.ts';
 
 /** A day and time as the date picker has it: without a zone, so that people see what they chose. */
 export const dateText = (date: Date): string => dayjs(date).format('YYYY-MM-DDTHH:mm:ss');
 
-const dateOf = (answer: unknown): Date | null => {
-  if (answer instanceof Date) return answer;
-  const date = dayjs((answer as string | null) || null);
-  return date.isValid() ? date.toDate() : null;
-};
+function dateOf(field: Pick<FormField, 'configurations' | 'value'>): Date | null {
+  if (field.value instanceof Date) return field.value;
+  const date = dayjs((field.value as string | null) || null);
+  if (!date.isValid()) return null;
+  return isDay(field, date) ? dayAlone(date.format('YYYY-MM-DD')) : date.toDate();
+}
 
 const isFlagged = (field: Pick<FormField, 'type' | 'configurations'>, type: FormField['type'], flag: string) =>
   field.type === type && !!field.configurations?.some(({ key, value }) => key === flag && value === 'true');
@@ -26,14 +28,14 @@ export function storedAnswer(field: Answered): unknown {
   const { value } = field;
   if (!value) return value;
   if (isFlagged(field, 'location', 'data_as_geohash')) return String(value).includes(',') ? (encodeGeohash(String(value)) ?? value) : value;
-  if (isFlagged(field, 'date', 'data_as_timestamp')) return dateOf(value) ?? value;
+  if (isFlagged(field, 'date', 'data_as_timestamp')) return dateOf(field) ?? value;
   return value;
 }
 
 /** And back, as the fields hold it. What was never converted stays as it is. */
 export function heldAnswer(field: Answered): unknown {
   const { value } = field;
-  if (value instanceof Date) return dateText(value);
+  if (value instanceof Date) return dateText(dayjs(dayIn(value) ?? value).toDate());
   const isGeohash = typeof value === 'string' && value && !value.includes(',') && isFlagged(field, 'location', 'data_as_geohash');
   return isGeohash ? decodeGeohash(value) : value;
 }
@@ -64,7 +66,8 @@ export function withField(submission: FormSubmissionRecord, id: string, change: 
 function preset({ type }: FormField, text: string | undefined): unknown {
   if (!text) return null;
   if (type === 'checkbox_select') return text.split(',');
-  if (type === 'toggle') return text === 'true';
+  if (type === 'toggle') return ['true', 'yes', '1'].includes(text.toLowerCase());
+  if (type === 'input_number' || type === 'range') return Number.isFinite(Number(text)) ? Number(text) : null;
   return type === 'map' || type === 'array' ? null : text;
 }
 
@@ -79,7 +82,7 @@ export function answerKey({ id, name }: Pick<FormField, 'id' | 'name'>, property
 export function recordOf({ items, object_property }: Pick<FormRecord, 'items' | 'object_property'>, stored?: Data | null): Data {
   const record: Data = {};
   for (const field of items) {
-    const value = field.type === 'date' ? dateOf(field.value) : (storedAnswer(field) ?? null);
+    const value = field.type === 'date' ? dateOf(field) : (storedAnswer(field) ?? null);
     put(record, answerKey(field, object_property), value);
   }
   record['index'] = stored?.['index'] ?? Date.now();

@@ -132,7 +132,7 @@ export function pressed(field: Pick<Asked, 'type' | 'value'>, id: string): unkno
   return chosen.includes(id) ? chosen.filter((other) => other !== id) : [...chosen, id];
 }
 
-/** After a press on "+" or "-". An answer that came from the address is a text. */
+/** After a press on "+" or "-". Some stored answers are texts. */
 export function stepped(field: Pick<Asked, 'value' | 'configurations'>, direction: 'add' | 'subtract'): number {
   const step = parseInt(settingOf(field, 'incriment_amount') ?? '', 10);
   return (Number(field.value) || 0) + (direction === 'add' ? 1 : -1) * (Number.isNaN(step) ? 1 : step);

@@ -7,6 +7,7 @@ import {
   defaultText,
   defaultValue,
   dictionaryOf,
+  heldAnswer,
   recordOf,
   storedAnswer,
   withDictionary,
@@ -158,6 +159,49 @@ describe('Answers', () => {
     const [latitude, longitude] = String(read[2]).split(',').map(Number);
     assert.ok(Math.abs(latitude - 48.2) < 0.001 && Math.abs(longitude - 16.37) < 0.001);
     assert.equal(answerKey(items[0], 'id'), '1');
+  });
+
+  it('keep a day that has no time in every zone', () => {
+    const zone = process.env['TZ'];
+    const day = (presentation: string, value: unknown) =>
+      field({ type: 'date', value, configurations: presentation ? settings({ presentation }) : [] });
+    const days = [day('', '2026-05-04T00:00:00'), day('date', '2026-05-04T23:50:00'), day('month-year', '2026-05-04T00:10:00')];
+    const items = days.map((item, at) => ({ ...item, id: `${at}` }));
+    const form = { ...newForm(), object_property: 'id' as const, items };
+    const zones = ['America/Los_Angeles', 'Europe/Berlin', 'Pacific/Auckland'];
+    try {
+      for (const writes of zones) {
+        process.env['TZ'] = writes;
+        const { index: _, ...record } = recordOf(form);
+        for (const reads of zones) {
+          process.env['TZ'] = reads;
+          assert.deepEqual(
+            Object.values(record).map((date) => [date.getDate(), heldAnswer({ ...days[0]!, value: date })]),
+            days.map(() => [4, '2026-05-04T00:00:00']),
+            `${writes}, ${reads}`,
+          );
+        }
+      }
+    } finally {
+      if (zone === undefined) delete process.env['TZ'];
+      else process.env['TZ'] = zone;
+    }
+    const midnight = recordOf({ ...form, items: [day('date-time', '2026-05-04T00:00:00')] })['f'];
+    assert.deepEqual(midnight, new Date(2026, 4, 4), 'midnight is a time, where one is asked for');
+  });
+
+  it('in an address are of the kind that their field has', () => {
+    const cases: [type: FormField['type'], text: string, answer: unknown][] = [
+      ['input_number', '0', 0],
+      ['range', '7.5', 7.5],
+      ['input_number', 'many', null],
+      ['toggle', 'yes', true],
+      ['toggle', 'false', false],
+      ['input_text', '5', '5'],
+      ['checkbox_select', 'a,b', ['a', 'b']],
+    ];
+    for (const [type, text, answer] of cases)
+      assert.deepEqual(begun({ items: [field({ type })] }, { f: text }).items[0]!.value, answer, `${type} ${text}`);
   });
 
   it('are converted only where it says exactly "true"', () => {

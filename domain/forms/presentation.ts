@@ -1,6 +1,6 @@
 /** How form answers are written for people. */
 
-import { dayjs } from '../dates.ts';
+import { type Dayjs, dayjs } from '../dates.ts';
 import { type Asked, chosenLabels, selectKind, settingOf, textOfAnswer } from './fields.ts';
 import type { FieldType, FormField } from './form.ts';
 
@@ -20,6 +20,13 @@ export type Presentation = keyof typeof formats;
 export function presentationOf(field: Pick<FormField, 'configurations'>, usual: Presentation = 'date'): Presentation {
   const set = settingOf(field, 'presentation') ?? '';
   return Object.hasOwn(formats, set) ? (set as Presentation) : usual;
+}
+
+export const hasTime = (presentation: Presentation) => formats[presentation].includes('h:');
+
+/** Whether an answer is a day without a time. Where staff haven't said what they ask for, some may pick a time. */
+export function isDay(field: Pick<FormField, 'configurations'>, date: Dayjs): boolean {
+  return settingOf(field, 'presentation') ? !hasTime(presentationOf(field)) : date.isSame(date.startOf('day'));
 }
 
 export function writtenDate(field: Pick<FormField, 'configurations' | 'value'>): string {

@@ -91,7 +91,7 @@ export const businessRows: Row[] = [
   ['users/{uid}/pushTokens/{token}/messages/{id}',        self,                     nobody,           nobody,           self],
   ['users/{uid}/rewards/{id}',                            [self, staff],            staff,            staff,            staff],
   ['users/{uid}/earned/{id}',                             nobody,                   nobody,           nobody,           nobody],
-  ['users/{uid}/reminders/{id}',                          unlessStaffs,             unlessStaffs,     unlessStaffs,     unlessStaffs],
+  ['users/{uid}/reminders/{id}',                          unlessStaffs,             [self, staff],    unlessStaffs,     unlessStaffs],
   ['users/{uid}/cards/{id}',                              nobody,                   nobody,           nobody,           nobody],
   ['users/{uid}/sent/{id}',                               nobody,                   nobody,           nobody,           nobody],
   ['users/{uid}/{collection}/{id}',                       [self, staff],            [self, staff],    [self, staff],    [self, staff]],

@@ -6,6 +6,7 @@ import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { dayIn } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { newNote, notesPath } from '#domain/notes';
 import { type ReminderRecord, mostWaiting, newReminder, remindersPath } from '#domain/reminders';
@@ -71,7 +72,7 @@ test('a recurring note leaves its notes in the notebook, and stops at its limit'
   await using business = await testBusiness();
   const { clock, documents } = business;
   const anna = await business.member();
-  const noteTemplate = newNote({ title: 'Weight', note: '… kg', collection: 'diary' });
+  const noteTemplate = newNote({ title: 'Weight', note: '… kg', collection: 'diary', date: new Date('2030-01-02') });
   const made = newReminder({ uid: anna.uid, push: false, noteTemplate, runOccurances: 2, ...daily('12:0', clock.now()) });
   const path = `${remindersPath(anna.uid)}/r`;
   await business.connect(anna).business.doc(path).set(made);
@@ -81,8 +82,14 @@ test('a recurring note leaves its notes in the notebook, and stops at its limit'
   }
   const notes = documents.query({ collection: notesPath(anna.uid), where: [], order: [{ field: 'index', direction: 'asc' }] });
   assert.deepEqual(
-    notes.map(({ title, collection, addedBy, addedAt }) => [title, collection, addedBy, addedAt.toISOString().slice(0, 16)]),
-    ['07', '08'].map((day) => ['Weight', 'diary', 'customer', `2030-01-${day}T11:00`]),
+    notes.map(({ title, collection, addedBy, addedAt, date }) => [
+      title,
+      collection,
+      addedBy,
+      addedAt.toISOString().slice(0, 16),
+      dayIn(date),
+    ]),
+    ['07', '08'].map((day) => ['Weight', 'diary', 'customer', `2030-01-${day}T11:00`, `2030-01-${day}`]),
   );
   assert.deepEqual([documents.read(path)?.['archived'], documents.read(path)?.['ranOccurances']], [true, 2]);
 });
@@ -96,6 +103,13 @@ test('members make reminders for themselves by push, mail and SMS, and later cha
 
   await at(anna, 'own').set(make({ email: true, sms: true }));
   await at(anna, 'note').set(make({ noteTemplate: note, ...daily('9:0', new Date()) }));
+  const { automationTrigger, automationSource, notAfter, local, staffOnly, noteTemplate, ...documented } = make();
+  await at(anna, 'scripted').set(documented);
+  assert.deepEqual(business.documents.read(`${remindersPath(anna.uid)}/scripted`), {
+    ...{ ...documented, automationTrigger, automationSource, notAfter, local, staffOnly, noteTemplate },
+    ...{ id: 'scripted', since: business.clock.now(), ownWords: true },
+  });
+  await at(anna, 'scripted').delete();
   await at(sam, 'staffs').set(make({ task: true, webhook: true, addedBy: 'staff' }));
   await at(sam, 'task').set(make({ push: false, task: true, addedBy: 'staff' }));
   await at(anna, 'own').update({ title: 'Drink', message: 'A glass' });

@@ -1,7 +1,9 @@
+import { dayAlone } from '#domain/dates';
 import { type Data, type Write, newId } from '#domain/documents';
 import { newNote, notesPath } from '#domain/notes';
 import { type ReminderRecord, isStaffOnly, mayMake, mostWaiting, newReminder, onlyTextsDiffer, remindersPath } from '#domain/reminders';
 import { isSchedule, nextTime, renewed } from '#domain/schedule';
+import { knownZone, shownAt } from '#domain/time-zones';
 import { textOf } from '#domain/encoding';
 import { follow } from '../automations/rules.ts';
 import type { Business } from '../business.ts';
@@ -37,8 +39,9 @@ export function addReminders(business: Business) {
       });
       if (waiting.length > mostWaiting) refuse(`You have ${mostWaiting} reminders already. Please delete one first.`);
     }
-    const staffOnly = isStaffOnly(newReminder(after));
-    if (after['staffOnly'] !== staffOnly) correct({ staffOnly });
+    const whole = newReminder(after);
+    const missing = before ? {} : Object.fromEntries(Object.entries(whole).filter(([field]) => after[field] === undefined));
+    correct({ ...missing, staffOnly: isStaffOnly(whole) });
     if (!before || isNewlyTimed) correct({ since: time });
     if (caller && (!before || wordsIn(before) !== wordsIn(after))) correct({ ownWords: !trusted });
   });
@@ -59,12 +62,19 @@ export function addReminders(business: Business) {
   });
 }
 
-function noteOf({ uid, noteTemplate }: ReminderRecord, now: Date): Write[] {
+function noteOf({ uid, noteTemplate, local, locationTimezone }: ReminderRecord, now: Date): Write[] {
   if (!noteTemplate) return [];
   const id = newId();
   const fresh = {
     id,
     addedAt: now,
+    date:
+      noteTemplate.date &&
+      dayAlone(
+        shownAt(now, knownZone(local?.zone ?? locationTimezone))
+          .toISOString()
+          .slice(0, 10),
+      ),
     index: now.getTime(),
     complete: false,
     completedAt: null,

@@ -2,7 +2,7 @@ import { Component, computed, input, output } from '@angular/core';
 import { IonDatetime } from '@ionic/angular/ion-datetime';
 import { settingOf } from '#domain/forms/fields';
 import type { FormField } from '#domain/forms/form';
-import { type Presentation, presentationOf } from '#domain/forms/presentation';
+import { type Presentation, hasTime, presentationOf } from '#domain/forms/presentation';
 
 @Component({
   selector: 'app-date-wheels',
@@ -16,7 +16,7 @@ import { type Presentation, presentationOf } from '#domain/forms/presentation';
       [min]="settingOf(item(), 'min') || '1900-01-01'"
       [max]="settingOf(item(), 'max') || '2099-12-31'"
       [value]="value()"
-      (ionChange)="pick.emit($any($event.detail.value))"
+      (ionChange)="choose($any($event.detail.value))"
     />
   `,
   styles: `
@@ -33,6 +33,8 @@ export class DateWheelsComponent {
   readonly value = input<string | null>(null);
   readonly pick = output<string>();
   protected readonly settingOf = settingOf;
+  /** The wheels keep a time also where they show none. */
+  protected readonly choose = (value: string) => this.pick.emit(hasTime(this.presentation()) ? value : value.replace(/T.*/, 'T00:00:00'));
   protected readonly presentation = computed(() => presentationOf(this.item(), this.usual()));
   /** A day of birth is many months away in a calendar. */
   protected readonly preferWheel = computed(() => this.presentation() === 'date' && matchMedia('(pointer: coarse)').matches);

@@ -114,7 +114,7 @@ const buttons = {
             </ion-item>
           }
           @if (notebook()?.showDate) {
-            <app-date-field kind="date" label="Date" [formField]="form.date" />
+            <app-date-field alone kind="date" label="Date" [formField]="form.date" />
           }
           <app-images-field [pick]="asksFor('showTitle') && asksFor('showImages') ? newGetImage : null" [formField]="form.imageUrls" />
         </div>
