@@ -51,20 +51,27 @@ journey('a page that somebody leaves by a link, a tab or the menu rests until th
     await anna.seeNoMore('Runs');
     await anna.page.waitForFunction(() => ![...document.scripts].some(({ text }) => text.includes('prices-said')));
 
-    await anna.open('#/contentdetail/about');
-    await anna.see('About us');
     const before = seconds();
-    await anna.page.waitForTimeout(1100);
-    await anna.tap(leave);
+    let there = 0;
+    /** What somebody does on the page, timed, however slow the machine is. */
+    const visit = async (leave: () => Promise<void>) => {
+      const start = Date.now();
+      await anna.open('#/contentdetail/about');
+      await anna.see('About us');
+      await leave();
+      there += (Date.now() - start) / 1000;
+    };
+    await visit(async () => {
+      await anna.page.waitForTimeout(1100);
+      await anna.tap(leave);
+    });
     await until(() => seconds() > before);
     // Time elsewhere is no time here
     await anna.page.waitForTimeout(3000);
-    await anna.open('#/contentdetail/about');
-    await anna.see('About us');
-    await anna.tap('Studio');
+    await visit(() => anna.tap('Studio'));
     await anna.isAt('#/location');
     await anna.page.waitForTimeout(300);
-    assert.ok(seconds() <= before + 3, `${seconds() - before} seconds`);
+    assert.ok(seconds() - before <= there + 1, `${seconds() - before} seconds instead of ${there}`);
   }
   assert.deepEqual(
     following().filter((what) => what.includes('content/about')),
