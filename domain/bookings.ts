@@ -3,7 +3,7 @@
 import { type BookableItem, type BookableRecord, itemsOf, withItems } from './bookables.ts';
 import { type DiscountCode, discountOn } from './discounts.ts';
 import type { Data } from './documents.ts';
-import { exact, payable, percentOf, toCents } from './money.ts';
+import { exact, payable, percentOf, sum, toCents } from './money.ts';
 import {
   type Claim,
   type Claimable,
@@ -43,6 +43,12 @@ export interface BookingRecord extends Data {
   paymentIntentId: string | null;
   /** With fees. Null where one payment by card covers several bookings. */
   paymentAmount: number | null;
+  /** For paying by card; its share, where one payment covers several bookings. */
+  inappFeesApplied?: number | null;
+  /** Percent, as it was then. Missing in older bookings: see `taxRateOf`. */
+  taxRate?: number | null;
+  /** In what it costs, that on fees included. */
+  taxIncluded?: number;
   activeDiscountCode: DiscountCode | null;
   rewardProgramActive: boolean;
 }
@@ -70,6 +76,15 @@ export const asksNumber = ({ allowUserInputNumber, showBookingNumber }: Bookable
   !!(allowUserInputNumber || showBookingNumber);
 
 export const mostPlaces = (bookable: BookableRecord): number => (asksNumber(bookable) ? bookable.reservationMaxNumber || 1000 : 1);
+
+type Costs = Pick<BookingRecord, 'paid' | 'paymentAmount' | 'bookableItem' | 'inappFeesApplied'>;
+
+/** What was paid for a booking, with its card fee. */
+export const amountPaid = ({ paid, paymentAmount, bookableItem, inappFeesApplied }: Costs): number =>
+  paid ? (paymentAmount ?? sum([bookableItem?.price ?? 0, inappFeesApplied ?? 0])) : 0;
+
+/** What a booking costs; once it is paid, with its card fee. */
+export const bookingTotal = (booking: Costs): number => (booking.paid ? amountPaid(booking) : (booking.bookableItem?.price ?? 0));
 
 interface BookingChoices {
   /** How many come. */

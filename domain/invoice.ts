@@ -1,18 +1,12 @@
 /** Invoices for orders, bookings and subscription payments. */
 
-import type { BookingRecord } from './bookings.ts';
+import { type BookingRecord, bookingTotal } from './bookings.ts';
 import { posMode } from './pos.ts';
 import { dayjs } from './dates.ts';
 import { fromCents, round, sum, taxIn } from './money.ts';
 import type { OrderRecord } from './orders.ts';
 import type { StripeCharge, StripeInvoice } from './payments.ts';
-
-/** Of the location that sold it. */
-export interface Taxes {
-  taxName: string;
-  /** Percent. */
-  taxRate: number | null;
-}
+import { type Taxes, taxInBooking, taxInOrder, taxRateOf } from './tax.ts';
 
 export interface Customer {
   firstName?: string | null;
@@ -39,9 +33,7 @@ export interface Invoice {
 
 const charged = (rows: Invoice['rows']) => rows.filter(({ amount }) => amount);
 
-export function orderInvoice(order: OrderRecord, { taxRate }: Taxes): Invoice {
-  const fees = order.inappFeesApplied ?? 0;
-  const taxIncluded = order.taxIncluded || 0;
+export function orderInvoice(order: OrderRecord, taxes: Taxes): Invoice {
   return {
     id: order.id,
     customer: order as Customer,
@@ -56,12 +48,11 @@ export function orderInvoice(order: OrderRecord, { taxRate }: Taxes): Invoice {
       ...charged([
         { label: 'Tip', amount: round(order.tipIncluded ?? 0, 2) },
         { label: 'Discounted', amount: -(order['discountApplied'] ?? 0) },
-        { label: 'Fees', amount: round(fees, 2) },
+        { label: 'Fees', amount: round(order.inappFeesApplied ?? 0, 2) },
         { label: 'Shipping', amount: order.shippingPrice || 0 },
       ]),
     ],
-    // fees are taxed as what they are charged for
-    tax: taxIncluded && round(sum([taxIncluded, taxIn(fees, taxRate)]), 2),
+    tax: taxInOrder(order, taxRateOf(order, taxes)),
     total: order.price,
     paid: order.paid,
     paymentMethod: order.paymentType,
@@ -70,11 +61,9 @@ export function orderInvoice(order: OrderRecord, { taxRate }: Taxes): Invoice {
   };
 }
 
-export function bookingInvoice(booking: BookingRecord, { taxRate }: Taxes): Invoice {
+export function bookingInvoice(booking: BookingRecord, taxes: Taxes): Invoice {
   const price = booking.bookableItem?.price ?? 0;
   const discount: number = booking['discountApplied'] || 0;
-  // several that were paid together have no amount of their own
-  const total = booking.paid ? (booking.paymentAmount ?? price) : price;
   return {
     id: booking.id,
     customer: booking as Customer,
@@ -88,8 +77,8 @@ export function bookingInvoice(booking: BookingRecord, { taxRate }: Taxes): Invo
         { label: 'Discounted', amount: -discount },
       ]),
     ],
-    tax: booking.bookable?.['gst'] === 'inclusive' ? round(taxIn(total, taxRate), 2) : 0,
-    total,
+    tax: taxInBooking(booking, taxRateOf(booking, taxes)),
+    total: bookingTotal(booking),
     paid: booking.paid,
     paymentMethod: booking.paymentMethod,
     refunded: booking['refundedAmount'] || 0,

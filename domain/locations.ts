@@ -43,6 +43,8 @@ export interface LocationRecord extends Point {
   email: string | null;
   phone: string | null;
   taxName: string;
+  /** What the tax rate was until sales kept their own. See `taxRateOf`. */
+  formerTax?: { rate: number | null; until: Date } | null;
   /** ISO 4217, in lower case. */
   currency: string;
   index: number;

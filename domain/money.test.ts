@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { fromCents, moneyText, percentOf, round, sum, taxIn, toCents, typedCents } from './money.ts';
+import { fromCents, moneyText, percentOf, round, sharesOf, sum, taxIn, toCents, typedCents } from './money.ts';
 
 test('amounts round as on paper', () => {
   const cases: [value: number, places: number, rounded: number][] = [
@@ -53,6 +53,16 @@ test('shares of amounts are what they are on paper', () => {
     [50, null, 0],
   ];
   for (const [price, rate, tax] of taxes) assert.equal(taxIn(price, rate), tax, `${price} at ${rate} %`);
+});
+
+test('what is divided adds up to the cent', () => {
+  const cases: [amount: number, weights: number[], shares: number[]][] = [
+    [1.18, [1, 1], [0.59, 0.59]],
+    [1, [1, 1, 1], [0.33, 0.34, 0.33]],
+    [1.3, [20, 0, 100], [0.22, 0, 1.08]],
+    [0, [0, 0], [0, 0]],
+  ];
+  for (const [amount, weights, shares] of cases) assert.deepEqual(sharesOf(amount, weights), shares);
 });
 
 test('money is written one way', () => {

@@ -33,6 +33,19 @@ export const payable = (amount: number): number => round(exact(amount), 2);
 
 export const sum = (amounts: readonly number[]): number => exact(amounts.reduce((total, amount) => total + amount, 0));
 
+/** Divides an amount by weight into whole cents that add up to it. */
+export function sharesOf(amount: number, weights: readonly number[]): number[] {
+  const [cents, all] = [toCents(amount), sum(weights)];
+  let [weight, given] = [0, 0];
+  return weights.map((own) => {
+    weight += own;
+    const until = all ? Math.round((cents * weight) / all) : 0;
+    const share = until - given;
+    given = until;
+    return fromCents(share);
+  });
+}
+
 /** Not rounded to cents. */
 export const percentOf = (amount: number, percent: number | null | undefined): number => exact((amount * (percent ?? 0)) / 100);
 

@@ -68,7 +68,10 @@ export interface OrderRecord extends Data {
   paymentIntentId: string | null;
   chargeId: string | null;
   refundedAmount: number;
+  /** In the price, that on fees included. */
   taxIncluded: number;
+  /** Percent, as it was then. Missing in older orders: see `taxRateOf`. */
+  taxRate?: number | null;
   /** For the whole order. */
   discountCode: DiscountCode | null;
   inappFeesApplied: number | null;
@@ -117,6 +120,8 @@ export interface OrderTotals {
   shipping: number;
   /** What the total holds of it. */
   tax: number;
+  /** The part of the total that has tax in it. */
+  taxed: number;
   /** Without fees for paying by card. */
   total: number;
 }
@@ -129,11 +134,12 @@ export function orderTotals(lines: readonly CartLineRecord[], { discountCode, sh
   const shipping = shippingPrice(shippingMethod, lines, reduced);
   const taxed = sum(lines.filter(({ product }) => product.gst === 'inclusive').map(({ price }) => price));
   const taxedReduced = full && (taxed * reduced) / full;
-  const taxedShipping = shippingMethod?.gst === 'inclusive' ? shipping : 0;
+  const taxedTotal = taxedReduced + (shippingMethod?.gst === 'inclusive' ? shipping : 0);
   return {
     discount,
     shipping,
-    tax: round(taxIn(taxedReduced + taxedShipping, taxRate), 2),
+    tax: payable(taxIn(taxedTotal, taxRate)),
+    taxed: taxedTotal,
     total: round(reduced + shipping, 2),
   };
 }

@@ -2,9 +2,9 @@
 
 import { type BookingRecord, newBooking } from './bookings.ts';
 import type { CheckoutSettings } from './checkout.ts';
-import { type BookingLine, type ProductLine, posMode, feeShares, orderSums, termsOf } from './pos.ts';
+import { type BookingLine, type ProductLine, posMode, orderSums, termsOf } from './pos.ts';
 import type { LocationRecord } from './locations.ts';
-import { sum } from './money.ts';
+import { sharesOf, sum } from './money.ts';
 import { type OrderRecord, newOrder } from './orders.ts';
 import type { ShippingAddressRecord, ShippingMethodRecord } from './shipping.ts';
 import { firstStatus } from './status-steps.ts';
@@ -50,7 +50,7 @@ interface PosSale {
 /** Each line has its share of the fee, so that the invoices add up to what the card paid. */
 export function recordsOf(sale: PosSale): { order: OrderRecord | null; bookings: BookingRecord[] } {
   const { cart, bookingCart, payment, inappFee } = sale;
-  const shares = payment.method === 'stripe' ? feeShares(inappFee, cart.length + bookingCart.length) : null;
+  const shares = payment.method === 'stripe' ? sharesOf(inappFee, Array(cart.length + bookingCart.length).fill(1)) : null;
   return {
     order: cart.length ? orderOf(sale, shares && sum(shares.slice(0, cart.length))) : null,
     bookings: bookingCart.map((line, place) => bookingOf(sale, line, shares && shares[cart.length + place]!)),

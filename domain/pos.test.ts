@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { newBookable, newClassItem } from './bookables.ts';
 import { newCheckoutSettings } from './checkout.ts';
-import { bookingLine, feeShares, priced, productLine, totalOf, withClaim, withCode, withoutClaim, withoutCustomer } from './pos.ts';
+import { bookingLine, orderSums, priced, productLine, totalOf, withClaim, withCode, withoutClaim, withoutCustomer } from './pos.ts';
 import { recordsOf } from './pos-records.ts';
 import { newDiscountCode } from './discounts.ts';
 import { bookingInvoice, orderInvoice } from './invoice.ts';
@@ -10,7 +10,7 @@ import { newLocation } from './locations.ts';
 import { sum } from './money.ts';
 import { newProduct, newProductOption } from './products.ts';
 import { newRule } from './rewards.ts';
-import { newShippingMethod } from './shipping.ts';
+import { type ShippingMethodRecord, newShippingMethod } from './shipping.ts';
 
 const options = [
   { ...newProductOption(), id: 'large', price: 2, active: true },
@@ -43,14 +43,15 @@ test('with a customer goes what came with them, and a code that staff picked sta
   assert.equal(withoutCustomer(withCode(tonight(20), code)).price, 10);
 });
 
-test('fees for paying by card are shared out to the cent', () => {
+test('a sale costs its lines, its shipping and fees for paying by card', () => {
   const settings = { ...newCheckoutSettings(), percentage: 2.9, surchage: 0.3 };
   const basket = { cart: [mugs(10.37)], bookingCart: [tonight(20)], shippingMethod: null };
   assert.deepEqual(totalOf(basket, settings), { price: 31.55, inappFee: 1.18 });
   assert.deepEqual(totalOf(basket, null), { price: 30.37, inappFee: 0 });
   assert.equal(totalOf({ ...basket, cart: [], bookingCart: [tonight(0)] }, settings).price, 0);
-  assert.deepEqual(feeShares(1.18, 2), [0.59, 0.59]);
-  assert.deepEqual(feeShares(1, 3), [0.33, 0.34, 0.33]);
+
+  const shippingMethod: ShippingMethodRecord = { ...newShippingMethod([]), price: 7.7, gst: 'inclusive' };
+  assert.deepEqual(orderSums({ cart: [mugs(19.99), mugs(19.99), mugs(19.99)], shippingMethod }), { price: 67.67, tax: 6.15, discount: 0 });
 });
 
 test("a sale's records add up to what the card paid, invoices included", () => {

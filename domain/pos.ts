@@ -7,7 +7,7 @@ import { type CheckoutSettings, cardFees } from './checkout.ts';
 import type { DiscountCode } from './discounts.ts';
 import { newId } from './documents.ts';
 import type { FormRecord } from './forms/form.ts';
-import { fromCents, round, sum, toCents } from './money.ts';
+import { payable, round, sum, taxIn } from './money.ts';
 import { type CartLineRecord, type SoldProduct, linePrice, lineTax } from './orders.ts';
 import { priceWith } from './products.ts';
 import type { RewardAssetRule } from './rewards.ts';
@@ -118,11 +118,15 @@ interface Basket {
 }
 
 /** What the products cost with their shipping. */
-export const orderSums = ({ cart, shippingMethod }: Omit<Basket, 'bookingCart'>) => ({
-  price: sum([...cart.map(({ price }) => price), (cart.length && shippingMethod?.price) || 0]),
-  tax: sum(cart.map(({ tax }) => tax)),
-  discount: sum(cart.map(({ discount }) => discount)),
-});
+export function orderSums({ cart, shippingMethod }: Omit<Basket, 'bookingCart'>) {
+  const shipping = (cart.length && shippingMethod?.price) || 0;
+  const shippingTax = shippingMethod?.gst === 'inclusive' ? taxIn(shipping, cart[0]?.taxRate) : 0;
+  return {
+    price: sum([...cart.map(({ price }) => price), shipping]),
+    tax: payable(sum([...cart.map((line) => lineTax(line, line.taxRate)), shippingTax])),
+    discount: sum(cart.map(({ discount }) => discount)),
+  };
+}
 
 export const bookingSum = ({ bookingCart }: Pick<Basket, 'bookingCart'>): number => sum(bookingCart.map(({ price }) => price));
 
@@ -133,10 +137,4 @@ export function totalOf(basket: Basket, fees: Fees | null): { price: number; ina
   const price = sum([orderSums(basket).price, bookingSum(basket)]);
   const inappFee = fees && price ? cardFees(price, { ...fees, applyPaymentPercentage: true, applyPaymentSurchage: true }) : 0;
   return { price: sum([price, inappFee]), inappFee };
-}
-
-/** The fee for each line, in whole cents, which add up to the fee. */
-export function feeShares(inappFee: number, lines: number): number[] {
-  const until = (line: number) => Math.round((toCents(inappFee) * line) / lines);
-  return Array.from({ length: lines }, (_, line) => fromCents(until(line + 1) - until(line)));
 }

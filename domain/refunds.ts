@@ -1,5 +1,6 @@
 /** Refunds: how much of a payment can still be given back. */
 
+import { type BookingRecord, amountPaid } from './bookings.ts';
 import type { Data } from './documents.ts';
 import { toCents } from './money.ts';
 
@@ -8,9 +9,8 @@ export type Refundable = 'orders' | 'bookings';
 
 /** How such a record was paid, and how much of that can still go back, in cents. */
 export function paymentIn(kind: Refundable, record: Data) {
-  const { paid, paymentType, paymentMethod, price, paymentAmount, bookableItem, chargeId, paymentIntentId, refundedAmount } = record;
-  // several bookings may share one payment
-  const amount = kind === 'orders' ? price : (paymentAmount ?? bookableItem?.price);
+  const { paid, paymentType, paymentMethod, price, chargeId, paymentIntentId, refundedAmount } = record;
+  const amount = kind === 'orders' ? price : amountPaid(record as BookingRecord);
   return {
     byCard: (kind === 'orders' ? paymentType : paymentMethod) === 'stripe',
     charge: (chargeId as string | null) || null,

@@ -34,6 +34,6 @@ test('bookings count with what was kept of their price, by the way of paying', (
 
 test('an order keeps the tax of what was not given back', () => {
   const order = { paymentType: 'cash', price: 44, taxIncluded: 4, refundedAmount: 11 };
-  const rows = paymentMethodTable([order, { paymentType: 'cash', price: 0 }], ['cash'], (one) => revenueOfOrder(one as never, true));
+  const rows = paymentMethodTable([order, { paymentType: 'cash', price: 0 }], ['cash'], (one) => revenueOfOrder(one as never, 10, true));
   assert.deepEqual(figures(rows)['cash'], [2, 44, 33, 3]);
 });

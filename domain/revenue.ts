@@ -1,9 +1,10 @@
 /** Revenue for the reports: what came in, by way of payment. */
 
-import type { BookingRecord } from './bookings.ts';
-import { exact, round, sum, taxIn } from './money.ts';
+import { type BookingRecord, amountPaid } from './bookings.ts';
+import { exact, round, sum } from './money.ts';
 import type { OrderRecord } from './orders.ts';
 import { isTestPayment } from './payments.ts';
+import { taxInBooking, taxInOrder } from './tax.ts';
 
 /** What came in with one record. */
 export interface Revenue {
@@ -48,22 +49,24 @@ export function paymentMethodTable<T>(
   ];
 }
 
-/** Classes that were paid together hold no amount of their own, but each has its price. */
+/** The tax in what wasn't refunded. */
+const keptOf = (tax: number, gross: number, refunded: number) => (gross ? exact((tax * (gross - refunded)) / gross) : 0);
+
+/** `taxRate` is the one of `taxRateOf`, here and for orders. */
 export function revenueOfBooking(
   booking: BookingRecord & { refundedAmount?: number },
   taxRate: number | null,
   cardsAreReal: boolean,
 ): Revenue {
-  const { bookable, bookableItem, paid, paymentMethod: method, paymentAmount, paymentIntentId } = booking;
+  const { paymentMethod: method, paymentIntentId } = booking;
   if (cardsAreReal && isTestPayment(paymentIntentId)) return { method, gross: 0, refunded: 0, tax: 0 };
-  const gross = paymentAmount ?? (paid ? (bookableItem?.price ?? 0) : 0);
-  const refunded = booking.refundedAmount ?? 0;
-  return { method, gross, refunded, tax: bookable?.['gst'] === 'inclusive' ? taxIn(gross - refunded, taxRate) : 0 };
+  const [gross, refunded] = [amountPaid(booking), booking.refundedAmount ?? 0];
+  return { method, gross, refunded, tax: keptOf(taxInBooking(booking, taxRate), gross, refunded) };
 }
 
-export function revenueOfOrder(order: OrderRecord, cardsAreReal: boolean): Revenue {
-  const { paymentType: method, paymentIntentId, price, refundedAmount, taxIncluded } = order;
+export function revenueOfOrder(order: OrderRecord, taxRate: number | null, cardsAreReal: boolean): Revenue {
+  const { paymentType: method, paymentIntentId, price, refundedAmount } = order;
   if (cardsAreReal && isTestPayment(paymentIntentId)) return { method, gross: 0, refunded: 0, tax: 0 };
   const [gross, refunded] = [price || 0, refundedAmount || 0];
-  return { method, gross, refunded, tax: gross ? exact(((taxIncluded || 0) * (gross - refunded)) / gross) : 0 };
+  return { method, gross, refunded, tax: keptOf(taxInOrder(order, taxRate), gross, refunded) };
 }

@@ -126,7 +126,7 @@ journey('who has never bought here pays by card, and has the order', async ({ bu
   const { price, inappFeesApplied, paid, shippingAddress, taxIncluded, stockTaken } = order!;
   assert.deepEqual(
     { price, inappFeesApplied, paid, street: shippingAddress?.streetAddress, taxIncluded, stockTaken },
-    { price: 51.5, inappFeesApplied: 1.5, paid: true, street: '12 Long Road', taxIncluded: 4.55, stockTaken: true },
+    { price: 51.5, inappFeesApplied: 1.5, paid: true, street: '12 Long Road', taxIncluded: 4.68, stockTaken: true },
   );
   assert.deepEqual(all(business, `users/${uid}/orders`), [order]);
   assert.deepEqual(all(business, cartPath(uid)), []);

@@ -60,11 +60,13 @@ export class OrderService {
   readonly activeDiscountCode = perUserSignal<DiscountCode>();
   readonly orderNotes = perUserSignal<string>();
 
+  private readonly location = computed(() => this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid()));
+  readonly taxName = computed(() => this.location()?.taxName || 'Tax');
   private readonly totals = computed(() =>
     orderTotals(this.cart(), {
       discountCode: this.activeDiscountCode(),
       shippingMethod: this.shippingChoice.selectedShippingMethod(),
-      taxRate: this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid())?.taxRate,
+      taxRate: this.location()?.taxRate,
     }),
   );
   readonly total = computed(() => this.totals().total);

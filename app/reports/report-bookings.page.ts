@@ -4,6 +4,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { BookingRecord } from '#domain/bookings';
 import { paymentMethodTable, revenueOfBooking } from '#domain/revenue';
+import { taxRateOf } from '#domain/tax';
 import { fullName } from '#domain/user-records';
 import { restoreCopies } from '../core/update-copies';
 import { forEverybody } from '../core/for-everybody';
@@ -104,7 +105,7 @@ export class ReportBookingsPage {
 
   protected readonly taken = (booking: Archived) => {
     const location = this.locations.returnLocationObjectFromId(booking.location) ?? this.locations.locations()[0];
-    return revenueOfBooking(booking, location?.taxRate ?? null, !this.payments.testMode());
+    return revenueOfBooking(booking, taxRateOf(booking, location), !this.payments.testMode());
   };
   protected titleOf = (booking: Archived) =>
     [fullName(booking), '-', booking.bookable?.name, booking.bookableItem?.name].filter(Boolean).join(' ').toLowerCase();

@@ -1,7 +1,9 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import type { OrderRecord } from '#domain/orders';
 import { paymentMethodTable, revenueOfOrder } from '#domain/revenue';
+import { taxRateOf } from '#domain/tax';
 import { listedName } from '#domain/user-records';
+import { LocationService } from '../core/location.service';
 import { PaymentService } from '../core/payment.service';
 import { ListRowComponent } from '../kit/list-row.component';
 import { OrderService } from '../orders/order.service';
@@ -35,6 +37,7 @@ import { report } from './report';
   `,
 })
 export class ReportPurchasesPage {
+  private readonly locations = inject(LocationService);
   private readonly payments = inject(PaymentService);
   private readonly settings = inject(OrderService).checkoutSettings;
 
@@ -46,6 +49,8 @@ export class ReportPurchasesPage {
   protected readonly paymentMethodTable = computed(() => {
     if (this.report.loading()) return [];
     const real = !this.payments.testMode();
-    return paymentMethodTable(this.orders(), this.settings()?.instorePaymentMethods ?? [], (order) => revenueOfOrder(order, real));
+    return paymentMethodTable(this.orders(), this.settings()?.instorePaymentMethods ?? [], (order) =>
+      revenueOfOrder(order, taxRateOf(order, this.locations.returnLocationObjectFromId(order.location)), real),
+    );
   });
 }

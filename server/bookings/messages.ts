@@ -1,5 +1,5 @@
 import { type BookableRecord, type StatusOfNotification, bookablesPath, defaultNotifications } from '#domain/bookables';
-import type { BookingRecord } from '#domain/bookings';
+import { type BookingRecord, amountPaid } from '#domain/bookings';
 import { dayjs } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { sum } from '#domain/money';
@@ -54,7 +54,7 @@ export function tellOfBookings(business: Business) {
     const { date, until } = timesOf(bookable, booking);
     const gaps: Record<string, string> = {
       ...{ date, until, bookable: booking['bookableName'] ?? bookable.name, item: booking.bookableItem?.name ?? '' },
-      paymentAmount: amount(booking.paymentAmount ?? booking.bookableItem?.price ?? 0),
+      paymentAmount: amount(amountPaid(booking)),
       paymentMethod: booking.paymentMethod === 'stripe' ? 'card' : (booking.paymentMethod ?? ''),
       refundedAmount: amount(refunded),
     };

@@ -1,5 +1,5 @@
 import { type Data, type Write, increment } from '#domain/documents';
-import { fromCents, sum, toCents } from '#domain/money';
+import { fromCents, sharesOf, sum, toCents } from '#domain/money';
 import type { SoldThing } from '#domain/payments';
 import { type Business, CallError, type Caller, type Documents, type Guarded } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
@@ -21,6 +21,8 @@ interface CardPayment extends Data {
   type: SoldThing | null;
   /** Price of each record that uses this payment, by path, in cents without fees. */
   uses: Record<string, number>;
+  /** The card fee of each of these records, by path, in cents. */
+  fees?: Record<string, number>;
   /** What these records cost together with fees, in cents. The rest is refunded after an hour. */
   cost?: number;
   /** Refund for each of these records, by path, in cents, and as `rest` for what was paid too much. */
@@ -84,6 +86,28 @@ export function usePayment(documents: Reader, change: Guarded, use: Use, payer: 
   if (cost > payment.amount) refuse(isUsed(payment) ? usedUp : 'This costs more than what was paid.');
   noteUse(documents, change, use);
   change.write({ type: 'merge', path: pathOf(payment['id']), data: { cost } });
+}
+
+/**
+ * The card fee in what a record costs that has just used this payment. Records that are paid at once stand in one batch, and share the fee
+ * by their prices: `together` has all that name this payment.
+ */
+export function feeOf(
+  documents: Reader,
+  { path, write }: Pick<Guarded, 'path' | 'write'>,
+  paymentId: unknown,
+  together: readonly { path: string; price: number }[],
+  feesFor: (total: number) => number,
+): number {
+  const { id, uses, fees: known = {} } = paymentOf(documents, paymentId)!;
+  if (known[path] !== undefined) return fromCents(known[path]);
+  const fresh = together.filter((one) => known[one.path] === undefined);
+  const before = Object.keys(known).map((one) => fromCents(uses[one] ?? 0));
+  const fees = feesFor(sum([...before, ...fresh.map(({ price }) => price)]));
+  const shares = sharesOf(sum([fees, -fromCents(sum(Object.values(known)))]), fresh.map(({ price }) => price)); // prettier-ignore
+  const shared = Object.fromEntries(fresh.map((one, place) => [one.path, toCents(shares[place]!)]));
+  write({ type: 'merge', path: pathOf(id), data: { fees: shared } });
+  return fromCents(shared[path]!);
 }
 
 const nothing = { cents: 0, writes: [] };

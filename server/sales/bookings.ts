@@ -17,7 +17,7 @@ import {
 import { cardFees } from '#domain/checkout';
 import type { Buyer } from '#domain/discounts';
 import type { Data } from '#domain/documents';
-import { fromCents, round, sum } from '#domain/money';
+import { amountIn, fromCents, payable, round, sum } from '#domain/money';
 import { bookableUntil } from '#domain/free-times';
 import { bookingStatus } from '#domain/capacity';
 import { textOf } from '#domain/encoding';
@@ -29,7 +29,7 @@ import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { locationOfBookable } from '../locations/location-of.ts';
 import { checkCardOnAccount } from '../payments/card-on-account.ts';
-import { giveBack, noteUse, paymentOf, usePayment } from '../payments/payment-ledger.ts';
+import { feeOf, giveBack, noteUse, paymentOf, usePayment } from '../payments/payment-ledger.ts';
 import { notePurchase } from './after-sale.ts';
 import { claimsOf, takeClaims } from './claims.ts';
 import type { CodeJudge } from './codes.ts';
@@ -87,9 +87,11 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
     refuse(costsNow(price));
   }
 
-  const fees = byCard && booking.paymentAmount !== null ? cardFees(price, settings) : 0;
+  let fees = 0;
   if (byCard) {
-    usePayment(documents, change, { paymentId, type: 'booking', price }, { uid: uid!, fees: (total) => cardFees(total, settings) });
+    const feesFor = (total: number) => cardFees(total, settings);
+    usePayment(documents, change, { paymentId, type: 'booking', price }, { uid: uid!, fees: feesFor });
+    fees = feeOf(documents, change, paymentId, paidTogether(documents, booking), feesFor);
   } else if (booking.paid) {
     const isOnTheirWord = bookable.allowUserMarkPaid && settings.instorePaymentMethods.some((method) => method === paymentMethod);
     if (!isOnTheirWord) refuse('Only staff can say that this booking has been paid.');
@@ -107,7 +109,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   correctCopies(documents, change, 'bookings', uid!, {
     ...{ bookable: copyForBooking({ ...bookable, ...terms }, item.id), bookableId: bookable.id, bookableName: bookable.name },
     ...{ bookableItem: { ...copyOfItem(item), price }, ...bookedTime(bookable, item, booking.startTime) },
-    ...{ location: location.id, locationTimezone: location.openingHoursTz, mode: 'user', status },
+    ...{ location: location.id, locationTimezone: location.openingHoursTz, mode: 'user', status, taxRate: location.taxRate },
     ...{ paidAt: booking.paid ? change.time : null, inappFeesApplied: fees, refundedAmount: 0, refundedPoints: 0 },
     paymentAmount: !booking.paid ? 0 : byCard && booking.paymentAmount === null ? null : sum([price, fees]),
     // the waiting list is sorted by it
@@ -129,6 +131,13 @@ const nameIn = ({ firstName, lastName }: BookingRecord) =>
     firstName: String(firstName ?? ''),
     lastName: String(lastName ?? ''),
   };
+
+/** All bookings that name the same payment, with their prices as they were sent. A wrong one is refused in its turn. */
+function paidTogether(documents: Documents, { uid, paymentIntentId }: BookingRecord) {
+  const where = Object.entries({ uid, paymentIntentId }).map(([field, value]) => ({ field, op: '==' as const, value }));
+  const bookings = documents.query({ collection: 'bookings', where, order: [] });
+  return bookings.map(({ id, bookableItem }) => ({ path: `bookings/${id}`, price: payable(amountIn(bookableItem?.price)) }));
+}
 
 /** Checks availability again, and returns the status of the booking. Refuses it if that differs from what the member saw. */
 function judgePlace(

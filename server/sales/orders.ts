@@ -10,6 +10,7 @@ import { isUndone } from '#domain/refunds';
 import type { Claim } from '#domain/rewards';
 import { type ShippingMethodRecord, offeredShipping, shippingMethodsPath } from '#domain/shipping';
 import { firstStatus, nextStatus } from '#domain/status-steps';
+import { taxWithFees } from '#domain/tax';
 import { textOf } from '#domain/encoding';
 import type { Documents, Guarded } from '../business.ts';
 import { buyer, buyerDetails, checkoutSettings } from '../checkout/buyers.ts';
@@ -136,7 +137,8 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
     paying.endWithBatch(uid);
     correctCopies(documents, change, 'orders', uid, {
       ...{ cart, price, location, discountCode, shippingMethod, status, time: change.time },
-      ...{ shippingRequired: settings.requireShippingSelection, shippingPrice: totals.shipping, taxIncluded: totals.tax },
+      ...{ shippingRequired: settings.requireShippingSelection, shippingPrice: totals.shipping },
+      ...{ taxRate, taxIncluded: taxWithFees(totals.taxed, fees, taxRate) },
       ...{ paidAt: byCard ? change.time : null, inappFeesApplied: fees, tipIncluded: 0, refundedAmount: 0, chargeId: null },
       ...{ discountApplied: totals.discount, shipped: false, archived: false, stockTaken: true },
       ...buyerDetails(documents, uid),

@@ -2,9 +2,13 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { checkoutSettingsPath } from '#domain/checkout';
 import { type Owned, copiesOf } from '#domain/copies';
+import type { BookingRecord } from '#domain/bookings';
 import { newDiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
+import { bookingInvoice, orderInvoice } from '#domain/invoice';
+import { type LocationRecord, locationsPath } from '#domain/locations';
 import { toCents, typedCents } from '#domain/money';
+import type { OrderRecord } from '#domain/orders';
 import { newTracker } from '#domain/products';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
 import { encode } from '#domain/encoding';
@@ -126,7 +130,7 @@ test('members order for what it costs, paid or not, and in both copies', async (
   }
 
   const accepted: [name: string, record: Data, paid: number | null, stored: Data][] = [
-    ['with fees', { price: 20.9 }, 20.9, { inappFeesApplied: 0.9, taxIncluded: 1.82, status: 'new', shipped: false }],
+    ['with fees', { price: 20.9 }, 20.9, { inappFeesApplied: 0.9, taxIncluded: 1.9, status: 'new', shipped: false }],
     ['with a code', { price: 18.86, discountCode: ten }, 18.86, { discountCode: ten }],
     ['with a code for the line', { price: 10.7, cart: [half] }, 10.7, { price: 10.7 }],
     ['by post', { price: 28.04, shippingMethod: { id: 'post' } }, 28.04, { shippingPrice: 7 }],
@@ -158,6 +162,61 @@ test('members order for what it costs, paid or not, and in both copies', async (
   await assert.rejects(store(database, 'orders', await order(theirs)), /no such payment of yours/);
   const asks = { kind: 'orders', amount: 100, records: encode([await order({ price: 1 })]) };
   assert.match((await business.call('stripeExpressApp/sales/check', asks, anna)).body.message, /costs 20.90 now/);
+});
+
+test('what is sold keeps its tax and its share of the card fee, whatever comes later', async () => {
+  await using context = await shop();
+  const { business, documents, anna, database, put, order } = context;
+  const owner = await business.owner();
+  const startTime = new Date(business.clock.now().getTime() + 3 * 24 * 60 * 60 * 1000);
+  const dates = ['mon', 'tue', 'wed'].map((id, place) => ({ id, name: id, price: 20 * place, startTime, endTime: startTime }));
+  await documents.write([
+    set('bookables/bookables/bookables/yoga', {
+      ...{ name: 'yoga', type: 'recurring', inappPayment: 'required', autoConfirm: true, gst: 'inclusive', availableAt: firstLocation },
+      recurringOptions: { bookableItems: dates },
+    }),
+    set('bookings/old', {
+      ...{ uid: null, location: firstLocation, sentAt: new Date(0), bookable: { gst: 'inclusive' } },
+      bookableItem: { price: 11 },
+    }),
+  ]);
+  const paymentIntentId = await business.pay(anna, 61.7);
+  const ids = await store(
+    ...([database, 'bookings'] as const),
+    ...dates.map(({ id, price }) => ({
+      ...{ uid: anna.uid, bookableId: 'yoga', bookableItemId: id, bookableItem: { price }, number: 1, status: 'confirmed', startTime },
+      ...{ paid: true, paymentMethod: 'stripe', paymentIntentId, paymentAmount: null, taxRate: 1 },
+    })),
+  );
+  const classes = () => ids.map((id) => documents.read(`users/${anna.uid}/bookings/${id}`) as BookingRecord);
+  const kept = { taxRate: 10, paymentAmount: null };
+  assert.partialDeepStrictEqual(classes(), [
+    { ...kept, inappFeesApplied: 0, taxIncluded: 0 },
+    { ...kept, inappFeesApplied: 0.57, taxIncluded: 1.87 },
+    { ...kept, inappFeesApplied: 1.13, taxIncluded: 3.74 },
+  ]);
+
+  await put({ id: 'mat', title: 'mat', price: 20, options: [] });
+  const [mat] = await store(
+    ...([database, 'orders'] as const),
+    await order({ price: 20.9, paid: true, paymentType: 'stripe', paymentIntentId: await business.pay(anna, 20.9) }),
+  );
+  await documents.write([set(`${locationsPath}/${firstLocation}`, { taxRate: 20 })]);
+  const taxes = documents.read(`${locationsPath}/${firstLocation}`) as LocationRecord;
+  await documents.write(['bookings/old', `orders/${mat}`].map((path) => set(path, { notes: 'seen' })));
+  const invoices = [
+    ...[...classes(), documents.read('bookings/old') as BookingRecord].map((booking) => bookingInvoice(booking, taxes)),
+    orderInvoice(documents.read(`orders/${mat}`) as OrderRecord, taxes),
+  ];
+  assert.deepEqual(
+    invoices.map(({ total, tax }) => [total, tax]),
+    [[0, 0], [20.57, 1.87], [41.13, 3.74], [11, 1], [20.9, 1.9]], // prettier-ignore
+  );
+
+  const give = (amount: number) =>
+    business.call('stripeExpressApp/sales/refund', { kind: 'bookings', id: ids[2], uid: anna.uid, amount, refunded: 0 }, owner);
+  assert.equal((await give(4114)).status, 400);
+  assert.equal((await give(4113)).status, 200);
 });
 
 test('codes are not found by writing them into records', async () => {

@@ -16,11 +16,12 @@ import { type Sold, guardOwnCopies } from './guard-copies.ts';
 import { guardOrders, mostLines } from './orders.ts';
 import { Paying } from './paying.ts';
 import { type SoldLine, seller } from './stock.ts';
+import { keepTaxes } from './tax.ts';
 
 /** Thrown to roll back the dry run. */
 const passed = new Error('This would be stored.');
 
-export function addSales(business: Business) {
+export async function addSales(business: Business) {
   const { clock, documents, functions } = business;
   followSales(business);
   const judgeCode = codeJudge(business);
@@ -30,6 +31,7 @@ export function addSales(business: Business) {
   guardOrders(documents, judgeCode, paying);
   guardBookings(documents, judgeCode, paying);
   answerChecks(business, paying);
+  await keepTaxes(business);
   guardOwnCopies(documents, 'orders');
   guardOwnCopies(documents, 'bookings');
 

@@ -129,7 +129,7 @@ test('who deletes their account leaves free places and what came in, and hears n
   assert.partialDeepStrictEqual(documents.read('interactions/hi'), { text: 'Hi all', senderName: 'Deleted account' });
 
   const taken = [comes, waits].map(({ id }) => revenueOfBooking(staffs(`bookings/${id}`) as never, 10, false));
-  const kept = [...taken, revenueOfOrder(staffs('orders/mat') as never, false)].map(({ gross, refunded }) => gross - refunded);
+  const kept = [...taken, revenueOfOrder(staffs('orders/mat') as never, 10, false)].map(({ gross, refunded }) => gross - refunded);
   const charges = async () => {
     const { data } = (await call('stripeExpressApp/charges/getAll', {}, await business.owner())).body;
     return (data as Data[]).map((charge) => (charge['amount'] - charge['amount_refunded']) / 100).sort();

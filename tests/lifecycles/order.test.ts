@@ -96,7 +96,7 @@ test('one order is sent and in part given back, another is called off before it 
     cameIn<OrderRecord>(
       ...(['orders', orders] as const),
       (one) => orderInvoice(one, { taxName: 'GST', taxRate }),
-      (one) => revenueOfOrder(one, false),
+      (one) => revenueOfOrder(one, taxRate, false),
     );
   const refund = async (one: OrderRecord, refunded: number, amount: number) =>
     (await call('stripeExpressApp/sales/refund', { kind: 'orders', ...one, refunded, amount }, await business.owner())).status;
