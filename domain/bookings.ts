@@ -94,10 +94,11 @@ interface BookingChoices {
   claimDiscount?: number | null;
 }
 
-/** What booking an item costs without fees, and what the code or the reward takes off. */
+/** What booking an item costs without fees, and what the code or the reward takes off. Friends aren't in the group of a code. */
 export function bookingPrice({ price }: Pick<BookableItem, 'price'>, { number = 1, discountCode, claimDiscount }: BookingChoices = {}) {
   const full = payable((price ?? 0) * number);
-  const discount = discountCode ? discountOn(full, discountCode) : Math.min(full, payable(percentOf(price ?? 0, claimDiscount)));
+  const covered = discountCode?.onlyGroup && discountCode.onlyGroup !== 'all' ? Math.min(full, payable(price ?? 0)) : full;
+  const discount = discountCode ? discountOn(covered, discountCode) : Math.min(full, payable(percentOf(price ?? 0, claimDiscount)));
   return { price: exact(full - discount), discount };
 }
 

@@ -16,7 +16,7 @@ test('rewards are offered for what they can pay for, and once', () => {
   const code = { rewardActive: null, discountActive: newDiscountCode({ percentage: 10 }) };
   const cases: [what: string, choices: Record<string, LineChoice>, visits: number, offered: (string | null)[], prices: number[]][] = [
     ['each program for one line', {}, 12, ['visits', 'points', null], [10, 10, 20]],
-    ['the one in use comes first', { bottle: reward('visits') }, 9, [null, 'points', 'visits'], [10, 10, 10]],
+    ['the one in use comes first', { bottle: reward('visits') }, 9, [null, 'points', 'visits'], [10, 10, 0]],
     ['gone since it was chosen', { bottle: reward('visits') }, 7, ['visits', 'points', null], [10, 10, 20]],
     ['a code for one line', { mat: code, gone: code }, 0, [null, 'points', null], [9, 10, 20]],
   ];

@@ -27,7 +27,7 @@ export interface DiscountCode {
   /** Applies without typing to the person or group and the product or bookable that it is limited to. */
   autoApply: boolean;
   firstPurchase: boolean;
-  /** Only a note for staff. */
+  /** Each person can type it for one order or booking. */
   singleUse: boolean;
 }
 
@@ -58,6 +58,8 @@ export interface Buyer {
   groups: readonly string[];
   /** Without one, the next purchase is the first. */
   lastPurchase?: Date | null;
+  /** Whether they have bought with it. */
+  hasUsed?(code: DiscountCode): boolean;
 }
 
 /** What a code takes off a price: never more than the price itself. */
@@ -86,6 +88,7 @@ export function claimDiscount(
 function discountProblem(code: DiscountCode, place: DiscountPlace, buyer: Buyer, now: Date): string | null {
   const reasons: [applies: unknown, reason: string][] = [
     [code.firstPurchase && buyer.lastPurchase, 'This code is only for first purchases. Your account shows previous purchases.'],
+    [code.singleUse && buyer.hasUsed?.(code), 'You have used this code already.'],
     ...placeReasons(code, place),
     [code.onlyGroup && !isInGroup(code.onlyGroup, buyer.groups), 'You are not in the correct group to use this code.'],
     [code.expiryDate && code.expiryDate < now, 'This code has expired.'],

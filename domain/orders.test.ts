@@ -30,18 +30,18 @@ const shippedFor = (...prices: number[]) =>
 test('a line costs its quantity less its code or its reward', () => {
   const fixed = newDiscountCode({ type: 'fixed', fixedDiscount: 15 });
   const [all, half] = [{ rewardPercentageDiscount: 100 }, { rewardPercentageDiscount: 50 }];
-  const cases: [CartLineRecord, claimed: number | undefined, { price: number; discount: number }][] = [
-    [line(0.1, { quantity: 3 }), undefined, { price: 0.3, discount: 0 }],
-    [line(9.99, { quantity: 1.5 }), undefined, { price: 14.99, discount: 0 }],
-    [line(19.99, { rewardActive: 'visits' }, { rewardPercentageDiscount: 33 }), undefined, { price: 13.39, discount: 6.6 }],
-    [line(10, { discountActive: newDiscountCode({ type: 'fixed', fixedDiscount: 3.335 }) }), undefined, { price: 6.66, discount: 3.34 }],
-    [line(10, { discountActive: fixed }), undefined, { price: 0, discount: 10 }],
-    [line(10, { quantity: 2, discountActive: fixed }), undefined, { price: 5, discount: 15 }],
-    [line(10, { quantity: 3, rewardActive: 'visits' }, all), undefined, { price: 20, discount: 10 }],
-    [line(10, { quantity: 3, rewardActive: 'visits' }, half), 3, { price: 15, discount: 15 }],
-    [line(10, { quantity: 0.5, rewardActive: 'visits' }, half), undefined, { price: 2.5, discount: 2.5 }],
+  const cases: [CartLineRecord, { price: number; discount: number }][] = [
+    [line(0.1, { quantity: 3 }), { price: 0.3, discount: 0 }],
+    [line(9.99, { quantity: 1.5 }), { price: 14.99, discount: 0 }],
+    [line(19.99, { rewardActive: 'visits' }, { rewardPercentageDiscount: 33 }), { price: 13.39, discount: 6.6 }],
+    [line(10, { discountActive: newDiscountCode({ type: 'fixed', fixedDiscount: 3.335 }) }), { price: 6.66, discount: 3.34 }],
+    [line(10, { discountActive: fixed }), { price: 0, discount: 10 }],
+    [line(10, { quantity: 2, discountActive: fixed }), { price: 5, discount: 15 }],
+    [line(10, { quantity: 3, rewardActive: 'visits' }, all), { price: 0, discount: 30 }],
+    [line(10, { quantity: 3, rewardActive: 'visits' }, half), { price: 15, discount: 15 }],
+    [line(10, { quantity: 0.5, rewardActive: 'visits' }, half), { price: 2.5, discount: 2.5 }],
   ];
-  for (const [one, claimed, price] of cases) assert.deepEqual(linePrice(one, claimed), price);
+  for (const [one, price] of cases) assert.deepEqual(linePrice(one), price);
   assert.equal(lineTax(line(55), 10), 5);
   assert.equal(lineTax(line(55, {}, { gst: 'notApplicable' }), 10), 0);
 });

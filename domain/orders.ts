@@ -91,14 +91,13 @@ export const newOrder = (own: Partial<OrderRecord> & Pick<OrderRecord, Told | Ch
 
 type Priced = Pick<CartLineRecord, 'product' | 'quantity' | 'discountActive' | 'rewardActive'>;
 
-/** Price and discount of a line. A reward pays for one piece, or for as many as are `claimed`. */
-export function linePrice(line: Priced, claimed = 1): Pick<CartLineRecord, 'price' | 'discount'> {
+/** Price and discount of a line. A code or a reward is for all that is in it. */
+export function linePrice(line: Priced): Pick<CartLineRecord, 'price' | 'discount'> {
   const { product, quantity, discountActive, rewardActive } = line;
   const full = payable(product.price * quantity);
   let discount = 0;
   if (discountActive) discount = discountOn(full, discountActive);
-  else if (rewardActive)
-    discount = Math.min(full, payable(percentOf(product.price * Math.min(quantity, claimed), product.rewardPercentageDiscount)));
+  else if (rewardActive) discount = Math.min(full, payable(percentOf(product.price * quantity, product.rewardPercentageDiscount)));
   return { price: exact(full - discount), discount };
 }
 

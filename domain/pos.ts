@@ -89,8 +89,8 @@ export function priced<L extends ProductLine | BookingLine>(line: L): L {
     const { bookableItem, discountActive: discountCode } = line;
     return { ...line, ...bookingPrice(bookableItem, { discountCode, claimDiscount: terms?.rewardPercentageDiscount }) };
   }
-  const { product, quantity, taxRate } = line;
-  const its = linePrice({ ...line, product: { ...product, ...terms } }, quantity);
+  const { product, taxRate } = line;
+  const its = linePrice({ ...line, product: { ...product, ...terms } });
   return { ...line, ...its, tax: round(lineTax({ product, price: its.price }, taxRate), 2) };
 }
 

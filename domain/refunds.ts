@@ -19,5 +19,8 @@ export function paymentIn(kind: Refundable, record: Data) {
   };
 }
 
+/** Whether staff have put away an order that was neither paid nor handed out. Its stock is back. */
+export const isCalledOff = ({ stockTaken }: Data): boolean => stockTaken === false;
+
 /** Whether an order was refunded completely. A partial refund doesn't undo it. */
 export const isUndone = (order: Data): boolean => order['refundedAmount'] > 0 && !paymentIn('orders', order).left;

@@ -1,6 +1,7 @@
 import { type CheckoutSettings, checkoutSettingsPath, newCheckoutSettings } from '#domain/checkout';
 import type { Buyer } from '#domain/discounts';
 import type { Documents } from '../business.ts';
+import { hasUsed } from './used-codes.ts';
 
 type Reader = Pick<Documents, 'read' | 'query'>;
 
@@ -10,11 +11,12 @@ export const checkoutSettings = (documents: Reader): CheckoutSettings => ({
   ...documents.read(checkoutSettingsPath),
 });
 
-/** What a discount code may ask of somebody. */
-export const buyer = (documents: Reader, uid: string): Buyer => ({
+/** What a discount code may ask of somebody who buys something, in the record with the id `sale`. */
+export const buyer = (documents: Reader, uid: string, sale?: string): Buyer => ({
   uid,
   groups: documents.query({ collection: `users/${uid}/groups`, where: [], order: [] }).map(({ id }) => id),
   lastPurchase: documents.read(`users/${uid}`)?.['lastPurchase'] ?? null,
+  hasUsed: (code) => hasUsed(documents, uid, code, sale),
 });
 
 /** What records of a sale tell of the buyer. */

@@ -16,6 +16,8 @@ export const requiredIndexes: QuerySpec[] = [
   // Members' own records.
   ask('bookings', ['uid']),
   ask('orders', ['uid']),
+  ask('bookingsArchive', ['uid']),
+  ask('ordersArchive', ['uid']),
   ask('subscriptions', ['uid']),
   ask('subscriptionPayments', ['uid']),
   ask('formSubmissions', ['uid']),

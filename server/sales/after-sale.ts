@@ -3,7 +3,7 @@
 import { copiesOf } from '#domain/copies';
 import type { Data, Write } from '#domain/documents';
 import { amountIn } from '#domain/money';
-import { isUndone } from '#domain/refunds';
+import { isCalledOff, isUndone } from '#domain/refunds';
 import type { Business, Documents } from '../business.ts';
 import { checkoutSettings } from '../checkout/buyers.ts';
 
@@ -22,7 +22,7 @@ const purchases = {
     madeAt: 'time',
     hadPrice: ({ price, discountApplied, cart }) =>
       anyOf(price, discountApplied, ...(Array.isArray(cart) ? cart : []).flatMap((line) => [line?.price, line?.discount])),
-    isGone: isUndone,
+    isGone: (order) => isUndone(order) || isCalledOff(order),
   },
   bookings: {
     madeAt: 'sentAt',
@@ -83,7 +83,9 @@ export function followSales({ documents, outbox, settings }: Business) {
     for (const pattern of [business, archive!]) {
       documents.react(`purchases without ${pattern} that are gone`, pattern, async ({ before, after, time }) => {
         const person = after?.['uid'] ? documents.read(`users/${after['uid']}`) : null;
-        if (before && after && person && !isGone(before) && isGone(after)) await lookAgain(person['id'], time);
+        // what comes into the archive as before tells nothing new
+        const was = before ? isGone(before) : !isCalledOff(after ?? {});
+        if (after && person && !was && isGone(after)) await lookAgain(person['id'], time);
       });
     }
   }

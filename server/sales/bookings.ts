@@ -62,7 +62,7 @@ export function guardBookings(documents: Documents, judgeCode: CodeJudge, paying
 function judge(documents: Documents, change: Guarded, booking: BookingRecord, judgeCode: CodeJudge, paying: Paying) {
   const { uid, paymentIntentId: paymentId, paymentMethod, activeDiscountCode: discountCode = null } = booking;
   const settings = checkoutSettings(documents);
-  const person = buyer(documents, uid!);
+  const person = buyer(documents, uid!, booking.id);
   const [bookable, item] = offered(documents, booking, person);
   const number = booking.number;
   if (!Number.isInteger(number) || number < 1) refuse('How many are coming?');

@@ -14,6 +14,7 @@ import { taxWithFees } from '#domain/tax';
 import { textOf } from '#domain/encoding';
 import type { Documents, Guarded } from '../business.ts';
 import { buyer, buyerDetails, checkoutSettings } from '../checkout/buyers.ts';
+import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { locationOf } from '../locations/location-of.ts';
@@ -34,7 +35,7 @@ export const mostLines = 500;
 export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: Paying) {
   documents.guard('orders/{id}', (change) => {
     const { before, after, trusted, write } = change;
-    if (!after) return;
+    if (!after) return noteCalledOff(documents, change, before as OrderRecord);
     const order = after as OrderRecord;
     const { paymentIntentId: paymentId } = order;
     if (trusted) {
@@ -51,7 +52,7 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
     const settings = checkoutSettings(documents);
     const status = firstStatus(settings.orderStatus);
     if (!status) refuse('Orders have no status to begin with, so none can be made. Please contact staff.');
-    const person = buyer(documents, uid);
+    const person = buyer(documents, uid, order.id);
     const byCard = order.paid && order.paymentType === 'stripe';
     // a discount code that expired during the payment still counts
     const time = (byCard && paymentOf(documents, paymentId)?.begunAt) || change.time;
@@ -156,6 +157,13 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
 function hasLeft(documents: Documents, { shipped, mode, status }: OrderRecord): boolean {
   const steps = checkoutSettings(documents).orderStatus;
   return shipped || mode === posMode || (status !== firstStatus(steps) && !nextStatus(steps, status));
+}
+
+/** Staff delete an order or move it to the archive. What nobody has paid for or received is for sale again. */
+function noteCalledOff(documents: Documents, change: Guarded, order: OrderRecord) {
+  if (order.paid || !(order.price > 0) || order['stockTaken'] !== true || isUndone(order) || hasLeft(documents, order)) return;
+  putBack(documents, change, locationOf(documents, order), Array.isArray(order.cart) ? order.cart : []);
+  change.write(...changeCopies(documents, 'orders', order, { stockTaken: false }));
 }
 
 /** A sale by staff: any price, and never refused for stock. Stock, stamps and cart are updated all the same. */

@@ -2,7 +2,11 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { newDiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
+import { newTracker } from '#domain/products';
+import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
+import { archiveCopies, restoreCopies, updateCopies } from '../../app/core/update-copies.ts';
 import { set, settings, shop, store } from '../../tests/selling.ts';
+import { firstLocation } from '../seed/documents.ts';
 
 const mat = { id: 'mat', title: 'mat', price: 20, options: [] };
 
@@ -79,4 +83,110 @@ test('who buys is who the account says, and has a card where staff ask for one',
   business.clock.move({ days: 2 });
   await put(mat);
   await assert.rejects(store(database, 'orders', await buy()), /No card yet/, 'the card may have gone since');
+});
+
+test('a code for single use pays for one order or booking of each person', async () => {
+  await using context = await shop();
+  const { business, documents, anna, database, cart, put, order } = context;
+  const once = newDiscountCode({ code: 'ONCE', percentage: 100, singleUse: true });
+  await settings(business, { discountCodes: [once], allowedUnpaidOrderingGroups: ['all'] });
+  await documents.write([
+    set('bookables/bookables/bookables/yoga', {
+      ...{ name: 'yoga', type: 'recurring', inappPayment: 'optional', autoConfirm: true, allowDoubleBook: true, allowUserCancel: true },
+      recurringOptions: { bookableItems: ['mon', 'tue'].map((id) => ({ id, price: 20 })) },
+    }),
+  ]);
+  const book = (id: string, activeDiscountCode: Data | null = once) => ({
+    ...{ uid: anna.uid, bookableId: 'yoga', bookableItemId: id, bookableItem: { price: activeDiscountCode ? 0 : 20 } },
+    ...{ number: 1, paid: false, status: 'confirmed', activeDiscountCode },
+  });
+  const buy = async () => {
+    for (const { id } of await cart.get()) await cart.doc(id).delete();
+    await put(mat);
+    const [id] = await store(database, 'orders', await order({ price: 0, discountCode: once }));
+    return { id: id!, uid: anna.uid };
+  };
+  const claim = async () => {
+    const asked = { code: 'ONCE', kind: 'order' };
+    return (await business.call('stripeExpressApp/discounts/claim', asked, anna)).body.message ?? null;
+  };
+  const used = /You have used this code/;
+
+  assert.equal(await claim(), null);
+  await assert.rejects(store(database, 'bookings', book('mon'), book('tue')), used, 'two at once');
+  const [first] = await store(database, 'bookings', book('mon'));
+  await assert.rejects(store(database, 'bookings', book('tue')), used);
+  await assert.rejects(buy(), used);
+  assert.match(await claim(), used);
+  await store(database, 'bookings', book('tue', null));
+
+  await updateCopies(database, 'bookings', { id: first!, uid: anna.uid }, { status: 'cancelled', cancelledBy: 'user' });
+  assert.equal(await claim(), null, 'nothing came of it');
+  const ordered = await buy();
+  await archiveCopies(business.connect(await business.member('staff')).business, 'orders', ordered);
+  await database.doc(`users/${anna.uid}/orders/${ordered.id}`).delete();
+  await assert.rejects(buy(), used, 'whatever they keep of it themselves');
+  await documents.write([set(`ordersArchive/${ordered.id}`, { price: 10, paid: true, refundedAmount: 10 })]);
+  await buy();
+});
+
+test('a code for a group pays for the one who is in it, and a reward for all that its points are taken for', async () => {
+  await using context = await shop();
+  const { business, documents, anna, database, put, order } = context;
+  const [members, friends] = ['vip', 'all'].map((onlyGroup) => newDiscountCode({ code: onlyGroup, percentage: 100, onlyGroup }));
+  await settings(business, { discountCodes: [members, friends], allowedUnpaidOrderingGroups: ['all'] });
+  const claimable = { rewardPrograms: ['visits'], rewardClaimable: true, rewardCost: 10, rewardPercentageDiscount: 100 };
+  await documents.write([
+    set(`users/${anna.uid}/groups/vip`, {}),
+    set(`${programsPath}/visits`, newRewardProgram({ name: 'visits' })),
+    set(balancesPath(anna.uid), { visits: 30 }),
+    set('products/mat', claimable),
+    set('bookables/bookables/bookables/yoga', {
+      ...{ name: 'yoga', type: 'recurring', inappPayment: 'optional', autoConfirm: true, allowDoubleBook: true },
+      ...{ allowUserInputNumber: true, reservationMaxNumber: 4, recurringOptions: { bookableItems: [{ id: 'mon', price: 20 }] } },
+    }),
+  ]);
+  const book = (activeDiscountCode: Data, price: number) => ({
+    ...{ uid: anna.uid, bookableId: 'yoga', bookableItemId: 'mon', bookableItem: { price }, number: 4, paid: false, status: 'confirmed' },
+    activeDiscountCode,
+  });
+  await assert.rejects(store(database, 'bookings', book(members!, 0)), /costs 60.00 now/);
+  await store(database, 'bookings', book(members!, 60));
+  await store(database, 'bookings', book(friends!, 0));
+
+  const line = await put(mat, { quantity: 3 });
+  await store(database, 'orders', await order({ price: 0, cart: [{ ...line, rewardActive: 'visits' }] }));
+  assert.equal(documents.read(balancesPath(anna.uid))?.['visits'], 0);
+});
+
+test('an unpaid order that staff put away or delete gives back its stock, unless it has left', async () => {
+  await using context = await shop();
+  const { business, documents, anna, database, put, order } = context;
+  await settings(business, { allowedUnpaidOrderingGroups: ['all'], orderStatus: [{ name: 'new' }, { name: 'packed' }, { name: 'done' }] });
+  await documents.write([set('products/mat', { inventoryTrackers: [{ ...newTracker('all', firstLocation), number: 9 }] })]);
+  const { business: staff } = business.connect(await business.member('staff'));
+  const { business: owner } = business.connect(await business.owner());
+  const left = () => documents.read('products/mat')!['inventoryTrackers'][0].number;
+  const buy = async (changes: Data = {}) => {
+    await put(mat, { quantity: 2 });
+    const [id] = await store(database, 'orders', await order({ price: 40 }));
+    const sold = { id: id!, uid: anna.uid };
+    await updateCopies(staff, 'orders', sold, changes);
+    return sold;
+  };
+
+  const away = await buy({ status: 'packed' });
+  assert.equal(left(), 7);
+  await archiveCopies(staff, 'orders', away);
+  assert.equal(left(), 9);
+  await restoreCopies(owner, 'orders', away);
+  assert.equal(left(), 7, 'it is wanted after all');
+  await staff.doc(`orders/${away.id}`).delete();
+  assert.equal(left(), 9);
+
+  for (const kept of [{ status: 'done' }, { shipped: true }, { paid: true }, { mode: 'pos' }]) {
+    const before = left();
+    await archiveCopies(staff, 'orders', await buy(kept));
+    assert.equal(left(), before - 2, JSON.stringify(kept));
+  }
 });

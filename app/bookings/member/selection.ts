@@ -21,11 +21,12 @@ export interface Choices {
   claims: readonly Claim[] | null;
 }
 
-/** What becomes of each item, and what it costs. A code for the first purchase pays for the first of them that has a price. */
+/** What becomes of each item, and what it costs. A code that counts once pays for the first of them that has a price. */
 export function partsOf({ bookable, items, time }: Selection, { number, discountCode, claims }: Choices) {
+  const isOnce = !!discountCode && (discountCode.firstPurchase || (discountCode.singleUse && !discountCode.autoApply));
   const first = items.findIndex(({ price }) => price);
   return items.map((item, place) => {
-    const code = discountCode?.firstPurchase && place !== first ? null : discountCode;
+    const code = isOnce && place !== first ? null : discountCode;
     return {
       item,
       ...bookedTime(bookable, item, time),

@@ -179,7 +179,7 @@ export class DiscountCodesCrud {
           when: ({ restrictedUse }) => restrictedUse === 'purchases',
         },
         { key: 'firstPurchase', label: 'First Purchase', control: 'toggle' },
-        { key: 'singleUse', label: 'Single Use', control: 'toggle' },
+        { key: 'singleUse', label: 'Single Use', control: 'toggle', help: 'Each person can type it for one order or booking.' },
       ],
     },
     {
@@ -193,6 +193,7 @@ export class DiscountCodesCrud {
           placeholder: 'select',
           search: true,
           choices: orNone(groupChoices(), 'none'),
+          help: 'Of a booking for several people it pays for the member, not for friends.',
           when: ({ onlyUid }) => !onlyUid,
         },
         { key: 'onlyUid', label: 'Only User', control: 'own', when: ({ onlyGroup }) => !onlyGroup },
