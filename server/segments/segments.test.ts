@@ -44,7 +44,39 @@ test('staff find people by their groups and by what they have done', async () =>
   }
 });
 
-test('members join open segments by themselves, the others by what they do, and leave any', async () => {
+test('nobody leaves a segment that keeps them out of something', async () => {
+  await using business = await testBusiness();
+  const anna = await business.member();
+  const { business: database } = business.connect(anna);
+  const groups = `users/${anna.uid}/groups`;
+  const out = { restrictedGroups: ['vip', 'banned'] };
+  const open = { requiredGroups: ['banned'], restrictedGroups: ['vip'], text: '"restrictedGroups":["banned"]' };
+  await business.documents.write([
+    ...['banned', 'free'].map((id) => put(`${segmentsPath}/${id}`, newSegment({ name: id, collection: 'moods', allowSelfAdd: true }))),
+    put(`${groups}/banned`, {}),
+  ]);
+  const leave = () => database.doc(`${groups}/banned`).delete();
+  for (const [path, record, back] of [
+    ['products/mat', out, open],
+    ['bookables/bookables/bookables/yoga', { recurringOptions: { bookableItems: [open, out] } }, open],
+    ['content/home', { content: [{ cards: [out] }] }, open],
+    ['theme/theme', { pages: [out] }, { pages: [open] }],
+  ] as const) {
+    await business.documents.write([put(path, record)]);
+    await assert.rejects(leave(), /Only staff can take you out of this group/, path);
+    const other = database.batch().set(`${groups}/free`, { id: 'free' }).delete(`${groups}/banned`);
+    await assert.rejects(other.commit(), /Only staff/, 'by joining another one');
+    await business.documents.write([put(path, back)]);
+  }
+  await leave();
+  await business.documents.write([put(`${groups}/banned`, {}), put('products/mat', out)]);
+  await business
+    .connect(await business.member('staff'))
+    .business.doc(`${groups}/banned`)
+    .delete();
+});
+
+test('members join open segments by themselves, the others by what they do, and leave those', async () => {
   await using business = await testBusiness();
   const [anna, tim] = [await business.member(), await business.member()];
   const ids = ['open', 'buyers', 'guests', 'writers', 'runners', 'payers', 'pressers'];

@@ -2,6 +2,7 @@ import type { Data } from '#domain/documents';
 import { segmentsPath } from '#domain/segments';
 import { type Business, CallError } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
+import { keepingOut } from './keeping-out.ts';
 import { findPeople } from './people.ts';
 
 const numberIn = (value: unknown): number => {
@@ -10,13 +11,16 @@ const numberIn = (value: unknown): number => {
 };
 
 /**
- * Segments: members can join open ones. Others are joined through staff, or by `joining` in the backend. Also answers staff's searches
+ * Segments: members can join open ones, and leave those that keep them out of nothing. Others are joined through staff, or by `joining` in the backend. Also answers staff's searches
  * for people.
  */
-export function addSegments({ clock, documents, functions }: Business) {
+export function addSegments({ clock, db, documents, functions }: Business) {
+  const isKeptOut = keepingOut({ db });
   documents.guard('users/{uid}/groups/{group}', ({ params, after, trusted }) => {
-    if (!after || trusted || documents.read(`${segmentsPath}/${params['group']}`)?.['allowSelfAdd']) return;
-    refuse('Only staff can add you to this group.');
+    if (trusted) return;
+    const group = params['group']!;
+    if (!after && isKeptOut(group)) refuse('Only staff can take you out of this group.');
+    if (after && !documents.read(`${segmentsPath}/${group}`)?.['allowSelfAdd']) refuse('Only staff can add you to this group.');
   });
 
   const people = findPeople({ clock, documents });
