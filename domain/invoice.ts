@@ -3,7 +3,7 @@
 import { type BookingRecord, bookingTotal } from './bookings.ts';
 import { posMode } from './pos.ts';
 import { dayjs } from './dates.ts';
-import { fromCents, round, sum, taxIn } from './money.ts';
+import { fromCents, payable, round, sum, taxIn } from './money.ts';
 import type { OrderRecord } from './orders.ts';
 import type { StripeCharge, StripeInvoice } from './payments.ts';
 import { type Taxes, taxInBooking, taxInOrder, taxRateOf } from './tax.ts';
@@ -91,11 +91,11 @@ const timeText = (seconds: number) => dayjs(atSecond(seconds)).format('DD/MM/YYY
 
 /** Of one payment of a subscription. The card provider's own invoice tells what it was for. */
 export function subscriptionInvoice(
-  { id }: Pick<StripeCharge, 'id'>,
-  { date, amount_paid, lines }: StripeInvoice,
+  { id, amount_refunded }: Pick<StripeCharge, 'id'> & Partial<StripeCharge>,
+  { date, amount_paid, lines, taxRate }: StripeInvoice,
   customer: Customer,
   gst: unknown,
-  { taxRate }: Taxes,
+  taxes: Taxes,
 ): Invoice {
   const total = fromCents(amount_paid);
   const period = lines.data[0]?.period;
@@ -105,11 +105,11 @@ export function subscriptionInvoice(
     time: atSecond(date),
     status: null,
     rows: [{ label: period ? `${timeText(period.start)} - ${timeText(period.end)}` : 'Subscription', amount: total }],
-    tax: gst === 'inclusive' ? round(taxIn(total, taxRate), 2) : 0,
+    tax: gst === 'inclusive' ? payable(taxIn(total, taxRateOf({ taxRate, date: atSecond(date) }, taxes))) : 0,
     total,
     paid: true,
     paymentMethod: 'stripe',
-    refunded: 0,
+    refunded: fromCents(amount_refunded ?? 0),
     note: null,
   };
 }

@@ -59,6 +59,8 @@ export type SoldThing = 'booking' | 'product';
 
 export interface StripeInvoice {
   date: number;
+  /** Percent, as it was then. Unknown for older ones. */
+  taxRate?: number | null;
   amount_paid: number;
   lines: { data: { description: string; period: { start: number; end: number } }[] };
 }

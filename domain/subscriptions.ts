@@ -98,6 +98,20 @@ type Priced = Pick<SubscribableRecord, 'stripePlanId'> & { plans?: readonly Pick
 export const sells = ({ stripePlanId, plans }: Partial<Priced>, planId: unknown): boolean =>
   !!planId && [stripePlanId, ...(plans ?? []).map((plan) => plan.stripePlanId)].includes(planId as string);
 
+const idOf = (named: unknown) => (typeof named === 'string' ? named : (named as Data | null | undefined)?.['id']);
+
+/** The plans that an invoice of the card provider is about. */
+export const plansIn = ({ lines }: Data): unknown[] =>
+  ((lines?.data ?? []) as Data[]).map(({ pricing, price, plan }) => idOf(pricing?.price_details?.price ?? price ?? plan));
+
+/** The plan that was paid for, or should have been. */
+export function planPaid({ invoice, subscription, subscribable }: SubscriptionPaymentRecord): SubscribablePlan | null {
+  const offered = subscribable as SubscribableRecord | null;
+  const paid = [...plansIn(invoice.data.object), subscription.planId];
+  const plans = offered?.plans ?? (offered ? [planOf(offered)] : []);
+  return plans.find(({ stripePlanId }) => stripePlanId && paid.includes(stripePlanId)) ?? null;
+}
+
 /** The only price of a subscribable as the first of several. Who pays it already is on this plan. It is the same whoever makes it. */
 export const planOf = (subscribable: SubscribableRecord): SubscribablePlan & WithElementId => ({
   ...newPlan(),
@@ -182,6 +196,9 @@ export interface SubscriptionPaymentRecord extends Data {
   /** A step of `subscriptionPaymentStatus`, or "failed". */
   status: string | null;
   date: Date;
+  /** Percent, as it was then. Missing in older ones: see `taxRateOf`. */
+  taxRate?: number | null;
+  taxIncluded?: number;
   subscription: Partial<SubscriptionRecord>;
   subscribable: Partial<SubscribableRecord> | null;
   /** What the provider told, with its invoice in `data.object`. Amounts are in cents. */

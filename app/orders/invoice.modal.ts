@@ -166,7 +166,7 @@ export class InvoicePage {
   readonly type = input.required<'booking' | 'order' | 'subscription'>();
   readonly booking = input<BookingRecord>();
   readonly order = input<OrderRecord>();
-  readonly subscriptionCharge = input<Pick<StripeCharge, 'id' | 'invoice'>>();
+  readonly subscriptionCharge = input<Pick<StripeCharge, 'id' | 'invoice'> & Partial<StripeCharge>>();
   readonly subscribable = input<Data>();
 
   protected readonly settings = live(() => this.database.doc<CheckoutSettings>(checkoutSettingsPath));

@@ -71,7 +71,7 @@ type Activity = SubscriptionRecord & { isNew: boolean };
                 [heading]="charge.id"
                 [line]="'amount $' + charge.amount / 100 + ' (refunded $' + (charge.amount_refunded ?? 0) / 100 + ')'"
               >
-                <p>{{ charge.created * 1000 | date: when }}</p>
+                <p>{{ charge.status === 'failed' ? 'failed, ' : '' }}{{ charge.created * 1000 | date: when }}</p>
               </app-list-row>
             </ng-template>
           </app-rows-in-view>

@@ -37,6 +37,9 @@ export const requiredIndexes: QuerySpec[] = [
   ask('subscriptions', ['subscriptionId']),
   ask('subscriptions', ['customerId']),
   ask('cardSubscriptions', ['uid']),
+  // The payment that an invoice is about.
+  ask('subscriptionPayments', ['invoice.data.object.id']),
+  ask('subscriptionPaymentsArchive', ['invoice.data.object.id']),
   ask('users', ['stripeCustomerId']),
   // A location's queue.
   ask('orders', ['location'], 'time'),

@@ -13,7 +13,7 @@ export function chargeFunctions(documents: Documents, { provider, person, custom
     );
   const chargesOf = async (uid: unknown): Promise<StripeList<StripeCharge>> => {
     const customer = await customerOf(person(uid));
-    return customer ? provider().charges({ customer: customer.id }) : { data: [], has_more: false };
+    return { data: customer ? await provider().chargesOf(customer.id) : [], has_more: false };
   };
   const idIn = (value: unknown): string => {
     if (typeof value === 'string' && value) return value;
@@ -53,7 +53,11 @@ export function chargeFunctions(documents: Documents, { provider, person, custom
         if (!isStaff(caller!.roles) && (await customerOf(person(caller!.uid)))?.id !== customer) {
           throw new CallError(403, 'This is the invoice of somebody else.');
         }
-        return invoice;
+        const where = [{ field: 'invoice.data.object.id', op: '==' as const, value: body['invoiceId'] }];
+        const [payment] = ['subscriptionPayments', 'subscriptionPaymentsArchive'].flatMap((collection) =>
+          documents.query({ collection, where, order: [], limit: 1 }),
+        );
+        return { ...invoice, taxRate: payment?.['taxRate'] };
       },
     },
   ];

@@ -1,8 +1,10 @@
 /** Webhook events about invoices: one record in `subscriptionPayments` for each, however often its event arrives. */
 
 import { type Data, newId } from '#domain/documents';
+import { locationsPath } from '#domain/locations';
+import { fromCents, payable, taxIn } from '#domain/money';
 import { firstStatus, stepLists } from '#domain/status-steps';
-import { sells, subscribablesPath } from '#domain/subscriptions';
+import { plansIn, sells, subscribablesPath } from '#domain/subscriptions';
 import type { Business } from '../business.ts';
 import { locationOf } from '../locations/location-of.ts';
 
@@ -36,10 +38,10 @@ export function invoiceEvents({ db, documents }: Pick<Business, 'db' | 'document
     return { uid, email, firstName, lastName, photo, subscriptionId, customerId, status: 'active', location: activeLocation };
   }
 
-  function subscribableOf({ subscribableId, subscribable }: Data, lines: Data[]): Data | null {
+  function subscribableOf({ subscribableId, subscribable }: Data, invoice: Data): Data | null {
     const named = subscribableId && documents.read(`${subscribablesPath}/${subscribableId}`);
     if (named || subscribable) return named || subscribable;
-    const plans = lines.map(({ pricing, price, plan }) => idOf(pricing?.price_details?.price ?? price ?? plan));
+    const plans = plansIn(invoice);
     const all = documents.query({ collection: subscribablesPath, where: [], order: [] });
     return all.find((record) => plans.some((plan) => sells(record, plan))) ?? null;
   }
@@ -52,14 +54,19 @@ export function invoiceEvents({ db, documents }: Pick<Business, 'db' | 'document
     const subscription = subscriptionId && subscriptionOf(subscriptionId, idOf(invoice['customer']));
     if (!subscription) return;
     const id = newId();
+    const location = locationOf(documents, subscription);
+    const taxRate: number | null = (location && documents.read(`${locationsPath}/${location}`)?.['taxRate']) ?? null;
+    const subscribable = subscribableOf(subscription, invoice);
     const payment = {
       id,
       uid: subscription['uid'],
-      location: locationOf(documents, subscription),
+      location,
+      taxRate,
+      taxIncluded: subscribable?.['gst'] === 'inclusive' ? payable(taxIn(fromCents(invoice['amount_paid'] ?? 0), taxRate)) : 0,
       status: event.type === 'invoice.payment_failed' ? 'failed' : firstStatus(documents.read(settings)?.[field]),
       date: new Date(event.created * 1000),
       subscription,
-      subscribable: subscribableOf(subscription, invoice['lines']?.data ?? []),
+      subscribable,
       invoice: event,
     };
     await documents.write([{ type: 'set', path: `subscriptionPayments/${id}`, data: payment }], () => void note.run(event.id));

@@ -99,7 +99,7 @@ test('who runs the business charges a saved card, sees what was charged, and giv
   assert.deepEqual([rest.data.map((one: Data) => one['amount']), rest.has_more], [[100, 1999], false]); // prettier-ignore
   const now = business.clock.now().getTime() / 1000;
   assert.equal((await api('charges/getAllBetween', { gte: now + 1, lte: now + 9 })).body.data.length, 0);
-  assert.equal((await api('charges/getUser/staff', { uid: anna.uid })).body.data.length, 10);
+  assert.equal((await api('charges/getUser/staff', { uid: anna.uid })).body.data.length, 12, 'all of hers');
 
   const refund = (amount: number) => business.call('stripe/refund', { paymentIntentId: first.id, amount }, staff);
   assert.deepEqual([(await refund(999)).status, (await refund(1001)).status, (await refund(1000)).status], [200, 400, 200]);

@@ -34,6 +34,8 @@ export interface CardProvider {
 
   /** Ten at a time, the newest first. */
   charges(which: ChargeFilter): Promise<StripeList<StripeCharge>>;
+  /** All of one customer, the newest first. */
+  chargesOf(customerId: string): Promise<StripeCharge[]>;
   invoice(id: string): Promise<StripeInvoice & { customer: string | null }>;
 
   /** Whether the account has this product or plan. */
@@ -68,7 +70,6 @@ export interface CardCustomer {
 }
 
 export interface ChargeFilter {
-  customer?: string;
   /** In seconds. */
   gte?: number;
   lte?: number;

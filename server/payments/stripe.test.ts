@@ -18,7 +18,9 @@ test('the connected account is asked, and only its own answers reach people', as
   };
   const asked: Record<string, string> = {};
   const server = createServer(async (request, response) => {
-    const path = `${request.method} ${request.url!.split('?')[0]}`;
+    const { pathname, searchParams } = new URL(request.url!, 'http://localhost');
+    const after = searchParams.get('starting_after');
+    const path = `${request.method} ${pathname}${after ? ` after ${after}` : ''}`;
     asked[path] = decodeURIComponent((await request.toArray()).join(''));
     assert.equal(request.headers.authorization, 'Bearer sk_test_1');
     const [status, body] = answers[path]!;
@@ -64,8 +66,16 @@ test('the connected account is asked, and only its own answers reach people', as
   assert.deepEqual([await provider.paidAt('pi_1'), await provider.paidAt('pi_2')], [new Date(60_000), null]);
   await provider.refund({ payment: 'pi_1', amount: 250 });
   assert.equal(asked['POST /v1/refunds'], 'payment_intent=pi_1&amount=250');
-  const { data, has_more } = await provider.charges({ customer: 'own' });
+  const { data, has_more } = await provider.charges({});
   assert.deepEqual([data.map(({ invoice }) => invoice), has_more], [[null, 'in_1'], true]); // prettier-ignore
+  const ofOne = { ...charge, metadata: {} };
+  const paidBy = { payment: { type: 'payment_intent', payment_intent: 'pi_3' } };
+  Object.assign(answers, {
+    'GET /v1/charges': [200, { has_more: true, data: [{ ...ofOne, id: 'ch_4', payment_intent: 'pi_4' }] }],
+    'GET /v1/charges after ch_4': [200, { has_more: false, data: [{ ...ofOne, id: 'ch_3', payment_intent: 'pi_3' }] }],
+    'GET /v1/invoices': [200, { has_more: false, data: [{ id: 'in_3', payments: { data: [paidBy] } }] }],
+  });
+  assert.deepEqual((await provider.chargesOf('own')).map(({ id, invoice }) => [id, invoice]), [['ch_4', null], ['ch_3', 'in_3']]); // prettier-ignore
   assert.deepEqual(await provider.subscribe('own', 'pm_1', 'gold', 'key_1'), { id: 'sub_1', status: 'active', customer: 'own' });
   assert.match(asked['POST /v1/subscriptions']!, /items\[0\]\[price\]=gold&metadata\[key\]=key_1.*payment_behavior=error_if_incomplete/);
   await provider.changePlan('sub_1', { from: 'gold', to: 'silver', proration: 'none' });

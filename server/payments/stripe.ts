@@ -77,10 +77,23 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
       return paid && idOf(paid);
     },
 
-    async charges({ customer, gte, lte, startingAfter: starting_after }) {
+    async charges({ gte, lte, startingAfter: starting_after }) {
       const created = gte === undefined && lte === undefined ? undefined : { gte, lte };
-      const { data, has_more } = await asked(stripe.charges.list({ customer, created, starting_after, limit: 10 }));
-      return { data: await Promise.all(data.map(shownCharge)), has_more };
+      const { data, has_more } = await asked(stripe.charges.list({ created, starting_after, limit: 10 }));
+      return { data: await Promise.all(data.map(async (charge) => shownCharge(charge, await invoiceOf(charge)))), has_more };
+    },
+
+    async chargesOf(customer) {
+      const all = { customer, limit: 100 };
+      const [charges, invoices] = await Promise.all([
+        asked(stripe.charges.list(all).autoPagingToArray({ limit: mostCharges })),
+        asked(stripe.invoices.list({ ...all, expand: ['data.payments'] }).autoPagingToArray({ limit: mostCharges })),
+      ]);
+      const paid = invoices.flatMap(({ id, payments }) =>
+        (payments?.data ?? []).flatMap(({ payment }) => (payment.payment_intent ? [[idOf(payment.payment_intent), id] as const] : [])),
+      );
+      const byPayment = new Map(paid);
+      return charges.map((charge) => shownCharge(charge, (charge.payment_intent && byPayment.get(idOf(charge.payment_intent))) || null));
     },
 
     async invoice(id) {
@@ -139,23 +152,11 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
     },
   };
 
-  async function shownCharge(charge: Stripe.Charge): Promise<StripeCharge> {
-    const { id, amount, amount_refunded, created, status, paid, refunded, failure_code, metadata, payment_intent } = charge;
+  async function invoiceOf({ metadata, payment_intent }: Stripe.Charge): Promise<string | null> {
     // payments in the app have a type, and no invoice
     const payment = payment_intent && !metadata['type'] ? { type: 'payment_intent' as const, payment_intent: idOf(payment_intent) } : null;
     const invoice = payment && (await asked(stripe.invoicePayments.list({ payment, limit: 1 }))).data[0]?.invoice;
-    return {
-      id,
-      amount,
-      amount_refunded,
-      created,
-      status,
-      paid,
-      refunded,
-      failure_code,
-      metadata,
-      invoice: invoice ? idOf(invoice) : null,
-    };
+    return invoice ? idOf(invoice) : null;
   }
 
   async function sheetKeys(customer: string): Promise<Pick<IntentCreateResponse, 'ephemeralKey' | 'customerSession'>> {
@@ -182,7 +183,15 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
   }
 }
 
+/** Of one customer. */
+const mostCharges = 10_000;
+
 const idOf = (named: string | { id: string }): string => (typeof named === 'string' ? named : named.id);
+
+function shownCharge(charge: Stripe.Charge, invoice: string | null): StripeCharge {
+  const { id, amount, amount_refunded, created, status, paid, refunded, failure_code, metadata } = charge;
+  return { id, amount, amount_refunded, created, status, paid, refunded, failure_code, metadata, invoice };
+}
 
 const intent = ({ id, client_secret }: { id: string; client_secret: string | null }) => ({ id, client_secret: client_secret! });
 

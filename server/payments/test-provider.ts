@@ -191,11 +191,13 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       return paid.payment;
     },
 
-    async charges({ customer, gte = 0, lte = Infinity, startingAfter }) {
-      const all = chargesOf(customer);
+    async charges({ gte = 0, lte = Infinity, startingAfter }) {
+      const all = chargesOf();
       const rest = all.slice(all.findIndex(({ id }) => id === startingAfter) + 1).filter(({ created }) => created >= gte && created <= lte);
-      return { data: rest.slice(0, 10).map(({ payment: _payment, refunds: _refunds, ...shown }) => shown), has_more: rest.length > 10 };
+      return { data: rest.slice(0, 10).map(shownCharge), has_more: rest.length > 10 };
     },
+
+    chargesOf: async (customer) => chargesOf(customer).map(shownCharge),
 
     invoice: async (id) => found('invoice', id),
 
@@ -341,6 +343,8 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
     throw new CardProviderError(402, reason);
   }
 }
+
+const shownCharge = ({ payment: _payment, refunds: _refunds, ...shown }: Charge): StripeCharge => shown;
 
 /** The ids show that it was a test. */
 const testId = (kind: string) => `${kind}_local_test_${newId()}`;

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { copiesOf } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import { subscriptionInvoice } from '#domain/invoice';
-import { locationsPath } from '#domain/locations';
+import { type LocationRecord, locationsPath } from '#domain/locations';
 import { type StripeCharge, filterAllChargesTimeRestricted } from '#domain/payments';
 import { newSubscription } from '#domain/subscriptions';
 import type { UserRecord } from '#domain/user-records';
@@ -59,8 +59,10 @@ test('a subscription is paid, changed to another plan, not paid any more, and en
     const reader = await business.signIn(anna);
     const invoices = paid.map(async (charge: StripeCharge) => {
       const { body } = await call('stripeExpressApp/invoice', { invoiceId: charge.invoice }, reader);
-      const invoice = subscriptionInvoice(charge, body, {}, subscribable.gst, { taxName: 'GST', taxRate });
+      const taxes = documents.read(`${locationsPath}/${firstLocation}`) as LocationRecord;
+      const invoice = subscriptionInvoice(charge, body, {}, subscribable.gst, taxes);
       assert.equal(invoice.total, charge.amount / 100);
+      assert.equal(invoice.tax, { 19.5: 1.77, 9: 1.5 }[invoice.total], 'at the rate of its day');
       return invoice.total;
     });
     return (await Promise.all(invoices)).toReversed();
@@ -74,6 +76,7 @@ test('a subscription is paid, changed to another plan, not paid any more, and en
   const change = { subscriptionId: first.subscriptionId, newPlanId: silver, oldPlanId: gold };
   assert.equal((await call('stripeExpressApp/subscribe/edit', change, await business.signIn(anna))).status, 200);
   assert.deepEqual([stored()['planId'], groups()], [silver, ['gold', 'payers']]);
+  await documents.write([{ type: 'merge', path: `${locationsPath}/${firstLocation}`, data: { taxRate: 20 } }]);
   clock.move({ days: 32 });
   assert.deepEqual((await news()).told, ['Welcome']);
   clock.move({ days: 28 });
@@ -101,6 +104,7 @@ test('a subscription is paid, changed to another plan, not paid any more, and en
   assert.deepEqual([groups(), payments().slice(3), await invoiced()], [[], Array(4).fill('9 failed'), [19.5, 9, 9]]);
   assert.equal(newOnes(), 1);
 
+  await documents.write([{ type: 'merge', path: `${locationsPath}/${firstLocation}`, data: { taxRate } }]);
   const again = await subscribe(gold, new Date(2031, 11));
   await news();
   assert.deepEqual([groups(), newOnes(), payments().at(-1)], [['gold', 'payers'], 2, '19.5 paid']);

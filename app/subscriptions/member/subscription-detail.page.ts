@@ -47,6 +47,9 @@ import { oneSubscribable } from './own-subscriptions';
       --padding-start: var(--space-12);
       --padding-end: var(--space-12);
     }
+    p.failed {
+      color: var(--ion-color-danger);
+    }
     .dot {
       width: 10px;
       height: 10px;

@@ -6,7 +6,8 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { NavController } from '@ionic/angular/nav-controller';
-import type { SubscriptionPaymentRecord } from '#domain/subscriptions';
+import { fromCents } from '#domain/money';
+import { type SubscriptionPaymentRecord, planPaid } from '#domain/subscriptions';
 import { fullName } from '#domain/user-records';
 import { leavePage } from '../../core/leave-page';
 import { liveCopy } from '../../core/live-copy';
@@ -40,6 +41,8 @@ const list = '/subscriptions/subscription-payment-manager';
             ['Id :', its.id],
             ['Date :', its.date | date: 'full'],
             ['Status :', its.status | titlecase],
+            ['Paid :', fromCents(its.invoice.data.object.amount_paid)],
+            ['Due :', fromCents(its.invoice.data.object.amount_due)],
           ]"
         />
         <h2 class="section">User</h2>
@@ -53,7 +56,8 @@ const list = '/subscriptions/subscription-payment-manager';
         <app-facts
           [of]="[
             ['Subscribable :', its.subscribable?.title],
-            ['Price :', its.subscribable && its.subscribable.amount + ' / ' + its.subscribable.interval],
+            ['Plan :', plan()?.name],
+            ['Price :', plan() && plan()!.price + ' / ' + plan()!.interval],
           ]"
         />
       } @else {
@@ -88,11 +92,14 @@ export class SubscriptionPaymentDetail {
   protected readonly help = help;
   protected readonly list = list;
   protected readonly fullName = fullName;
+  protected readonly fromCents = fromCents;
 
   protected readonly payment = liveCopy(
     'subscriptionPayments',
     computed(() => this.details.selectedSubscriptionPayment() as SubscriptionPaymentRecord | null),
   );
+
+  protected readonly plan = computed(() => (this.payment() ? planPaid(this.payment()!) : null));
 
   protected async delete() {
     const deleted = this.database.doc(`subscriptionPayments/${this.payment()!.id}`).delete();
