@@ -79,6 +79,11 @@ journey('the owner of a new business gets from nothing to a running app on a pho
   assert.equal(documents.read('products/mat')!['price'], 40);
   await owner.tap('Finish');
   await owner.isAt('#/controls');
+  const done = documents.read(`staffDisplay/${firstLocation}`)!;
+  assert.deepEqual(
+    wizardSteps.filter(({ completion }) => !done[completion]),
+    [],
+  );
 
   const place = documents.read(`${locationsPath}/${firstLocation}`)!;
   const { address, currency, openingHours, openingHoursTz } = place;
@@ -108,9 +113,15 @@ journey('the owner of a new business gets from nothing to a running app on a pho
 
 journey('a package asks for what it lacks, and what was skipped stays away', async ({ business, person }) => {
   const named = { ...newMergeField(), name: 'What it says', key: 'name', type: 'string' as const };
+  const priced = { ...newMergeField(), name: 'What it costs', key: 'price', type: 'number' as const };
+  const isNew = { ...newMergeField(), name: 'Is it new?', key: 'isNew', type: 'boolean' as const };
   await offer(business, [
     mat,
-    asset('product', { ...newProduct(), id: 'mug', name: 'Mug', price: 12 }, { mergeFields: [named], allowMultiplesUpTo: 3 }),
+    asset(
+      'product',
+      { ...newProduct(), id: 'mug', name: 'Mug', price: 12 },
+      { mergeFields: [named, priced, isNew], allowMultiplesUpTo: 3 },
+    ),
     asset('bookable', { ...newBookable(), id: 'boxing', name: 'Boxing', type: 'recurring' }),
     asset('content', { ...newContentPage(), id: 'guides', name: 'Guides' }, { quickContent: true }),
     asset('subscribable', { ...newSubscribable(), id: 'gold', title: 'Gold', amount: null }),
@@ -127,6 +138,7 @@ journey('a package asks for what it lacks, and what was skipped stays away', asy
   await heading('Mug');
   await owner.seeDisabled('Confirm');
   await owner.fill('What it says', 'Strong');
+  await owner.fill('What it costs', '0');
   await owner.fill('Need multiples?', '3');
   await owner.tap('Make so many');
   await heading('Mug 1');
@@ -180,9 +192,13 @@ journey('a package asks for what it lacks, and what was skipped stays away', asy
   const all = (collection: string) => documents.query({ collection, where: [], order: [] });
   assert.deepEqual(
     all('products')
-      .map(({ name }) => name)
+      .map(({ name, price, isNew }) => [name, price, isNew])
       .sort(),
-    ['Mat', 'Strong', 'Stronger'],
+    [
+      ['Mat', 40, undefined],
+      ['Strong', 0, false],
+      ['Stronger', 0, false],
+    ],
   );
   const { recurranceConfigs, recurringOptions } = documents.read('bookables/bookables/bookables/boxing')!;
   assert.deepEqual([recurranceConfigs[0].startTime, recurringOptions.bookableItems.length > 4], ['18:30', true]);

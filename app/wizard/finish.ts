@@ -78,6 +78,8 @@ export function finishing() {
     }, 'Completing setup...');
     if (!done) return false;
     theme.homeRoute.set('/controls');
-    return router.navigateByUrl('/controls?demo=quick', { replaceUrl: true });
+    // The dashboard takes "demo" out of its address, which ends this navigation as if it had failed
+    await router.navigateByUrl('/controls?demo=quick', { replaceUrl: true });
+    return true;
   };
 }

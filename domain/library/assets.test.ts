@@ -3,7 +3,9 @@ import { test } from 'node:test';
 import { features, kindsOf } from '../collections.ts';
 import { assetType, offeredType } from './asset-types.ts';
 import {
+  type AssetMergeField,
   type PlatformAssetRecord,
+  asAsked,
   leftOut,
   needSetUp,
   newAsset,
@@ -68,6 +70,10 @@ test('a package asks for what it lacks, and loses what the library has lost', ()
     ['folder', 'question', 'membership', 'emptyClass'],
   );
   assert.deepEqual(assets.find(({ id }) => id === 'classes')!.bookableConfigs, [rule]);
+
+  const asks = (type: AssetMergeField['type'], value: unknown) => ({ ...newMergeField(), type, value });
+  const answered = (...mergeFields: AssetMergeField[]) => !needSetUp([newAsset(now, { type: 'form', mergeFields })].map(toSetUp)).length;
+  assert.deepEqual([answered(asks('boolean', null)), answered(...asAsked([asks('boolean', null)]), asks('number', 0))], [false, true]);
 });
 
 test('an asset is left out together with those that name it, and theirs', () => {

@@ -184,21 +184,26 @@ export const isClass = ({ type, asset }: Pick<PlatformAssetRecord, 'type' | 'ass
  * be thought of.
  */
 export function toSetUp(asset: PlatformAssetRecord): PlatformAssetRecord {
-  const mergeFields = asset.mergeFields.map((field) => (field.type === 'boolean' ? { ...field, value: !!field.value } : field));
-  if (!isClass(asset) || asset.bookableConfigs?.length) return { ...asset, mergeFields };
+  if (!isClass(asset) || asset.bookableConfigs?.length) return asset;
   const rules = (asset.asset as Data)['recurranceConfigs'] as BookableRule[] | undefined;
-  return { ...asset, mergeFields, bookableConfigs: rules?.length ? structuredClone(rules) : null };
+  return { ...asset, bookableConfigs: rules?.length ? structuredClone(rules) : null };
 }
+
+/** Whoever has a question before them, and leaves its switch off, says no. */
+export const asAsked = (fields: readonly AssetMergeField[]): AssetMergeField[] =>
+  fields.map((field) => (field.type === 'boolean' ? { ...field, value: !!field.value } : field));
 
 /** What still has to be asked before it can be installed. */
 export const isIncomplete = (asset: PlatformAssetRecord): boolean =>
-  asset.mergeFields.some(({ value }) => isEmpty(value)) ||
+  !asset.mergeFields.every(isAnswered) ||
   (asset.type === 'subscribable' && !asset.subscribableConfig?.price) ||
   (isClass(asset) && !asset.bookableConfigs) ||
   (asset.type === 'content' && !!asset.quickContent && !asset.quickContentConfig?.length) ||
   (asset.type === 'product' && !!asset.quickProduct && !asset.quickProductConfig?.length);
 
-const isEmpty = (value: unknown) => !value || (Array.isArray(value) && !value.length);
+/** No and 0 are answers. */
+export const isAnswered = ({ value }: Pick<AssetMergeField, 'value'>): boolean =>
+  value != null && value !== '' && !Number.isNaN(value) && !(Array.isArray(value) && !value.length);
 
 export const needSetUp = (assets: readonly PlatformAssetRecord[]) => assets.filter((asset) => !asset.skip && isIncomplete(asset));
 

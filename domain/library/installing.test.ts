@@ -38,15 +38,16 @@ test('answers go where they belong, and what was left open stays as it was built
   const questions = (...answers: [key: string, value: unknown][]) => answers.map(([key, value]) => ({ ...newMergeField(), key, value }));
   const data = {
     title: 'Mat',
+    size: 2,
     price: 5,
     shown: true,
     availableAt: ['tokyo'],
     inventoryTrackers: [{ location: 'tokyo' }, { location: 'perth' }],
   };
-  const answers = questions(['title', ''], ['price', 0], ['shown', false], ['meta.colour', 'red']);
+  const answers = questions(['title', ''], ['size', NaN], ['price', 0], ['shown', false], ['meta.colour', 'red']);
   const made = freshRecord(asset({ type: 'product', asset: data }), answers, here);
   assert.deepEqual(made, {
-    ...{ title: 'Mat', price: 5, shown: false, meta: { colour: 'red' }, availableAt: [], currentlyUnavailable: [] },
+    ...{ title: 'Mat', size: 2, price: 0, shown: false, meta: { colour: 'red' }, availableAt: [], currentlyUnavailable: [] },
     inventoryTrackers: [{ location: 'perth' }],
   });
   assert.equal(data.shown, true);

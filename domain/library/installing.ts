@@ -6,7 +6,7 @@ import { roleIds } from '../roles.ts';
 import { copy, isMap, put, textOf } from '../encoding.ts';
 import { webhooksPath } from '../webhooks.ts';
 import { assetType } from './asset-types.ts';
-import { type AssetMergeField, type PlatformAssetRecord, isClass } from './assets.ts';
+import { type AssetMergeField, type PlatformAssetRecord, isAnswered, isClass } from './assets.ts';
 
 /** What became of an asset that was to be installed. */
 export interface Installed {
@@ -67,7 +67,7 @@ function putAt(data: Data, key: string | null, value: unknown) {
 function withMergeValues(data: unknown, values: readonly MergeValue[] | null | undefined): unknown {
   if (!isMap(data)) return data;
   const merged = copy(data);
-  for (const { key, value } of values ?? []) if (value || value === false) putAt(merged, key, value);
+  for (const answer of values ?? []) if (isAnswered(answer)) putAt(merged, answer.key, answer.value);
   return merged;
 }
 

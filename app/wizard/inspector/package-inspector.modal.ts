@@ -8,7 +8,7 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonList } from '@ionic/angular/ion-list';
 import { type Data, newId } from '#domain/documents';
-import { type PlatformAssetRecord, type PlatformPackageRecord, isClass, isIncomplete, leftOut } from '#domain/library/assets';
+import { type PlatformAssetRecord, type PlatformPackageRecord, asAsked, isClass, isIncomplete, leftOut } from '#domain/library/assets';
 import { deviceZone } from '#domain/time-zones';
 import { AuthService } from '../../core/auth.service';
 import { LocationService } from '../../core/location.service';
@@ -108,7 +108,8 @@ export class WizardPackageInspectorPage {
   protected readonly keepFiles = (key: 'quickContentConfig' | 'quickProductConfig', files: unknown) => this.change({ [key]: files });
 
   protected directToAsset(shown: string) {
-    const { type, subscribableConfig, asset } = this.package().assets[Number(shown)] ?? {};
+    const { type, subscribableConfig, asset, mergeFields } = this.package().assets[Number(shown)] ?? {};
+    if (mergeFields) this.change({ mergeFields: asAsked(mergeFields) }, Number(shown));
     // Its price is as good a start as any
     const { amount: price, interval } = (asset ?? {}) as Data;
     if (type === 'subscribable' && !subscribableConfig) {
