@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { type BookableItem, type BookableRecord, newClassItem } from './bookables.ts';
-import { type BookingRecord, bookingPrice, cancelRefund, changeProblem, copyForBooking, pointsPaid } from './bookings.ts';
+import { type BookingRecord, bookingPrice, cancelRefund, changeProblem, copyForBooking, pointsNote, pointsPaid } from './bookings.ts';
 import { type DiscountCode, newDiscountCode } from './discounts.ts';
 import type { Data } from './documents.ts';
 import { type RewardAssetRule, newRewardProgram, newRule } from './rewards.ts';
@@ -82,6 +82,9 @@ test('which points a booking was paid with', () => {
     const program = { ...newRewardProgram(), id: 'visits', requiredStamps: 10, rewardProgramAssetConfigs };
     const record = { bookableId: 'yoga', bookableItemId: 'mon', bookable: {}, ...booking } as BookingRecord;
     assert.equal(pointsPaid(record, program), points, name);
+    const note = pointsNote({ ...record, rewardProgramActive: true }, program);
+    assert.match(note, points ? new RegExp(`${points} points .*ask staff`) : /^$/, name);
+    assert.equal(pointsNote({ ...record, rewardProgramActive: true, refundedPoints: 5 }, program), '');
   }
 });
 

@@ -14,6 +14,7 @@ import {
   claimCost,
   claimFor,
   rulesFor,
+  unitOf,
 } from './rewards.ts';
 
 /** `bookings/{id}` and the member's own copy. */
@@ -206,6 +207,13 @@ export function pointsPaid(booking: BookingRecord, program: RewardProgramRecord 
   if (bookable.rewardCost && bookable.rewardPrograms?.includes(program.id)) return bookable.rewardCost;
   const rules = rulesFor([program], 'claimer', { assetType: 'bookable', assetId: bookableId, subAssetId: bookableItemId });
   return (rules.length === 1 || rewardClaimerActive) && rules[0] ? (rules[0].claimCost ?? 0) : 0;
+}
+
+/** What whoever cancels has to know of the points that they paid: only staff give them back. */
+export function pointsNote(booking: BookingRecord, program: RewardProgramRecord | null): string {
+  const points = booking['rewardProgramActive'] && !booking['refundedPoints'] ? pointsPaid(booking, program) : 0;
+  const unit = program ? unitOf(program, points) : 'points';
+  return points > 0 ? ` The ${points} ${unit} that you paid won’t come back by themselves. Please ask staff for them.` : '';
 }
 
 /** Whether the booking was used. Bookings that are redeemed automatically don't tell. */

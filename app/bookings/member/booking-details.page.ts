@@ -7,7 +7,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { type BookingRecord, bookedTime, cancelRefund, changeProblem } from '#domain/bookings';
+import { type BookingRecord, bookedTime, cancelRefund, changeProblem, claimedProgram, pointsNote } from '#domain/bookings';
 import { fromCents } from '#domain/money';
 import { AuthService } from '../../core/auth.service';
 import { updateCopies } from '../../core/update-copies';
@@ -19,6 +19,7 @@ import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
+import { RewardProgramsService } from '../../rewards/reward-programs.service';
 import { BookingService } from '../booking.service';
 import { deviceTime } from '../device-time';
 import { waitlistPlace } from '../waitlist';
@@ -91,6 +92,7 @@ export class BookingDetailsPage {
   private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
+  private readonly rewards = inject(RewardProgramsService);
   private readonly router = inject(Router);
   private readonly showWaitlist = waitlistPlace();
   private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
@@ -178,7 +180,9 @@ export class BookingDetailsPage {
     if (problem) return this.feedback.presentAlert('Unavailable', null, problem);
     const refund = fromCents(cancelRefund(booking));
     const note = refund > 0 ? ` On cancelling you will be automatically refunded $${refund}.` : '';
-    if (!(await this.overlays.confirm('Cancel', `Are you sure you want to cancel this booking?${note}`, 'Yes', 'No'))) return;
+    const programId = claimedProgram(booking);
+    const points = pointsNote(booking, programId ? this.rewards.returnProgramFromId([programId]) : null);
+    if (!(await this.overlays.confirm('Cancel', `Are you sure you want to cancel this booking?${note}${points}`, 'Yes', 'No'))) return;
     if (await this.change({ status: 'cancelled', cancelledBy: 'user' }))
       await this.feedback.presentAlert('Cancelled', 'Booking Cancelled', 'You have cancelled the selected booking.');
   }
