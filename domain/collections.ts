@@ -209,5 +209,8 @@ export const kindsOf = ({ collections, items }: CollectionFeature) => [collectio
 /** Where members see one record. */
 export const addressOf = ({ route, subroute }: CollectionKind, id: string) => `${subroute ?? route}/${id}`;
 
+/** For a new record, which comes last in its list. Those that staff have put in order have their places from 0 on. */
+export const lastPlace = () => Date.now();
+
 /** The order that staff gave them. What has no place yet comes last. */
 export const byIndex = (a: Data, b: Data) => (a['index'] ?? Infinity) - (b['index'] ?? Infinity) || 0;

@@ -20,7 +20,7 @@ journey('staff make a page collection, and coming back to it never makes another
   await anna.see('Detail');
   const [made] = stored(business, 'contentContainers');
   await anna.isAt(`#/contentManager?collectionId=${made!['id']}`);
-  assert.deepEqual([made!['title'], made!['index'], made!['type']], [null, 0, 'topic']);
+  assert.deepEqual([made!['title'], made!['index'] > 1000, made!['type']], [null, true, 'topic']);
 
   await anna.fill('Title', 'Home');
   await anna.seeDisabled('Save');

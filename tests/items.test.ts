@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { byIndex } from '#domain/collections';
 import { newContentContainer } from '#domain/content';
 import type { Data } from '#domain/documents';
 import { journey, type Start } from './browser.ts';
@@ -39,13 +40,14 @@ journey(
     const [strap] = stored(start, 'products');
     assert.deepEqual(
       stored(start, collections)
-        .map(({ id, name, index }) => [id === strap!['collection'], name, index])
-        .sort(),
+        .sort(byIndex)
+        .map(({ id, name }) => [id === strap!['collection'], name]),
       [
-        [false, 'Mats', 0],
-        [true, 'Straps', 100],
+        [false, 'Mats'],
+        [true, 'Straps'],
       ],
     );
+    assert.ok(strap!['index'] > 1000, 'it comes last');
 
     await anna.tap('Delete');
     await anna.page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();

@@ -1,6 +1,6 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { type Observable, firstValueFrom } from 'rxjs';
-import { byIndex } from '#domain/collections';
+import { byIndex, lastPlace } from '#domain/collections';
 import type { CtaElement } from '#domain/cta-element';
 import {
   type Answers,
@@ -148,7 +148,8 @@ export class RewardProgramsService {
   async quickAddProgram(): Promise<RewardProgramRecord | null> {
     const name = this.quickAddProgramNewName();
     if (!name) return null;
-    const program = { ...newRewardProgram({ name }), id: this.database.newId(), badgeMode: 'single' as const, badgesDisplayUnearnt: false };
+    const made = { id: this.database.newId(), index: lastPlace() };
+    const program = { ...newRewardProgram({ name }), ...made, badgeMode: 'single' as const, badgesDisplayUnearnt: false };
     await this.database.doc(`${programsPath}/${program.id}`).set(program);
     this.quickAddProgramNewName.set(null);
     return program;

@@ -5,7 +5,7 @@ import { ActivatedRoute, Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { NavController } from '@ionic/angular/nav-controller';
-import { addressOf, byIndex } from '#domain/collections';
+import { addressOf, byIndex, lastPlace } from '#domain/collections';
 import type { Data } from '#domain/documents';
 import { offeredType } from '#domain/library/asset-types';
 import { live } from '../../core/live';
@@ -131,7 +131,7 @@ export class CollectionEditorPage {
 
   /** Stored at once, so that items can be added. Replaces the address, so that going back doesn't make another one. */
   private async create() {
-    const collection = { ...this.pages.newCollection(), id: this.database.newId() };
+    const collection = { ...this.pages.newCollection(), id: this.database.newId(), index: lastPlace() };
     const stored = this.feedback.saved(this.database.doc(`${this.pages.collections.path}/${collection.id}`).set(collection));
     const queryParams = { ...this.pages.queryParams, collectionId: collection.id };
     await this.router.navigate([this.pages.managerRoute], { queryParams, replaceUrl: true });

@@ -1,6 +1,6 @@
 import { type Signal, computed, inject, signal } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
-import { byIndex } from '#domain/collections';
+import { byIndex, lastPlace } from '#domain/collections';
 import type { Data } from '#domain/documents';
 import { live } from '../../core/live';
 import { DATABASE } from '../../platform/hosts';
@@ -40,6 +40,7 @@ export function itemDraft<I extends Data>(
     ...options,
     collection: items.path,
     fresh: () => ({ ...options.fresh(), [belongsTo]: opener }),
+    made: async (record) => ({ index: lastPlace(), ...(await options.made?.(record)) }) as unknown as Partial<I>,
     alongside(batch, id) {
       const collection = named();
       if (collection && item.record()[belongsTo] === collection.id) batch.set(`${collections.path}/${collection.id}`, collection);
@@ -58,7 +59,7 @@ export function itemDraft<I extends Data>(
     });
     const typed = data?.values['name']?.trim();
     if (role !== 'set' || !typed) return;
-    named.set({ ...newCollection(), id: database.newId(), [collections.name]: typed });
+    named.set({ ...newCollection(), id: database.newId(), index: lastPlace(), [collections.name]: typed });
     item.record.update((record) => ({ ...record, [belongsTo]: named()!.id }));
   };
 
