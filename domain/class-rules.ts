@@ -10,7 +10,7 @@ import {
 } from './bookables.ts';
 import { dayjs } from './dates.ts';
 import { minutesOf, splitTime } from './opening-hours.ts';
-import { midnightAt, momentOf, shownAt } from './time-zones.ts';
+import { midnightAt, momentOf, sameTimeIn, shownAt } from './time-zones.ts';
 
 const minute = 60_000;
 const day = 24 * 60 * minute;
@@ -178,6 +178,37 @@ export function seriesOf(item: BookableItem, number: number, interval: keyof typ
     series.push({ ...structuredClone(item), id: newId(), startTime: later(startTime!), endTime: later(endTime!) });
   }
   return series;
+}
+
+export interface Clocks {
+  from: string;
+  to: string;
+  now: Date;
+}
+
+/** Start and end at the same time of day on other clocks. What has begun stays as it is. */
+export function onOtherClocks<T extends { startTime?: Date | null; endTime?: Date | null }>(it: T, { from, to, now }: Clocks): T {
+  const { startTime, endTime } = it;
+  if (!startTime || startTime <= now) return it;
+  const moved = sameTimeIn(startTime, from, to);
+  return { ...it, startTime: moved, ...(endTime && { endTime: new Date(endTime.getTime() + moved.getTime() - startTime.getTime()) }) };
+}
+
+/**
+ * The dates of a class, or the time of an event, on other clocks. Those that have changed since `before` were set on the new ones
+ * already.
+ */
+export function timesOnOtherClocks(bookable: BookableRecord, clocks: Clocks, before = bookable) {
+  const { eventOptions, recurringOptions } = bookable;
+  const starts = new Map(before.recurringOptions?.bookableItems?.map(({ id, startTime }) => [id, startTime?.getTime()]));
+  const isSame = before.eventOptions?.startTime?.getTime() === eventOptions?.startTime?.getTime();
+  const dateOf = (item: BookableItem) => (starts.get(item.id) === item.startTime?.getTime() ? onOtherClocks(item, clocks) : item);
+  return {
+    ...(eventOptions && { eventOptions: isSame ? onOtherClocks(eventOptions, clocks) : eventOptions }),
+    ...(recurringOptions && {
+      recurringOptions: { ...recurringOptions, bookableItems: (recurringOptions.bookableItems ?? []).map(dateOf) },
+    }),
+  };
 }
 
 /** The times of all classes at a location, as weekly breaks of a calendar. */

@@ -39,6 +39,9 @@ export function momentOf(shown: number, zone: string): Date {
   return !isRight(before) && isRight(after) ? after : before;
 }
 
+/** The moment at which the clocks of another zone show what those of this one do. */
+export const sameTimeIn = (moment: Date, from: string, to: string) => momentOf(shownAt(moment, from).getTime(), to);
+
 // Places' names of today, which browsers understand but don't list: they keep to the old spellings.
 const renamedZones = [
   'Africa/Asmara',

@@ -18,8 +18,9 @@ export async function studio(settings: Partial<Settings> = {}) {
   const [location] = business.documents.query({ collection: 'location/location/locations', where: [], order: [], limit: 1 });
   const set = (path: string, data: Data) => ({ type: 'merge', path, data }) as const;
   const yoga = { id: 'mon', name: 'mon', price: 20, capacity: 10, startTime: later, endTime: new Date(later.getTime() + hour) };
+  // by itself: what is there already would move to the new clocks
+  await business.documents.write([set(`location/location/locations/${location!['id']}`, { openingHours: always, openingHoursTz: 'UTC' })]);
   await business.documents.write([
-    set(`location/location/locations/${location!['id']}`, { openingHours: always, openingHoursTz: 'UTC' }),
     set(checkoutSettingsPath, { allowedPaidOrderingGroups: ['all'] }),
     set('bookables/bookables/bookables/yoga', {
       ...{ ...newBookable(), name: 'yoga', type: 'recurring', allowUserInputNumber: true },

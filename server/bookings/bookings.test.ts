@@ -1,48 +1,19 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { newAutoprocessor, newProcessTemplate } from '#domain/automations';
-import { type BookableItem, type BookableRecord, bookablesPath, itemsOf, placeholdersPath } from '#domain/bookables';
+import { type BookableRecord, bookablesPath, itemsOf, placeholdersPath } from '#domain/bookables';
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { balancesPath } from '#domain/rewards';
 import { archiveCopies, restoreCopies, updateCopies } from '../../app/core/update-copies.ts';
 import type { Person } from '../../tests/business.ts';
-import { allDone, sent } from '../../tests/wait-for-jobs.ts';
-import { hour, later, studio } from '../../tests/studio.ts';
+import { openStudio } from '../../tests/open-studio.ts';
+import { hour, later } from '../../tests/studio.ts';
 import { firstLocation } from '../seed/documents.ts';
 
 const day = 24 * hour;
 const after = (time: number) => new Date(later.getTime() + time);
 const advice = { bookableId: 'advice', bookableItemId: 'talk', bookableItem: { price: 0 } };
-
-async function openStudio() {
-  const business = await studio();
-  const { clock, documents } = business;
-  const done = () => allDone(business);
-  await done();
-  let heard = sent(business).length;
-  return Object.assign(business, {
-    done,
-    item: (bookable: string, id?: string): BookableItem => {
-      const items = itemsOf(documents.read(`${bookablesPath}/${bookable}`) as BookableRecord);
-      return items.find((one) => one.id === id) ?? items[0]!;
-    },
-    change: (bookable: string, ...changes: [string, unknown][]) =>
-      documents.write([{ type: 'update', path: `${bookablesPath}/${bookable}`, changes }]),
-    /** What members have been told since the last time. */
-    async news() {
-      await done();
-      const all = sent(business);
-      const fresh = all.slice(heard).map((message) => ('text' in message ? message.text.split('\n')[0]! : ''));
-      heard = all.length;
-      return fresh;
-    },
-    async until(time: Date) {
-      clock.move({ seconds: (time.getTime() - clock.now().getTime()) / 1000 });
-      await done();
-    },
-  });
-}
 
 test('places and free times in the record follow everything that takes them, and leave the rest alone', async () => {
   await using business = await openStudio();
@@ -111,7 +82,8 @@ test('members hear of each step once, on the clocks of the studio', async () => 
     { status: 'paid', message: 'paid $#paymentAmount# by #paymentMethod#' },
     { status: 'refunded', message: 'refunded $#refundedAmount#. #bookable# - #item#' },
   ];
-  await change('yoga', ['statusNotifications', notifications], ['inappPayment', 'optional']);
+  const early = { ...business.item('yoga'), startTime: later, endTime: after(hour) };
+  await change('yoga', ['statusNotifications', notifications], ['inappPayment', 'optional'], ['recurringOptions.bookableItems', [early]]);
   await news();
 
   const waiting = (await store(anna, booking(anna, { number: 3, bookableItem: { price: 60 }, status: 'request' }))) as Data & {

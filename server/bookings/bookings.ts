@@ -1,6 +1,7 @@
 import type { Business } from '../business.ts';
 import { keepAvailability } from './availability.ts';
 import { moveBookings } from './move-bookings.ts';
+import { keepTimesOfDay } from './other-clocks.ts';
 import { refundWaitlist } from './refund-waitlist.ts';
 import { freePlacesOfDeletedAccounts } from './account-deleted.ts';
 import { tellOfBookings } from './messages.ts';
@@ -9,7 +10,7 @@ import { extendRecurringClasses } from './recurring-classes.ts';
 /** Background work for bookables and bookings. */
 export async function addBookings(business: Business) {
   const { refresh, isOwn } = keepAvailability(business);
-  moveBookings(business, isOwn);
+  keepTimesOfDay(business, isOwn, moveBookings(business, isOwn));
   tellOfBookings(business);
   refundWaitlist(business);
   freePlacesOfDeletedAccounts(business);

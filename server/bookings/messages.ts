@@ -2,6 +2,7 @@ import { type BookableRecord, type StatusOfNotification, bookablesPath, defaultN
 import { type BookingRecord, amountPaid } from '#domain/bookings';
 import { dayjs } from '#domain/dates';
 import type { Data } from '#domain/documents';
+import { locationsPath } from '#domain/locations';
 import { sum } from '#domain/money';
 import { knownZone } from '#domain/time-zones';
 import { isRemindedOf } from '../automations/rules.ts';
@@ -46,7 +47,13 @@ export function tellOfBookings(business: Business) {
     };
   }
 
-  function wordsFor(booking: BookingRecord, step: StatusOfNotification, refunded = 0, isAlwaysSent = false): Message | null {
+  /** Named only where there is more than one. */
+  function placeOf(bookable: BookableRecord): string {
+    const several = documents.query({ collection: locationsPath, where: [], order: [], limit: 2 }).length > 1;
+    return several ? `\nIt takes place at ${locationOfBookable(documents, bookable).name}.` : '';
+  }
+
+  function wordsFor(booking: BookingRecord, step: StatusOfNotification, refunded = 0, isAlwaysSent = false): string | null {
     const bookable = bookableOf(documents, booking);
     const isIt = ({ status, message }: { status: unknown; message: string | null }) => status === step && !!message?.trim();
     const entry = bookable.statusNotifications?.find(isIt) ?? (isAlwaysSent ? defaultNotifications().find(isIt) : null);
@@ -58,8 +65,7 @@ export function tellOfBookings(business: Business) {
       paymentMethod: booking.paymentMethod === 'stripe' ? 'card' : (booking.paymentMethod ?? ''),
       refundedAmount: amount(refunded),
     };
-    const text = entry.message!.replace(/#(\w+)#/g, (gap, name: string) => gaps[name] ?? gap);
-    return messageAbout(booking, text);
+    return entry.message!.replace(/#(\w+)#/g, (gap, name: string) => gaps[name] ?? gap);
   }
 
   // Follows the member's copy, which doesn't move when staff archive a booking: nothing is sent twice.
@@ -68,16 +74,18 @@ export function tellOfBookings(business: Business) {
     if (!after) return;
     const refunded = sum([refundedOf(after), -refundedOf(before)]);
     for (const step of stepsIn(before, after)) {
-      const message = wordsFor(after, step, refunded, step === 'confirmed' && before?.status === 'request');
+      const text = wordsFor(after, step, refunded, step === 'confirmed' && before?.status === 'request');
+      const message = text && messageAbout(after, text);
       if (message) await outbox.send(message);
     }
   });
 
   documents.guardLast('bookings/{id}', ({ params, before, after, trusted, time: now }) => {
     const [was, is] = [beginning(before), beginning(after)];
-    if (was?.getTime() === is?.getTime()) return;
-    const id = params['id']!;
     const isMoved = !!was && !!is;
+    const isElsewhere = isMoved && before!['location'] !== after!['location'];
+    if (was?.getTime() === is?.getTime() && !isElsewhere) return;
+    const id = params['id']!;
     if (isMoved && trusted && is > now) void jobs.schedule({ kind: move, key: id, at: now, data: { id } });
     const at = new Date((is?.getTime() ?? 0) - hour);
     void (at > now ? jobs.schedule({ kind: reminder, key: id, at, data: { id, isMoved } }) : jobs.cancel(reminder, id));
@@ -97,7 +105,7 @@ export function tellOfBookings(business: Business) {
       });
     });
 
-  sayOnce(move, (booking) => wordsFor(booking, 'confirmed', 0, true));
+  sayOnce(move, (booking) => messageAbout(booking, wordsFor(booking, 'confirmed', 0, true)! + placeOf(bookableOf(documents, booking))));
 
   sayOnce(reminder, (booking, { isMoved }) => {
     // No reminder if the booking is in the phone's calendar at the right time.

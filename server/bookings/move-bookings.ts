@@ -1,18 +1,20 @@
 import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
 import { type BookingRecord, bookedTime } from '#domain/bookings';
+import type { Data } from '#domain/documents';
 import { textOf } from '#domain/encoding';
 import type { Business } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
+import { locationOfBookable } from '../locations/location-of.ts';
 import { same } from './occupancy.ts';
 
 const moved = 'bookings of what has moved';
 
-/** When staff move a date, its bookings move along. */
+/** When staff move a date, or a bookable to another location, the bookings move along. Returns a function that has those of one do so. */
 export function moveBookings({ documents, jobs, clock }: Business, isOwn: () => boolean) {
-  const bookingsOf = (bookableId: string, itemId: string) =>
-    documents.seek({ collection: 'bookings', where: [same('bookableId', bookableId), same('bookableItemId', itemId)], order: [] });
+  const follow = (id: string, itemId?: string) =>
+    void jobs.schedule({ kind: moved, key: itemId ? `${id}/${itemId}` : id, at: clock.now(), data: { id, itemId } });
 
-  documents.guard(`${bookablesPath}/{id}`, (change) => {
+  documents.guardLast(`${bookablesPath}/{id}`, (change) => {
     if (isOwn()) return;
     const id = change.params['id']!;
     const [old, now] = [change.before, change.after] as (BookableRecord | null)[];
@@ -20,19 +22,31 @@ export function moveBookings({ documents, jobs, clock }: Business, isOwn: () => 
     const before = new Map(itemsOf(old).map((item) => [item.id, item]));
     for (const item of itemsOf(now)) {
       const was = before.get(item.id);
-      if (!was || textOf(bookedTime(old, was, null)) === textOf(bookedTime(now, item, null))) continue;
-      void jobs.schedule({ kind: moved, key: `${id}/${item.id}`, at: clock.now(), data: { id, itemId: item.id } });
+      if (was && textOf(bookedTime(old, was, null)) !== textOf(bookedTime(now, item, null))) follow(id, item.id);
     }
   });
 
+  /** Its time by now, and for one that is still to come its place. */
+  function placeOf(booking: BookingRecord): Data {
+    const bookable = documents.read(`${bookablesPath}/${booking.bookableId}`) as BookableRecord | null;
+    if (!bookable || booking.status === 'cancelled') return {};
+    const item = bookable.type !== 'ongoing' && itemsOf(bookable).find(({ id }) => id === booking.bookableItemId);
+    const time = item ? bookedTime(bookable, item, null) : { startTime: booking.startTime, endTime: booking.endTime };
+    const location = locationOfBookable(documents, bookable);
+    const isOver = time.startTime && time.startTime <= clock.now();
+    return { ...time, ...(!isOver && location.id && { location: location.id, locationTimezone: location.openingHoursTz }) };
+  }
+
   jobs.handle(moved, async ({ id, itemId }) => {
-    for (const path of await bookingsOf(id, itemId)) {
-      const bookable = documents.read(`${bookablesPath}/${id}`) as BookableRecord | null;
-      const item = bookable && itemsOf(bookable).find((one) => one.id === itemId);
+    const where = itemId
+      ? [same('bookableId', id), same('bookableItemId', itemId)]
+      : [same('bookableId', id), { field: 'startTime', op: '>' as const, value: clock.now() }];
+    for (const path of await documents.seek({ collection: 'bookings', where, order: [] })) {
       const booking = documents.read(path) as BookingRecord | null;
-      if (item && booking && booking.status !== 'cancelled') {
-        await documents.write(changeCopies(documents, 'bookings', booking, bookedTime(bookable, item, null)));
-      }
+      const changes = Object.entries(booking ? placeOf(booking) : {}).filter(([field, value]) => textOf(value) !== textOf(booking![field]));
+      if (changes.length) await documents.write(changeCopies(documents, 'bookings', booking!, Object.fromEntries(changes)));
     }
   });
+
+  return follow;
 }

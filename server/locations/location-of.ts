@@ -15,6 +15,10 @@ export function locationOf(documents: Reader, { location, uid }: Data): string |
   return documents.query({ collection: locationsPath, where: [], order: [], limit: 1 })[0]?.['id'] ?? null;
 }
 
+/** The same among all locations, for what has no owner. */
+export const standsAt = (locations: readonly LocationRecord[], id: unknown): LocationRecord | null =>
+  locations.find((one) => one.id === id) ?? locations[0] ?? null;
+
 /** Where it takes place. All its times are read on the clocks there. */
 export function locationOfBookable(documents: Reader, { availableAt }: Pick<BookableRecord, 'availableAt'>): LocationRecord {
   const id = locationOf(documents, { location: availableAt });

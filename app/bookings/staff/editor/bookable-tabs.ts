@@ -26,7 +26,9 @@ const itemsAre = { ongoing: 'Appointments', event: 'Tickets', recurring: 'Classe
 
 interface AroundTabs extends Around {
   isStored(): boolean;
-  locations: Choices;
+  locations(): readonly Choice[] | null;
+  /** What changes when it has another location. */
+  moved(bookable: BookableRecord): Partial<BookableRecord>;
   segments: Choices;
   rule: ElementKind;
   /** One date of a class. */
@@ -37,7 +39,13 @@ interface AroundTabs extends Around {
 }
 
 export function bookableTabs(its: AroundTabs): EditorTab<BookableRecord>[] {
-  const several = () => (typeof its.locations === 'function' ? (its.locations()?.length ?? 0) > 1 : false);
+  /** One whose location was deleted can have the only other one. */
+  const canMove = ({ availableAt }: BookableRecord) => !!its.locations()?.some(({ value }) => value !== availableAt);
+  const locations = () => {
+    const [all, { availableAt }] = [its.locations(), its.record()];
+    const isGone = all && availableAt && !all.some(({ value }) => value === availableAt);
+    return isGone ? [{ value: availableAt, label: 'a deleted location' }, ...all] : all;
+  };
   const details: Row[] = [
     {
       label: 'Type',
@@ -50,7 +58,7 @@ export function bookableTabs(its: AroundTabs): EditorTab<BookableRecord>[] {
     },
     { label: 'Name', key: 'name', control: 'text', placeholder: '...', required: true },
     { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
-    { label: 'Location', key: 'availableAt', control: 'choice', choices: its.locations, when: several },
+    { label: 'Location', key: 'availableAt', control: 'choice', choices: locations, when: canMove, also: its.moved },
     { label: 'Image', key: 'image', control: 'image' },
     { label: 'Icon', key: 'icon', control: 'icon' },
     {

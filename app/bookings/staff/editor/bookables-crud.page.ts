@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, signal, untracked } from '@angular/core';
+import { Component, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
 import { applyEach, form, readonly, validate } from '@angular/forms/signals';
 import { ActivatedRoute, Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -8,7 +8,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { firstValueFrom } from 'rxjs';
 import { type BookableItem, type BookableRecord, newBookable } from '#domain/bookables';
 import { copyOfBookable } from '#domain/bookings';
-import { pausesForClasses } from '#domain/class-rules';
+import { pausesForClasses, timesOnOtherClocks } from '#domain/class-rules';
 import { features } from '#domain/collections';
 import type { Data } from '#domain/documents';
 import { newId } from '#domain/documents';
@@ -180,9 +180,11 @@ export class BookablesCrud {
     },
   };
 
-  protected readonly zone = computed(() =>
-    knownZone(this.locations.returnTimeZone(this.locations.standing(this.draft.record().availableAt))),
-  );
+  private readonly zoneAt = (location: string | null) => knownZone(this.locations.returnTimeZone(this.locations.standing(location)));
+  protected readonly zone = computed(() => this.zoneAt(this.draft.record().availableAt));
+  private readonly storedAt = computed(() => this.draft.stored()?.availableAt ?? null);
+  /** The location on whose clocks the draft has its times. */
+  private readonly clocksOf = linkedSignal(() => this.storedAt());
   private readonly around = { record: this.draft.record, zone: this.zone, groups: groupChoices() };
   protected readonly showsPast = signal(false);
   protected readonly numberPast = computed(() => this.draft.record().recurringOptions.bookableItems.filter(isPast).length);
@@ -197,6 +199,11 @@ export class BookablesCrud {
     ...this.around,
     isStored: () => this.draft.state() !== 'new',
     locations: locationChoices(),
+    moved: (bookable) => {
+      const [from, to] = [this.zoneAt(this.clocksOf()), this.zoneAt(bookable.availableAt)];
+      this.clocksOf.set(bookable.availableAt);
+      return from === to ? {} : timesOnOtherClocks(bookable, { from, to, now: new Date() });
+    },
     segments: orNone(recordChoices(features.segments.items)),
     rule: ruleKind(this.around, this.overlays) as Any,
     date: classKind(this.around, this.showsPast) as Any,
