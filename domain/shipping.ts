@@ -129,6 +129,10 @@ export const addressFields = [
   { flag: 'locationLatLng', key: 'location', label: 'Location', known: 'off' },
 ] as const;
 
+/** "anna berg, 12 Long Road, Perth WA 6000, Australia" */
+export const addressLine = ({ recipientName, co, streetAddress, city, state, postcode, country }: ShippingAddressRecord): string =>
+  [recipientName, co, streetAddress, [city, state, postcode].filter(Boolean).join(' '), country].filter(Boolean).join(', ');
+
 /** "Address is required. City is required.", or nothing. */
 export const missingInAddress = (address: ShippingAddressRecord, config: ShippingAddressConfig | null | undefined): string =>
   addressFields

@@ -18,6 +18,12 @@ export function openedBySubscription(documents: Reader, record: Data | null): st
   return idsIn([subscribableId, addToGroup]);
 }
 
+/** The same with the segment that it gave when it began. Staff may have chosen another one since. */
+export const heldBySubscription = (documents: Reader, record: Data | null): string[] => {
+  const opened = openedBySubscription(documents, record);
+  return opened.length ? [...new Set([...opened, ...idsIn(record!['subscribable']?.addToGroup)])] : [];
+};
+
 /** Those of these groups that something opens to somebody by now: a subscription, or a purchase other than `except`. */
 export function stillOpen(documents: Reader, uid: string, groups: readonly string[], except?: string): string[] {
   if (!groups.length) return [];
@@ -25,7 +31,7 @@ export function stillOpen(documents: Reader, uid: string, groups: readonly strin
   const where = [{ field: 'groups', op: 'array-contains-any' as const, value: groups }];
   const purchases = documents.query({ collection: earnedPath(uid), where, order: [] }).filter(({ id }) => id !== except);
   const opened = new Set([
-    ...subscriptions.flatMap((record) => openedBySubscription(documents, record)),
+    ...subscriptions.flatMap((record) => heldBySubscription(documents, record)),
     ...purchases.flatMap((note) => idsIn(note['groups'])),
   ]);
   return groups.filter((id) => opened.has(id));

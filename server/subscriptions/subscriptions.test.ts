@@ -3,6 +3,8 @@ import { test } from 'node:test';
 import type { Owned } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import { stripeHooksPath } from '#domain/integrations';
+import { newSegment, segmentsPath } from '#domain/segments';
+import { newShippingAddress } from '#domain/shipping';
 import { newSubscribable, subscribablesPath } from '#domain/subscriptions';
 import { setCopies, updateCopies } from '../../app/core/update-copies.ts';
 import { type Person, testBusiness } from '../../tests/business.ts';
@@ -115,6 +117,37 @@ test('a member subscribes, changes the plan and cancels; both copies and what it
   }
   assert.deepEqual(groups(anna), []);
   assert.equal((await pay(anna)).status, 200, 'it is offered again');
+});
+
+test('who cancels leaves the segment that they got, and the one that it gives by now, unless another subscription does', async () => {
+  const { business, documents, member, subscribe, groups } = await studio();
+  await using _ = business;
+  const [anna, ben] = [await member(), await member()];
+  const [old, other] = [await subscribe(anna), await subscribe(ben)];
+  await documents.write([
+    { type: 'set', path: `${segmentsPath}/winners`, data: newSegment({ name: 'winners' }) },
+    { type: 'merge', path: `${subscribablesPath}/gold`, data: { addToGroup: 'winners' } },
+    // staff have used the "User Grouper"
+    { type: 'set', path: `users/${anna.uid}/groups/winners`, data: {} },
+    { type: 'merge', path: `${subscribablesPath}/gym`, data: { addToGroup: 'payers' } },
+    { type: 'set', path: 'subscriptions/gym', data: { uid: ben.uid, subscribableId: 'gym', status: 'active' } },
+  ]);
+  assert.deepEqual(groups(anna), ['gold', 'payers', 'winners']);
+  await documents.write([old, other].map(({ id }) => ({ type: 'merge', path: `subscriptions/${id}`, data: { status: 'cancelled' } })));
+  assert.deepEqual([groups(anna), groups(ben)], [[], ['gym', 'payers']]);
+});
+
+test('what has to be delivered needs an address', async () => {
+  const { business, documents, member, pay, recordFor, store } = await studio();
+  await using _ = business;
+  await documents.write([{ type: 'merge', path: `${subscribablesPath}/gold`, data: { subscriptionRequresDelivery: true } }]);
+  const anna = await member();
+  const record = recordFor(anna, (await pay(anna)).body.id);
+  await assert.rejects(store(anna, record), /Please choose an address/);
+  const address = { ...newShippingAddress(), streetAddress: '12 Long Road', city: 'Perth' };
+  assert.equal((await pay(anna)).body.id, record.subscriptionId, 'nobody pays twice');
+  await store(anna, { ...record, shippingAddress: address });
+  assert.equal(documents.read(`subscriptions/${record.id}`)!['shippingAddress'].city, 'Perth');
 });
 
 test('a renewal that fails stands beside the one that is paid, and takes nothing away', async () => {

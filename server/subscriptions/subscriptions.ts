@@ -1,6 +1,6 @@
 import type { Data } from '#domain/documents';
 import { type SubscribablePlan, type SubscribableRecord, type SubscriptionRecord, sells, subscribablesPath } from '#domain/subscriptions';
-import { textOf } from '#domain/encoding';
+import { isMap, textOf } from '#domain/encoding';
 import type { Business, Documents, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
@@ -10,7 +10,7 @@ import { countUnseen } from '../locations/unseen-counts.ts';
 import { cardSubscription, recordsOf } from '../payments/card-subscriptions.ts';
 import { changedFields, guardOwnCopies, correctCopies } from '../sales/guard-copies.ts';
 import { joining, leaving } from '../segments/joining.ts';
-import { openedBySubscription, stillOpen } from '../segments/opened.ts';
+import { heldBySubscription, openedBySubscription, stillOpen } from '../segments/opened.ts';
 
 /** Members' subscription records: checked against the payment. What they open is added and removed with the record. */
 export function addSubscriptions({ documents }: Business) {
@@ -49,6 +49,9 @@ function begin(documents: Documents, change: Guarded, record: SubscriptionRecord
     refuse('You are already subscribed to this. What you paid now is given back within the hour.');
   const subscribable = find(documents, subscribablesPath, subscribableId) as SubscribableRecord | null;
   if (!subscribable || !sells(subscribable, planId)) refuse('This is no longer offered. Please contact staff.');
+  if (subscribable.subscriptionRequresDelivery && !isMap(record.shippingAddress)) {
+    refuse("Please choose an address to which this is delivered, and subscribe again. You don't pay twice.");
+  }
   const { email, firstName = null, lastName = null, photo = null } = person;
   const shown: readonly SubscribablePlan[] = record.subscribable?.plans ?? [];
   const plans = subscribable.plans?.filter((plan) => shown.some((one) => one?.stripePlanId === plan.stripePlanId)) ?? null;
@@ -70,9 +73,9 @@ function giveReason(documents: Documents, change: Guarded, after: Data) {
 /** Adds the member to the subscribable's group and segment, and removes them once nothing that they pay for gives them that. */
 function followAccess(documents: Documents, { params, before, write }: Guarded) {
   const after = documents.read(`subscriptions/${params['id']}`);
-  const [had, has] = [before, after].map((record) => openedBySubscription(documents, record)) as [string[], string[]];
+  const [had, has] = [before, after].map((record) => heldBySubscription(documents, record)) as [string[], string[]];
   if (before?.['uid'] === after?.['uid'] && textOf(had) === textOf(has)) return;
-  if (find(documents, 'users', after?.['uid'])) write(...joining(documents, after!['uid'], has));
+  if (find(documents, 'users', after?.['uid'])) write(...joining(documents, after!['uid'], openedBySubscription(documents, after)));
   const uid: string | null = before?.['uid'] ?? null;
   if (!had.length || !uid) return;
   const stays = stillOpen(documents, uid, had);

@@ -80,7 +80,8 @@ export class SubscribableDetail {
 
   protected readonly disableSubscribe = computed(() => {
     const isChosen = !this.subscribable()?.plans || this.selectedPlanIdOnAdvanced() !== null;
-    return !isChosen || (this.auth.uid() !== null && !this.v2Methods().length);
+    const needsAddress = !!this.subscribable()?.subscriptionRequresDelivery && !this.shippingAddress();
+    return !isChosen || (this.auth.uid() !== null && (!this.v2Methods().length || needsAddress));
   });
 
   constructor() {

@@ -10,6 +10,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { firstValueFrom } from 'rxjs';
 import type { StripeCharge } from '#domain/payments';
+import { addressLine } from '#domain/shipping';
 import type { SubscribablePlan } from '#domain/subscriptions';
 import { AuthService } from '../../core/auth.service';
 import { LocationService } from '../../core/location.service';
@@ -74,6 +75,7 @@ export class SubscriptionDetail {
   protected readonly subscribable = this.one.subscribable;
   protected readonly subscription = this.one.subscription;
   protected readonly location = computed(() => this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid())?.name);
+  protected readonly addressLine = addressLine;
   protected readonly isPaused = computed(() => this.subscription()?.manualPause || this.service.settings()?.allPaused);
 
   /** Of all subscriptions: the card provider doesn't say which one a charge was for. */

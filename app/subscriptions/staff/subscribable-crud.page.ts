@@ -140,6 +140,7 @@ export class SubscribableCrud {
           key: 'addToGroup',
           control: 'choice',
           choices: orNone(recordChoices(features.segments.items)),
+          help: 'Who subscribes from now on joins it. Present subscribers stay where they are until you use the "User Grouper".',
         },
       ],
     },

@@ -8,6 +8,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { firstValueFrom } from 'rxjs';
+import { addressLine } from '#domain/shipping';
 import type { SubscribablePlan, SubscriptionRecord } from '#domain/subscriptions';
 import { listedName } from '#domain/user-records';
 import { updateCopies } from '../../core/update-copies';
@@ -63,6 +64,7 @@ export class SubscriptionDetail {
   protected readonly router = inject(Router);
   protected readonly help = help;
   protected readonly listedName = listedName;
+  protected readonly addressLine = addressLine;
 
   protected readonly subscription = liveCopy(
     'subscriptions',
