@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { cardFees, newCheckoutSettings } from './checkout.ts';
 import { newDiscountCode } from './discounts.ts';
 import { type CartLineRecord, type OrderChoices, type OrderTotals, type SoldProduct, linePrice, lineTax, orderTotals } from './orders.ts';
-import { type ShippingMethodRecord, newShippingMethod, offeredShipping } from './shipping.ts';
+import { type ShippingMethodRecord, addressNow, newShippingAddress, newShippingMethod, offeredShipping } from './shipping.ts';
 
 const line = (price: number, own: Partial<CartLineRecord> = {}, product: Partial<SoldProduct> = {}): CartLineRecord => ({
   id: null,
@@ -99,4 +99,12 @@ test('people choose from the shipping methods for them, their location and where
     [{ restrictToCountries: ['Austria'] }, false],
   ];
   for (const [own, offered] of cases) assert.equal(offeredShipping([method(own)], here).length, +offered, JSON.stringify(own));
+});
+
+test('the next order goes to the default address, or to the chosen one as long as there is one', () => {
+  const at = (id: string, city: string, isDefault = false) => ({ ...newShippingAddress(), id, city, default: isDefault });
+  const [home, work, shop] = [at('home', 'Perth'), at('work', 'Sydney', true), at('', 'Hobart')];
+  assert.equal(addressNow([home, work], home), work);
+  assert.equal(addressNow([{ ...home, city: 'Darwin' }], home)?.city, 'Darwin');
+  assert.deepEqual([addressNow([], home), addressNow([home], shop), addressNow([home], null)], [null, shop, null]);
 });

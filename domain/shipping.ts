@@ -129,6 +129,10 @@ export const addressFields = [
   { flag: 'locationLatLng', key: 'location', label: 'Location', known: 'off' },
 ] as const;
 
+/** The address of the next purchase: the default one, or what was chosen as it is by now. That of a location has no id. */
+export const addressNow = (addresses: readonly ShippingAddressRecord[], chosen: ShippingAddressRecord | null) =>
+  addresses.findLast((address) => address.default) ?? addresses.find(({ id }) => id === chosen?.id) ?? (chosen?.id ? null : chosen);
+
 /** "anna berg, 12 Long Road, Perth WA 6000, Australia" */
 export const addressLine = ({ recipientName, co, streetAddress, city, state, postcode, country }: ShippingAddressRecord): string =>
   [recipientName, co, streetAddress, [city, state, postcode].filter(Boolean).join(' '), country].filter(Boolean).join(', ');

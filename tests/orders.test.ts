@@ -153,6 +153,7 @@ journey('a member changes the quantity, uses codes and leaves a note', async ({ 
   const shirts = newDiscountCode({ code: 'SHIRT', type: 'fixed', fixedDiscount: 5, onlyProduct: 'shirt' });
   await sell(business, {
     ...{ allowedUnpaidOrderingGroups: ['all'], allowDiscountCheckout: true, showCheckoutNote: true, discountCodes: [summer, shirts] },
+    ...{ reqCardOnAccountForSend: true, reqCardOnAccountMessage: 'A card has to be in your account first.' },
   });
   const anna = await person('member', { at: '#/checkout' });
   await anna.see('Cart Empty');
@@ -181,6 +182,12 @@ journey('a member changes the quantity, uses codes and leaves a note', async ({ 
   await answer('Code', 'SUN', 'Claim');
   await anna.see('- $10');
   await answer('Notes', 'Ring twice', 'Done');
+  await anna.tap('Send');
+  await anna.see('A card has to be in your account first.');
+  await anna.tap('Add Card');
+  await anna.tap('Works');
+  await anna.tap('Save card');
+  await anna.see('Your card is saved.');
   await anna.tap('Send');
   await anna.isAt('#/thanks?mode=product');
   const [order] = all(business, 'orders') as OrderRecord[];

@@ -18,7 +18,16 @@ journey('a guest chooses a shirt, and finds it in the cart of the account they s
     set('collections/collections/collections/clothes', { ...newProductCollection(), name: 'clothes' }),
     ...[option('small', 'size', 0), option('large', 'size', 5), option('bag', 'extras', 2.5)],
     set('products/shirt', shirt),
-    set('products/cap', { ...newProduct(), title: 'cap', price: 10, basePrice: 10, collection: 'clothes', options: ['large'] }),
+    // the end of a markdown
+    set('products/cap', {
+      ...newProduct(),
+      showMarkdownAsPercentage: true,
+      title: 'cap',
+      price: 10,
+      basePrice: 10,
+      collection: 'clothes',
+      options: ['large'],
+    }),
   ]);
   const { email, password, uid } = await business.member();
   await business.documents.write([
@@ -27,6 +36,7 @@ journey('a guest chooses a shirt, and finds it in the cart of the account they s
 
   const anna = await person('guest', { at: '#/collections' });
   await anna.tap('clothes');
+  await anna.see('$10');
   await anna.tap('shirt');
   const add = (name: string) => anna.page.getByRole('button', { name }).and(anna.page.locator(':visible')).first();
   await anna.see("must select from 'size'");

@@ -1,6 +1,6 @@
 import { Injectable, computed, effect, inject, untracked } from '@angular/core';
 import { byIndex } from '#domain/collections';
-import { type ShippingAddressRecord, type ShippingMethodRecord, shippingMethodsPath } from '#domain/shipping';
+import { type ShippingAddressRecord, type ShippingMethodRecord, addressNow, shippingMethodsPath } from '#domain/shipping';
 import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
 import { perUserSignal } from '../core/per-user-signal';
@@ -27,10 +27,7 @@ export class ShippingService {
   constructor() {
     effect(() => {
       const addresses = this.shippingAddresses();
-      const chosen = untracked(this.selectedShippingAddress)?.id;
-      // One that was corrected meanwhile is sent to as it is now
-      const now = addresses.findLast((address) => address.default) ?? addresses.find(({ id }) => id === chosen);
-      if (now) this.selectedShippingAddress.set(now);
+      if (!this.shippingAddresses.loading()) this.selectedShippingAddress.update((chosen) => addressNow(addresses, chosen));
     });
     effect(() => {
       const methods = this.shippingMethods();

@@ -18,6 +18,7 @@ import { type BookingRecord, asksNumber, claimsFor, gone, mostPlaces } from '#do
 import { cardFees } from '#domain/checkout';
 import type { DiscountCode } from '#domain/discounts';
 import { round, sum, toCents } from '#domain/money';
+import { CardOnAccountService } from '../../checkout/card-on-account.service';
 import { DiscountCodesService } from '../../checkout/discount-codes.service';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
@@ -91,6 +92,7 @@ export class BookingCrud {
   private readonly analytics = inject(AnalyticsService);
   private readonly auth = inject(AuthService);
   private readonly calendar = inject(NativeCalendarService);
+  private readonly cards = inject(CardOnAccountService);
   private readonly chosen = inject(BookingService);
   private readonly codes = inject(DiscountCodesService);
   private readonly database = inject(DATABASE);
@@ -291,10 +293,7 @@ export class BookingCrud {
   private async send(): Promise<void> {
     if (!(await this.isAsSeen())) return;
     const { reqCardOnAccountForSend, reqCardOnAccountMessage } = this.bookable()!;
-    if (reqCardOnAccountForSend && this.returnSubtotal() > 0 && !(await this.overlays.busy(this.payments.hasCard))) {
-      const buttons = ['Cancel', 'Add Card'];
-      return void (await this.overlays.ask({ header: 'Add Card', message: reqCardOnAccountMessage ?? '', buttons }));
-    }
+    if (reqCardOnAccountForSend && this.returnSubtotal() > 0 && !(await this.cards.isThere(reqCardOnAccountMessage))) return;
     const paymentMethod = this.paymentMethod();
     const problem = await this.book(await this.newBookings({ paid: !!paymentMethod, paymentMethod }));
     if (problem) await this.handleRefusal(problem);

@@ -17,6 +17,7 @@ import { sum } from '#domain/money';
 import { type CartLineRecord, orderTotals } from '#domain/orders';
 import { type ShippingAddressRecord, type ShippingMethodRecord, newShippingAddress, offeredShipping } from '#domain/shipping';
 import { AddressChoiceComponent } from '../../checkout/address-choice.component';
+import { CardOnAccountService } from '../../checkout/card-on-account.service';
 import { DiscountCodesService } from '../../checkout/discount-codes.service';
 import { ShippingService } from '../../checkout/shipping.service';
 import { AnalyticsService } from '../../core/analytics.service';
@@ -63,6 +64,7 @@ import { OrderService } from '../order.service';
 export class CheckoutPage {
   private readonly analytics = inject(AnalyticsService);
   private readonly auth = inject(AuthService);
+  private readonly cards = inject(CardOnAccountService);
   private readonly codes = inject(DiscountCodesService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly hours = inject(OpencloseService);
@@ -193,11 +195,6 @@ export class CheckoutPage {
 
   protected async sendUnpaidHandler(): Promise<void> {
     const { reqCardOnAccountForSend, reqCardOnAccountMessage } = this.settings()!;
-    if (!reqCardOnAccountForSend || (await this.overlays.busy(this.payments.hasCard))) return this.checkout.sendUnpaidOrder();
-    await this.overlays.ask({
-      header: 'Add Card',
-      message: reqCardOnAccountMessage ?? '',
-      buttons: [{ text: 'Cancel', role: 'cancel', cssClass: 'secondary' }],
-    });
+    if (!reqCardOnAccountForSend || (await this.cards.isThere(reqCardOnAccountMessage))) await this.checkout.sendUnpaidOrder();
   }
 }

@@ -28,10 +28,8 @@ import { ProductService } from '../product.service';
       <app-member-list capitalize [of]="menu" [in]="collection" [row]="row">
         <ng-template let-product>
           <p>
-            @if (product.showMarkdownAsPercentage) {
-              @if (product.preMarkdownPrice) {
-                approx. {{ markdownPercent(product) }}% off \${{ product.preMarkdownPrice }}
-              }
+            @if (product.showMarkdownAsPercentage && product.preMarkdownPrice) {
+              approx. {{ markdownPercent(product) }}% off \${{ product.preMarkdownPrice }}
             } @else {
               \${{ price(product, []) }}
               @if (product.preMarkdownPrice) {

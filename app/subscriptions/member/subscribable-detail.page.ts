@@ -11,6 +11,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import type { StripePaymentMethod } from '#domain/payments';
 import type { ShippingAddressRecord } from '#domain/shipping';
 import { type SubscribablePlan, type SubscribableRecord, newSubscription } from '#domain/subscriptions';
+import { CardOnAccountService } from '../../checkout/card-on-account.service';
 import { ContentComponent } from '../../content/content.component';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
@@ -26,8 +27,6 @@ import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { DeliveryAddressModal } from './delivery-address.modal';
 import { oneSubscribable } from './own-subscriptions';
-
-const badCard = 'Something went wrong with your card. Check with your bank to ensure the card is currently valid and has sufficient funds.';
 
 /** What there is to subscribe to, with its plans and the card that pays for it. */
 @Component({
@@ -52,6 +51,7 @@ const badCard = 'Something went wrong with your card. Check with your bank to en
 export class SubscribableDetail {
   protected readonly auth = inject(AuthService);
   protected readonly payments = inject(PaymentService);
+  private readonly cards = inject(CardOnAccountService);
   private readonly analytics = inject(AnalyticsService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
@@ -108,12 +108,7 @@ export class SubscribableDetail {
   }
 
   protected async addCard(): Promise<void> {
-    try {
-      await this.payments.launchStripeIntent(this.auth.uid()!);
-    } catch (failure) {
-      console.error(failure);
-      await this.feedback.presentToast(badCard, 4000);
-    }
+    await this.cards.add();
     await this.checkDefaultSource();
   }
 

@@ -1,0 +1,35 @@
+import { Injectable, inject } from '@angular/core';
+import { AuthService } from '../core/auth.service';
+import { PaymentService } from '../core/payment.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { Overlays } from '../platform/overlays/overlays.service';
+
+const badCard = 'Something went wrong with your card. Check with your bank to ensure the card is currently valid and has sufficient funds.';
+
+/** Saves cards in the signed-in person's account. */
+@Injectable({ providedIn: 'root' })
+export class CardOnAccountService {
+  private readonly auth = inject(AuthService);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly overlays = inject(Overlays);
+  private readonly payments = inject(PaymentService);
+
+  /** Whether one was saved. */
+  async add(): Promise<boolean> {
+    try {
+      return (await this.payments.launchStripeIntent(this.auth.uid()!)).status === 'completed';
+    } catch (failure) {
+      console.error(failure);
+      await this.feedback.presentToast(badCard, 4000);
+      return false;
+    }
+  }
+
+  /** Whether there is one, for what staff accept unpaid only then. Who has none can add it, and comes back to what they were sending. */
+  async isThere(message: string | null): Promise<boolean> {
+    if (await this.overlays.busy(this.payments.hasCard)) return true;
+    const isAdded = (await this.overlays.confirm('Add Card', message ?? '', 'Add Card')) && (await this.add());
+    if (isAdded) await this.feedback.presentToast('Your card is saved. You can press Send now.', 4000);
+    return false;
+  }
+}
