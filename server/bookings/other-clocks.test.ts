@@ -7,6 +7,7 @@ import { shownAt } from '#domain/time-zones';
 import { put } from '../../tests/business.ts';
 import { openStudio } from '../../tests/open-studio.ts';
 import { hour, later } from '../../tests/studio.ts';
+import { sent } from '../../tests/wait-for-jobs.ts';
 import { firstLocation } from '../seed/documents.ts';
 
 const day = 24 * hour;
@@ -92,4 +93,30 @@ test('a bookable that moves to a location with other clocks takes its times alon
   for (const id of ['advice', 'festival']) await change(id, ['availableAt', 'harbour']);
   await done();
   assert.deepEqual(diary(tokyo), before);
+});
+
+test('members hear where they are to come, and what is over stays where it was', async () => {
+  await using business = await openStudio();
+  const { booking, change, documents, news, store } = business;
+  const anna = await business.member();
+  await documents.write([put(`${locationsPath}/harbour`, { ...newLocation('UTC'), name: 'Harbour' })]);
+  for (const id of ['yoga', 'advice']) await change(id, ['availableAt', firstLocation], ['inappPayment', 'optional']);
+  const visits = [
+    await store(anna, booking(anna)),
+    await store(anna, booking(anna, { bookableId: 'advice', bookableItemId: 'talk', bookableItem: { price: 0 }, startTime: later })),
+  ];
+  await documents.write([put('bookings/over', { ...visits[1], startTime: after(-5 * day), endTime: after(-5 * day + hour) })]);
+  const places = () => [...visits.map(({ id }) => id), 'over'].map((id) => documents.read(`bookings/${id}`)!['location']);
+  await news();
+
+  for (const id of ['yoga', 'advice']) await change(id, ['availableAt', 'harbour']);
+  const wed = 'Wed 9 Jan, 6:00 PM (7:00 PM)';
+  const said = [`booking confirmed. advice - talk : ${wed}`, `booking confirmed. yoga - mon : ${wed}`];
+  assert.deepEqual((await news()).sort(), said);
+  assert.match(JSON.stringify(sent(business).at(-1)), /It takes place at Harbour\./);
+  assert.deepEqual(places(), ['harbour', 'harbour', firstLocation]);
+
+  await documents.write([{ type: 'delete', path: `${locationsPath}/harbour` }]);
+  assert.deepEqual((await news()).sort(), said);
+  assert.deepEqual(places(), [firstLocation, firstLocation, firstLocation]);
 });

@@ -43,7 +43,7 @@ export const requiredIndexes: QuerySpec[] = [
   ask('users', ['stripeCustomerId']),
   // A location's queue.
   ask('orders', ['location'], 'time'),
-  ask('bookings', ['location', 'bookableId'], 'startTime'),
+  ask('bookings', ['bookableId'], 'startTime'),
   ask('formSubmissions', ['location'], 'submissionTime'),
   ask('subscriptions', ['location'], 'created'),
   ask('subscriptionPayments', ['location'], 'date'),

@@ -22,7 +22,10 @@ import { otherZone } from './device-zone';
 import { ItemCardComponent } from './item-card.component';
 import { calculateDisplay, isPast } from './item-entries';
 
-/** Who comes to what at this location: appointments one by one, classes and events with everybody on their list. */
+/**
+ * Who comes to what is offered at this location: appointments one by one, classes and events with everybody on their list, also those who
+ * have booked when it took place elsewhere.
+ */
 @Component({
   selector: 'bookings-manager',
   imports: [BookingRowComponent, EmptyComponent, IonButton, IonIcon, IonList, ItemCardComponent, ListRowComponent, StaffPageComponent],
@@ -123,11 +126,7 @@ export class BookingsManager {
   protected readonly bookings = live(() => {
     const bookable = this.filteringBookable();
     if (!bookable) return null;
-    let found = this.database
-      .collection<BookingRecord>('bookings')
-      .where('location', '==', this.location())
-      .where('bookableId', '==', bookable.id)
-      .orderBy('startTime');
+    let found = this.database.collection<BookingRecord>('bookings').where('bookableId', '==', bookable.id).orderBy('startTime');
     if (this.since()) found = found.where('startTime', '>', this.since());
     const item = bookable.type !== 'ongoing' && this.focusBookableItemId();
     return item ? found.where('bookableItemId', '==', item) : found;

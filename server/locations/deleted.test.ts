@@ -1,0 +1,29 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { locationsPath, newLocation } from '#domain/locations';
+import { put, testBusiness } from '../../tests/business.ts';
+import { allDone } from '../../tests/wait-for-jobs.ts';
+import { firstLocation } from '../seed/documents.ts';
+
+test('what waited at a deleted location is in the queues of the one that stands in for it', async () => {
+  await using business = await testBusiness();
+  const { documents } = business;
+  const paths = ['orders/a', 'users/anna/orders/a', 'formSubmissions/a', 'users/anna/forms/a', 'subscriptionPayments/a', 'subscriptions/a'];
+  const record = { uid: 'anna', cart: [], status: 'received', submissionTime: new Date('2030-01-01T00:00Z') };
+  await documents.write([
+    put(`${locationsPath}/harbour`, { ...newLocation(), name: 'Harbour' }),
+    put(`${locationsPath}/zoo`, { ...newLocation(), name: 'Zoo' }),
+    put('users/anna', { activeLocation: 'zoo' }),
+  ]);
+  await documents.write([
+    ...paths.map((path) => put(path, { ...record, location: 'harbour' })),
+    put('orders/other', { ...record, location: 'zoo' }),
+    put('ordersArchive/done', { ...record, location: 'harbour' }),
+  ]);
+  await allDone(business);
+  await documents.write([{ type: 'delete', path: `${locationsPath}/harbour` }]);
+  await allDone(business);
+  const at = (path: string) => documents.read(path)!['location'];
+  assert.deepEqual(paths.map(at), Array(paths.length).fill(firstLocation));
+  assert.deepEqual(['orders/other', 'ordersArchive/done'].map(at), ['zoo', 'harbour']);
+});
