@@ -205,7 +205,7 @@ journey('a member pays with what they have collected', async ({ business, person
   const uid = member(business);
   const [shirt] = await offer(business, [{ id: 'shirt', price: 50 }]);
   const opens = { addToGroup: ['runners'], onPurchaseRoute: '/rewards' };
-  const claimable = { ...shirt!, ...opens, rewardPrograms: ['visits'], rewardClaimable: true, rewardCost: 2 };
+  const claimable = { ...shirt!, ...opens, rewardPrograms: ['visits'], rewardClaimable: true, rewardCost: 2, rewardPercentageDiscount: 50 };
   await business.documents.write([
     set(`${productsPath}/shirt`, claimable),
     set(`${programsPath}/visits`, { ...newRewardProgram({ name: 'visits' }), id: 'visits' }),

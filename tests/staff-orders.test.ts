@@ -72,6 +72,12 @@ journey('staff take an order through its steps: sent, in part given back, and pu
   }
   const charges = await business.call('stripeExpressApp/charges/getAll', {}, await business.owner());
   assert.equal(charges.body.data[0].amount_refunded, 1475);
+  await sam.tap('Refund');
+  await sam.see('Refund Order ($5.25)');
+  await sam.tap('Full Refund');
+  await sam.see('Sucessfully refunded');
+  await sam.tap('OK');
+  assert.equal(documents.read(order)!['refundedAmount'], 20);
 
   await sam.tap('Archive');
   await sam.see('Sucessfully archived');

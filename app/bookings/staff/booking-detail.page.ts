@@ -7,7 +7,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { firstValueFrom } from 'rxjs';
-import { type BookingRecord, bookedTime, claimedProgram, pointsPaid } from '#domain/bookings';
+import { type BookingRecord, amountPaid, bookedTime, claimedProgram, pointsPaid } from '#domain/bookings';
 import { type Data, DocumentError, increment } from '#domain/documents';
 import { fromCents, toCents } from '#domain/money';
 import type { StripePaymentMethod } from '#domain/payments';
@@ -64,6 +64,7 @@ const priceOf = ({ bookableItem }: BookingRecord) => bookableItem.price ?? 0;
 })
 export class BookingDetail {
   protected readonly statusColors = statusColors;
+  protected readonly amountPaid = amountPaid;
   private readonly askPayment = paymentQuestion();
   private readonly auth = inject(AuthService);
   private readonly bookings = inject(BookingService);
@@ -109,7 +110,6 @@ export class BookingDetail {
     const { bookable, endTime } = this.booking()!;
     return !!bookable.onBookRoute && !!endTime && endTime > everyMinute();
   });
-  protected readonly canRefund = computed(() => !this.booking()!['refundedAmount'] && this.left() > 0);
   protected readonly canRefundPoints = computed(() => {
     const { rewardProgramActive, uid, refundedPoints } = this.booking()!;
     return rewardProgramActive && !!uid && !refundedPoints;
@@ -129,7 +129,8 @@ export class BookingDetail {
     if (time) void this.saveTimeChange(time);
   }
 
-  private readonly left = () => paymentIn('bookings', this.booking()!).left;
+  /** What can still be given back, in cents. */
+  protected readonly left = computed(() => paymentIn('bookings', this.booking()!).left);
 
   private update(change: Changes | ((stored: BookingRecord, more: Writer) => Changes)): Promise<void> {
     return updateCopies(this.database, 'bookings', this.booking() ?? this.selected()!, change as Changes);

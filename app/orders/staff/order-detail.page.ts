@@ -9,6 +9,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { optionsText } from '#domain/cart';
 import { DocumentError } from '#domain/documents';
 import type { OrderRecord } from '#domain/orders';
+import { fromCents } from '#domain/money';
 import { paymentIn } from '#domain/refunds';
 import { fullName } from '#domain/user-records';
 import { paymentQuestion } from '../../checkout/payment-question';
@@ -71,7 +72,8 @@ export class OrderDetail {
     const order = this.order();
     return !order?.archived && (order!.refundedAmount > 0 || (!!this.flow.steps() && !this.returnNextOrderStatus()));
   });
-  protected readonly canRefund = computed(() => !this.order()?.refundedAmount && paymentIn('orders', this.order()!).left > 0);
+  /** In cents. */
+  protected readonly left = computed(() => paymentIn('orders', this.order()!).left);
 
   protected displayInvoice() {
     return this.overlays.openNamed('invoice', { type: 'order', order: this.order() });
@@ -98,7 +100,7 @@ export class OrderDetail {
   protected promptRefundAmount() {
     const order = this.order()!;
     return this.refunds.ask('orders', order, {
-      header: `Refund Order ($${order.price})`,
+      header: `Refund Order ($${fromCents(this.left())})`,
       subHeader: 'Select to provide a full or partial refund',
       placeholder: '14.75',
       part: 'Partial Refund',
