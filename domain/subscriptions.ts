@@ -165,6 +165,8 @@ export interface SubscriptionRecord extends Data {
   /** Staff have paused it at the card provider. */
   manualPause: boolean;
   cancelledDate?: Date;
+  /** It ended with the test mode, so nobody is told. */
+  onlyTried?: boolean;
   reasonWhyCancelled?: string;
 }
 

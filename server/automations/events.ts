@@ -6,6 +6,7 @@ import { segmentsPath } from '#domain/segments';
 import { supportPath } from '#domain/support';
 import { textOf } from '#domain/encoding';
 import type { Business, Change, Documents } from '../business.ts';
+import { heldBySubscription } from '../segments/opened.ts';
 
 /** What can happen to a member. */
 type EventKind = 'user' | 'order' | 'booking' | 'subscription' | 'form' | 'support' | 'segment';
@@ -22,6 +23,17 @@ const appears = ({ before, after }: Change) => !before && !!after;
 const isChanged = ({ before, after }: Change, ...fields: string[]) =>
   fields.some((field) => textOf(before?.[field]) !== textOf(after?.[field]));
 
+const minute = 60_000;
+
+/** Whether somebody has left a segment because the first real card keys ended what they had tried. */
+function wasOnlyTried(documents: Documents, { params, time }: Change): boolean {
+  const where = [{ field: 'uid', op: '==' as const, value: params['uid'] }];
+  return documents
+    .query({ collection: 'subscriptions', where, order: [] })
+    .filter(({ onlyTried, cancelledDate }) => onlyTried && Math.abs(time.getTime() - cancelledDate.getTime()) < minute)
+    .some((record) => heldBySubscription(documents, { ...record, status: 'active' }).includes(params['group']!));
+}
+
 const sources: Record<EventKind, { pattern: string; copied?: Copied; isEvent(change: Change, documents: Documents): boolean }> = {
   user: { pattern: 'users/{uid}', isEvent: appears },
   order: { pattern: 'orders/{id}', copied: 'orders', isEvent: appears },
@@ -32,13 +44,19 @@ const sources: Record<EventKind, { pattern: string; copied?: Copied; isEvent(cha
     isEvent: (change, documents) =>
       change.after ? isChanged(change, 'status', 'startTime', 'endTime') : !documents.read(`bookingsArchive/${change.params['id']}`),
   },
-  subscription: { pattern: 'subscriptions/{id}', isEvent: (change) => !!change.after && isChanged(change, 'status') },
+  subscription: {
+    pattern: 'subscriptions/{id}',
+    isEvent: (change) => !!change.after && isChanged(change, 'status') && !change.after['onlyTried'],
+  },
   // Forms without review are only stored there.
   form: { pattern: 'users/{uid}/forms/{id}', isEvent: appears },
   support: { pattern: `${supportPath('{uid}')}/{id}`, isEvent: (change) => appears(change) && !change.after!['staff'] },
   segment: {
     pattern: 'users/{uid}/groups/{group}',
-    isEvent: ({ before, after, params }, documents) => !before !== !after && !!documents.read(`${segmentsPath}/${params['group']}`),
+    isEvent: (change, documents) =>
+      !change.before !== !change.after &&
+      !!documents.read(`${segmentsPath}/${change.params['group']}`) &&
+      !(change.before && wasOnlyTried(documents, change)),
   },
 };
 

@@ -1,11 +1,16 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
+import { autoprocessorsPath, newAutoprocessor, newProcessTemplate } from '#domain/automations';
 import type { Data } from '#domain/documents';
 import { stripeHooks, stripeHooksPath, stripePublishablePath, stripeSecretPath } from '#domain/integrations';
 import { secretIsSet } from '#domain/secrets';
-import { testBusiness } from '../../tests/business.ts';
+import { newSubscription } from '#domain/subscriptions';
+import { setCopies } from '../../app/core/update-copies.ts';
+import { type Person, testBusiness } from '../../tests/business.ts';
+import { following, listeners } from '../../tests/lifecycles/following.ts';
 import { invoiceEvent, playCardService } from '../../tests/outside-services.ts';
+import { payForPlan, sellGold } from '../../tests/subscription-fixture.ts';
 
 const gold = 'subscribables/subscribables/subscribables/gold';
 const functions = 'stripeExpressApp';
@@ -139,4 +144,45 @@ test('the first real keys end the test mode, and signed events become payments, 
     ],
   );
   assert.equal(documents.read(`${stripeHooksPath}/new`), null, 'staff enable the webhooks of the other account');
+});
+
+test('who was only trying hears nothing when the real keys come', async () => {
+  playCardService('sk_test_good');
+  await using business = await testBusiness();
+  const { clock, documents } = business;
+  const { gold, record } = await sellGold(business);
+  const left = newAutoprocessor({
+    ...{ triggerTypes: ['segment'], segmentOperator: 'delete' },
+    processTemplates: [newProcessTemplate({ type: 'push', title: 'You have left', message: 'Bye', minsFromTrigger: 60 })],
+  });
+  await documents.write([
+    ...listeners([], [['How is it?', 'subscribe', 24 * 60], ['Sorry to see you go', 'unsubscribe', 60]]), // prettier-ignore
+    { type: 'set', path: `${autoprocessorsPath}/left`, data: left },
+  ]);
+  const [anna, ben] = [await business.member(), await business.member()];
+  for (const person of [anna, ben]) {
+    const { uid } = person;
+    const own = { id: `of-${uid}`, subscriptionId: await payForPlan(business, person, gold, new Date(2031, 0)), customerId: null };
+    const subscription = newSubscription({ uid }, record, { ...own, planId: gold, location: null, shippingAddress: null });
+    const batch = business.connect(person).business.batch();
+    setCopies(batch, 'subscriptions', subscription);
+    await batch.commit();
+  }
+  await documents.settled();
+  const waiting = (person: Person) => following(business, person).reminders().map((text) => text.slice(0, -12)); // prettier-ignore
+  assert.deepEqual(waiting(anna), ['How is it?']);
+
+  await documents.write([{ type: 'update', path: `subscriptions/of-${ben.uid}`, changes: [['status', 'cancelled']] }]);
+  await documents.settled();
+  assert.deepEqual(waiting(ben), ['How is it?', 'Sorry to see you go', 'You have left'], 'staff try that, too');
+
+  clock.move({ minutes: 5 });
+  await documents.write([
+    { type: 'set', path: stripeSecretPath, data: { secretKey: 'sk_test_good' } },
+    { type: 'set', path: stripePublishablePath, data: { publishableKey: 'pk_test_good' } },
+  ]);
+  await documents.settled();
+  assert.equal(documents.read(`subscriptions/of-${anna.uid}`)?.['status'], 'cancelled');
+  assert.deepEqual(documents.query({ collection: `users/${anna.uid}/groups`, where: [], order: [] }), []);
+  assert.deepEqual(waiting(anna), []);
 });

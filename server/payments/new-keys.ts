@@ -4,14 +4,29 @@ import type { Data, Write } from '#domain/documents';
 import { stripePublishablePath } from '#domain/integrations';
 import { locationsPath } from '#domain/locations';
 import { toCents } from '#domain/money';
+import { remindersPath } from '#domain/reminders';
 import { subscribablesPath } from '#domain/subscriptions';
 import { isTestPayment } from '#domain/payments';
-import type { Business } from '../business.ts';
+import type { Business, Documents } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
+import { heldBySubscription } from '../segments/opened.ts';
 import type { Cards } from './cards.ts';
 import type { TestProvider } from './test-provider.ts';
 import type { Plan } from './provider.ts';
 import { withoutTestWebhooks } from './test-webhooks.ts';
+
+/** Calls off what automations still had to say about a subscription, and about the groups that it opened. */
+function withoutSteps(documents: Pick<Documents, 'read' | 'query'>, record: Owned): Write[] {
+  const { id, uid } = record;
+  if (!uid) return [];
+  const groups = heldBySubscription(documents, { ...record, status: 'active' }).map((group) => `users/${uid}/groups/${group}`);
+  const sources = [`subscriptions/${id}`, ...groups];
+  const waiting = [{ field: 'archived', op: '==' as const, value: false }];
+  return documents
+    .query({ collection: remindersPath(uid), where: waiting, order: [] })
+    .filter(({ automationSource }) => sources.includes(automationSource))
+    .map((step) => ({ type: 'delete', path: `${remindersPath(uid)}/${step['id']}` }));
+}
 
 /**
  * Migration from test mode: when staff enter the first real keys, test subscriptions end, the real webhooks are switched on, and every
@@ -26,10 +41,11 @@ export function followNewKeys({ clock, documents, jobs }: Business, { provider }
     void jobs.schedule({ kind: 'real plans', key: '', at: clock.now(), data: { hooks } });
     if (isReal(before)) return;
     write(...hooks);
-    const active = documents.query({ collection: 'subscriptions', where: [{ field: 'status', op: '==', value: 'active' }], order: [] });
-    const ended = { status: 'cancelled', cancelledDate: clock.now(), reasonWhyCancelled: 'This was only a test' };
-    for (const record of active as Owned[]) {
-      if (isTestPayment(record['subscriptionId'])) write(...changeCopies(documents, 'subscriptions', record, ended));
+    const ended = { status: 'cancelled', cancelledDate: clock.now(), reasonWhyCancelled: 'This was only a test', onlyTried: true };
+    for (const record of documents.query({ collection: 'subscriptions', where: [], order: [] }) as Owned[]) {
+      if (!isTestPayment(record['subscriptionId'])) continue;
+      write(...withoutSteps(documents, record));
+      if (record['status'] === 'active') write(...changeCopies(documents, 'subscriptions', record, ended));
     }
     testMode.endSubscriptions();
   });
