@@ -16,6 +16,7 @@ import {
   rulesFor,
   unitOf,
 } from './rewards.ts';
+import type { TypedNames } from './user-records.ts';
 
 /** `bookings/{id}` and the member's own copy. */
 export interface BookingRecord extends Data {
@@ -24,7 +25,10 @@ export interface BookingRecord extends Data {
   uid: string | null;
   firstName?: string | null;
   lastName?: string | null;
+  typedNames?: TypedNames | null;
   location: string;
+  /** Of the location at that time. */
+  currency?: string | null;
   /** Snapshots from the time of booking. The item's `price` is the price of this booking. */
   bookable: BookableRecord;
   bookableItem: BookableItem;

@@ -29,11 +29,11 @@ export function dayIn(date: Date): string | null {
 
 /**
  * How a date is written for people: "Mon 4 Jan, 6:00 PM", with the year when it isn't this one. The zone is that of the place; without
- * one, the device's own.
+ * one, the device's own. A day without a time stays alone.
  */
 export function dateText(date: Date | null | undefined, zone?: string | null, only?: 'day' | 'time', now = new Date()): string {
   if (!date || isNaN(date.getTime())) return '';
   const [shown, today] = [date, now].map((moment) => dayjs.utc(shownAt(moment, knownZone(zone)))) as [Dayjs, Dayjs];
   const [day, time] = [shown.format(shown.year() === today.year() ? 'ddd D MMM' : 'ddd D MMM YYYY'), shown.format('h:mm A')];
-  return only === 'day' ? day : only === 'time' ? time : `${day}, ${time}`;
+  return only === 'day' || dayIn(date) ? day : only === 'time' ? time : `${day}, ${time}`;
 }

@@ -1,6 +1,6 @@
 /** Reactions and comments on chat messages. An "engager" is a set of reaction buttons. */
 
-import type { UserRecord } from './user-records.ts';
+import { type UserRecord, toldName } from './user-records.ts';
 
 /** One reaction button. Its id stays when it is renamed. */
 export interface EngagerReaction {
@@ -46,11 +46,11 @@ export interface EngagementRecord {
 export const engagementsPath = 'engagements';
 export const engagersPath = 'engagers';
 
-type Member = Pick<UserRecord, 'uid' | 'firstName' | 'lastName' | 'photo'>;
+type Member = Pick<UserRecord, 'uid' | 'firstName' | 'lastName' | 'typedNames' | 'photo'>;
 
 /** The backend corrects the name, the picture and the time. */
 export const newEngagement = (
-  { uid, firstName, lastName, photo }: Member,
+  { uid, photo, ...names }: Member,
   subjectId: string,
   said: Pick<EngagementRecord, 'reactionId' | 'comment' | 'share'>,
 ): EngagementRecord => ({
@@ -59,7 +59,7 @@ export const newEngagement = (
   ...said,
   createdAt: new Date(),
   uid,
-  displayName: `${firstName ?? ''} ${lastName ?? ''}`,
+  displayName: toldName(names) || 'Member',
   profileImage: photo ?? null,
 });
 

@@ -60,7 +60,7 @@ test('menu or back', () => {
 
 test("a member's name in staff's text is text", () => {
   const text = '<b>Hi {{firstName}} {{lastName}}</b>, {{firstName}}';
-  assert.equal(returnAdjustedText(text, { firstName: '<i>$&', lastName: "o'neil" }), '<b>Hi &lt;i&gt;$&amp; o&#39;neil</b>, {{firstName}}');
+  assert.equal(returnAdjustedText(text, { firstName: '<i>$&', lastName: "o'neil" }), '<b>Hi &lt;I&gt;$&amp; O&#39;Neil</b>, {{firstName}}');
   assert.equal(returnAdjustedText(text, null), '<b>Hi  </b>, {{firstName}}');
   assert.equal(returnAdjustedText(null, null), '');
   assert.equal(returnAdjustedText('{{appName}}', null, 'Ben & Co'), 'Ben &amp; Co');

@@ -4,6 +4,7 @@ import type { WithElementId } from './element-ids.ts';
 import { escape } from './markup.ts';
 import type { ColorFamily } from './theme.ts';
 import { isOpenToGroups } from './visibility.ts';
+import { type Named, shownName } from './user-records.ts';
 
 /** Where in a bar each type of element sits. "slot": on the side that the element itself names. */
 const elementPlaces = {
@@ -187,10 +188,10 @@ export const menuOrBack = (page: { hasEntry: boolean; forceMenu: boolean; forceB
   (page.hasEntry || page.forceMenu) && !page.forceBack ? 'menu' : 'back';
 
 /** Fills names into staff's markup. The names are escaped, as members typed them. */
-export function returnAdjustedText(text: string | null, user: { firstName?: string; lastName?: string } | null, appName = ''): string {
+export function returnAdjustedText(text: string | null, user: Named | null, appName = ''): string {
   return (text ?? '')
-    .replace('{{firstName}}', () => escape(user?.firstName ?? ''))
-    .replace('{{lastName}}', () => escape(user?.lastName ?? ''))
+    .replace('{{firstName}}', () => escape(shownName(user, 'firstName')))
+    .replace('{{lastName}}', () => escape(shownName(user, 'lastName')))
     .replace('{{appName}}', () => escape(appName));
 }
 

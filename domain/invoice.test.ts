@@ -46,5 +46,5 @@ test('the invoice of a subscription says which time was paid for', () => {
   const period = { start: seconds(2030, 0, 7, 9), end: seconds(2030, 1, 7, 21) };
   const paid = { date: period.start, amount_paid: 2200, lines: { data: [{ description: '', period }] } };
   const invoice = subscriptionInvoice({ id: 'ch_1' }, paid, {}, 'inclusive', taxes);
-  assert.deepEqual(figures(invoice), { rows: ['07/01/2030, 9:00 AM - 07/02/2030, 9:00 PM 22'], tax: 2, total: 22 });
+  assert.deepEqual(figures(invoice), { rows: ['Mon 7 Jan 2030, 9:00 AM - Thu 7 Feb 2030, 9:00 PM 22'], tax: 2, total: 22 });
 });

@@ -2,7 +2,7 @@
 
 import { type BookingRecord, bookingTotal } from './bookings.ts';
 import { posMode } from './pos.ts';
-import { dayjs } from './dates.ts';
+import { dateText } from './dates.ts';
 import { fromCents, payable, round, sum, taxIn } from './money.ts';
 import type { OrderRecord } from './orders.ts';
 import type { StripeCharge, StripeInvoice } from './payments.ts';
@@ -20,6 +20,8 @@ export interface Invoice {
   customer: Customer;
   time: Date | null;
   status: string | null;
+  /** Null for that of the location. */
+  currency: string | null;
   /** The rows that add up to the total. Discounts are negative. */
   rows: { label: string; amount: number }[];
   /** The tax included in the total. */
@@ -39,6 +41,7 @@ export function orderInvoice(order: OrderRecord, taxes: Taxes): Invoice {
     customer: order as Customer,
     time: order.time,
     status: order.status,
+    currency: order.currency ?? null,
     rows: [
       ...(order.cart ?? []).map(({ product, quantity, price, discount }) => ({
         label: `${product.title} (${quantity})`,
@@ -69,6 +72,7 @@ export function bookingInvoice(booking: BookingRecord, taxes: Taxes): Invoice {
     customer: booking as Customer,
     time: booking.startTime,
     status: booking.status,
+    currency: booking.currency ?? null,
     rows: [
       { label: booking['bookableName'] ?? '', amount: sum([price, discount]) },
       ...charged([
@@ -87,23 +91,24 @@ export function bookingInvoice(booking: BookingRecord, taxes: Taxes): Invoice {
 }
 
 const atSecond = (seconds: number) => new Date(seconds * 1000);
-const timeText = (seconds: number) => dayjs(atSecond(seconds)).format('DD/MM/YYYY, h:mm A');
 
 /** Of one payment of a subscription. The card provider's own invoice tells what it was for. */
 export function subscriptionInvoice(
   { id, amount_refunded }: Pick<StripeCharge, 'id'> & Partial<StripeCharge>,
-  { date, amount_paid, lines, taxRate }: StripeInvoice,
+  { date, amount_paid, currency, lines, taxRate }: StripeInvoice,
   customer: Customer,
   gst: unknown,
   taxes: Taxes,
 ): Invoice {
   const total = fromCents(amount_paid);
+  const timeText = (seconds: number) => dateText(atSecond(seconds), taxes.openingHoursTz);
   const period = lines.data[0]?.period;
   return {
     id,
     customer,
     time: atSecond(date),
     status: null,
+    currency: currency ?? null,
     rows: [{ label: period ? `${timeText(period.start)} - ${timeText(period.end)}` : 'Subscription', amount: total }],
     tax: gst === 'inclusive' ? payable(taxIn(total, taxRateOf({ taxRate, date: atSecond(date) }, taxes))) : 0,
     total,

@@ -4,6 +4,7 @@ import { type DiscountCode, discountOn } from './discounts.ts';
 import type { Data } from './documents.ts';
 import { exact, payable, percentOf, round, sum, taxIn } from './money.ts';
 import { type AdaptiveShippingRow, type ShippingAddressRecord, type ShippingMethodRecord, shippingPrice } from './shipping.ts';
+import type { TypedNames } from './user-records.ts';
 
 /** A product as it was when it went into the cart, with the options that were chosen. */
 export interface SoldProduct extends Data {
@@ -46,6 +47,7 @@ export interface OrderRecord extends Data {
   /** The buyer, as they were then. */
   firstName?: string | null;
   lastName?: string | null;
+  typedNames?: TypedNames | null;
   email?: string | null;
   photo?: string | null;
   cart: CartLineRecord[];
@@ -53,6 +55,8 @@ export interface OrderRecord extends Data {
   status: string | null;
   /** What it costs, fees for paying by card included. */
   price: number;
+  /** Of the location that sold it, at that time. */
+  currency?: string | null;
   time: Date;
   location: string;
   notes: string | null;

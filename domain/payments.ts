@@ -45,6 +45,8 @@ export interface StripeCharge {
   id: string;
   amount: number;
   amount_refunded: number;
+  /** In lower case. Those of the test mode had none at first. */
+  currency?: string;
   created: number;
   status: string;
   paid: boolean;
@@ -62,6 +64,7 @@ export interface StripeInvoice {
   /** Percent, as it was then. Unknown for older ones. */
   taxRate?: number | null;
   amount_paid: number;
+  currency?: string;
   lines: { data: { description: string; period: { start: number; end: number } }[] };
 }
 

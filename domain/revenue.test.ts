@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { paymentMethodTable, revenueOfBooking, revenueOfOrder } from './revenue.ts';
+import { type PaymentMethodRow, paymentMethodTable, revenueOfBooking, revenueOfOrder } from './revenue.ts';
 
-const figures = (rows: readonly { name: string; number: number; gross: number; net: number; gst: number }[]) =>
-  Object.fromEntries(rows.map(({ name, number, gross, net, gst }) => [name, [number, gross, net, gst]]));
+const figures = (rows: readonly PaymentMethodRow<unknown>[]) =>
+  Object.fromEntries(rows.map(({ name, number, sums }) => [name, [number, ...sums.flatMap(({ gross, net, gst }) => [gross, net, gst])]]));
 
 test('bookings count with what was kept of their price, by the way of paying', () => {
   const booking = (own: object) => ({
@@ -36,4 +36,14 @@ test('an order keeps the tax of what was not given back', () => {
   const order = { paymentType: 'cash', price: 44, taxIncluded: 4, refundedAmount: 11 };
   const rows = paymentMethodTable([order, { paymentType: 'cash', price: 0 }], ['cash'], (one) => revenueOfOrder(one as never, 10, true));
   assert.deepEqual(figures(rows)['cash'], [2, 44, 33, 3]);
+});
+
+test('two currencies are never added up', () => {
+  const order = (currency: string | null, price: number) => ({ paymentType: 'cash', price, taxIncluded: 0, currency });
+  const orders = [order('gbp', 10), order('aud', 7), order('gbp', 5)];
+  const [total] = paymentMethodTable(orders, [], (one) => revenueOfOrder(one as never, null, true));
+  assert.deepEqual(total!.sums, [
+    { currency: 'aud', gross: 7, net: 7, gst: 0 },
+    { currency: 'gbp', gross: 15, net: 15, gst: 0 },
+  ]);
 });

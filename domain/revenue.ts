@@ -9,20 +9,38 @@ import { taxInBooking, taxInOrder } from './tax.ts';
 /** What came in with one record. */
 export interface Revenue {
   method: string | null | undefined;
+  /** Null for that of the business's only location. */
+  currency: string | null;
   gross: number;
   refunded: number;
   /** Tax on the part that wasn't refunded. */
   tax: number;
 }
 
-/** The records that were paid in one way, and what they add up to. */
-export interface PaymentMethodRow<T> {
-  name: string;
-  number: number;
+/** What came in in one currency. */
+interface RevenueSum {
+  currency: string | null;
   gross: number;
   net: number;
   gst: number;
+}
+
+/** The records that were paid in one way, and what they add up to: one sum for each currency. */
+export interface PaymentMethodRow<T> {
+  name: string;
+  number: number;
+  sums: readonly RevenueSum[];
   records: readonly T[];
+}
+
+/** Never adds up different currencies. */
+function sumsOf(taken: readonly Revenue[]): RevenueSum[] {
+  const currencies = [...new Set(taken.map(({ currency }) => currency))].sort();
+  return (currencies.length ? currencies : [null]).map((currency) => {
+    const own = taken.filter((one) => one.currency === currency);
+    const [gross, refunded] = [sum(own.map((one) => one.gross)), sum(own.map((one) => one.refunded))];
+    return { currency, gross: round(gross, 2), net: round(exact(gross - refunded), 2), gst: round(sum(own.map(({ tax }) => tax)), 2) };
+  });
 }
 
 /** Revenue by way of payment. Unknown or former ways count only in the total. */
@@ -32,14 +50,9 @@ export function paymentMethodTable<T>(
   taken: (record: T) => Revenue,
 ): PaymentMethodRow<T>[] {
   const all = records.map((record) => ({ record, ...taken(record) }));
-  const row = (name: string, chosen: typeof all): PaymentMethodRow<T> => {
-    const [gross, refunded] = [sum(chosen.map((one) => one.gross)), sum(chosen.map((one) => one.refunded))];
-    const [net, gst] = [exact(gross - refunded), sum(chosen.map(({ tax }) => tax))];
-    return {
-      ...{ name, number: chosen.length, gross: round(gross, 2), net: round(net, 2), gst: round(gst, 2) },
-      records: chosen.map(({ record }) => record),
-    };
-  };
+  const row = (name: string, chosen: typeof all): PaymentMethodRow<T> => ({
+    ...{ name, number: chosen.length, sums: sumsOf(chosen), records: chosen.map(({ record }) => record) },
+  });
   const paidBy = (method: string | null) => all.filter((one) => one.method === method);
   return [
     row('total', all),
@@ -58,15 +71,15 @@ export function revenueOfBooking(
   taxRate: number | null,
   cardsAreReal: boolean,
 ): Revenue {
-  const { paymentMethod: method, paymentIntentId } = booking;
-  if (cardsAreReal && isTestPayment(paymentIntentId)) return { method, gross: 0, refunded: 0, tax: 0 };
+  const { paymentMethod: method, paymentIntentId, currency = null } = booking;
+  if (cardsAreReal && isTestPayment(paymentIntentId)) return { method, currency, gross: 0, refunded: 0, tax: 0 };
   const [gross, refunded] = [amountPaid(booking), booking.refundedAmount ?? 0];
-  return { method, gross, refunded, tax: keptOf(taxInBooking(booking, taxRate), gross, refunded) };
+  return { method, currency, gross, refunded, tax: keptOf(taxInBooking(booking, taxRate), gross, refunded) };
 }
 
 export function revenueOfOrder(order: OrderRecord, taxRate: number | null, cardsAreReal: boolean): Revenue {
-  const { paymentType: method, paymentIntentId, price, refundedAmount } = order;
-  if (cardsAreReal && isTestPayment(paymentIntentId)) return { method, gross: 0, refunded: 0, tax: 0 };
+  const { paymentType: method, paymentIntentId, price, refundedAmount, currency = null } = order;
+  if (cardsAreReal && isTestPayment(paymentIntentId)) return { method, currency, gross: 0, refunded: 0, tax: 0 };
   const [gross, refunded] = [price || 0, refundedAmount || 0];
-  return { method, gross, refunded, tax: keptOf(taxInOrder(order, taxRate), gross, refunded) };
+  return { method, currency, gross, refunded, tax: keptOf(taxInOrder(order, taxRate), gross, refunded) };
 }

@@ -7,6 +7,7 @@ import type { WithElementId } from './element-ids.ts';
 import type { ShippingAddressRecord } from './shipping.ts';
 import type { StatusStep } from './status-steps.ts';
 import { openToAll } from './visibility.ts';
+import type { TypedNames } from './user-records.ts';
 
 export const subscribablesPath = features.subscribables.items.path;
 export const subscribableGroupsPath = features.subscribables.collections.path;
@@ -175,16 +176,17 @@ interface Subscriber {
   email?: string | null;
   firstName?: string | null;
   lastName?: string | null;
+  typedNames?: TypedNames | null;
   photo?: string | null;
 }
 
 /** One that is paid for from now on. */
 export const newSubscription = (
-  { uid, email, firstName, lastName, photo }: Subscriber,
+  { uid, email, firstName, lastName, typedNames, photo }: Subscriber,
   subscribable: SubscribableRecord,
   own: Pick<SubscriptionRecord, 'id' | 'subscriptionId' | 'customerId' | 'planId' | 'location' | 'shippingAddress'>,
 ): SubscriptionRecord => ({
-  ...{ uid, email: email ?? '', firstName: firstName ?? '', lastName: lastName ?? '', photo: photo ?? '' },
+  ...{ uid, email: email ?? '', firstName: firstName ?? '', lastName: lastName ?? '', typedNames: typedNames ?? null, photo: photo ?? '' },
   ...{ subscribable, subscribableId: subscribable.id, subscribableTitle: subscribable.title ?? '' },
   ...{ status: 'active', created: new Date(), manualPause: false },
   ...own,
@@ -204,5 +206,5 @@ export interface SubscriptionPaymentRecord extends Data {
   subscription: Partial<SubscriptionRecord>;
   subscribable: Partial<SubscribableRecord> | null;
   /** What the provider told, with its invoice in `data.object`. Amounts are in cents. */
-  invoice: { data: { object: { amount_paid: number; amount_due: number } & Data } } & Data;
+  invoice: { data: { object: { amount_paid: number; amount_due: number; currency?: string } & Data } } & Data;
 }

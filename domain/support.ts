@@ -1,6 +1,6 @@
 /** The support chat between a member and the staff. */
 
-import type { UserRecord } from './user-records.ts';
+import type { TypedNames, UserRecord } from './user-records.ts';
 
 /** `users/{uid}/support/{id}`: what a member and the staff write to each other. */
 export interface SupportMessageRecord {
@@ -9,6 +9,7 @@ export interface SupportMessageRecord {
   uid: string;
   firstName: string | null;
   lastName: string | null;
+  typedNames?: TypedNames | null;
   profileImage: string | null;
   email: string | null;
   staff: boolean;
@@ -41,6 +42,7 @@ export interface SupportRequestRecord {
   uid: string;
   firstName: string | null;
   lastName: string | null;
+  typedNames?: TypedNames | null;
   photo: string | null;
   activeLocation: string | null;
   lastMessageContent: string | null;
@@ -54,7 +56,7 @@ export const supportPath = (uid: string) => `users/${uid}/support`;
 export const supportRequestsPath = 'osSupportRequests';
 
 /** Whose chat it is, as a message tells it. */
-export type Customer = Pick<UserRecord, 'uid' | 'firstName' | 'lastName' | 'photo' | 'activeLocation'>;
+export type Customer = Pick<UserRecord, 'uid' | 'firstName' | 'lastName' | 'typedNames' | 'photo' | 'activeLocation'>;
 
 type Sent = Pick<SupportMessageRecord, 'messageType' | 'messageContent'>;
 
@@ -64,6 +66,7 @@ function message(sender: UserRecord, customer: Customer, staff: boolean, { messa
     uid: sender.uid,
     firstName: sender.firstName ?? null,
     lastName: sender.lastName ?? null,
+    typedNames: sender.typedNames ?? null,
     profileImage: sender.photo ?? null,
     email: sender.email,
     staff,
@@ -84,10 +87,6 @@ export const memberMessage = (member: UserRecord, text: string) =>
 
 /** A message that a member gets from the staff. */
 export const staffMessage = (staff: UserRecord, customer: Customer, sent: Sent) => message(staff, customer, true, sent);
-
-/** What staff call a member, also one who hasn't told a name. */
-export const nameOf = ({ firstName, lastName }: { firstName?: string | null; lastName?: string | null }) =>
-  `${firstName || 'First'} ${lastName || 'Last'}`;
 
 /** The chat with a member, as staff see it. */
 export const staffChat = (uid: string) => `/supportStaffResponder;uid=${uid}`;

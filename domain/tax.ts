@@ -10,6 +10,8 @@ export interface Taxes {
   taxName: string;
   /** Percent. */
   taxRate: number | null;
+  /** On whose clocks times are read. */
+  openingHoursTz?: string;
   /** Until then, sales kept no rate of their own. */
   formerTax?: { rate: number | null; until: Date } | null;
 }

@@ -57,19 +57,19 @@ export function shownName(person: Named | null | undefined, field: 'firstName' |
   return typed && storedName(typed) === storedName(name) ? typed : capitalise(name);
 }
 
+/** Both, or nothing where somebody has told none. */
+export const toldName = (person: Named | null | undefined): string =>
+  [shownName(person, 'firstName'), shownName(person, 'lastName')].filter(Boolean).join(' ');
+
 /**
  * What people read as somebody's name. Who has told none is their e-mail address where that is known, on staff's pages and their own,
  * and "Member" elsewhere.
  */
 export const nameOf = (person: (Named & { email?: string | null }) | null | undefined): string =>
-  [shownName(person, 'firstName'), shownName(person, 'lastName')].filter(Boolean).join(' ') || person?.email || 'Member';
-
-/** For staff's lists, in which a name that is missing can be seen. */
-export const listedName = ({ firstName, lastName }: { firstName?: string | null; lastName?: string | null }): string =>
-  `${firstName || 'fnu'} ${lastName || 'lnu'}`;
+  toldName(person) || person?.email || 'Member';
 
 /** What members learn of each other. */
-export type PersonRecord = Pick<UserRecord, 'uid' | 'firstName' | 'lastName' | 'photo'>;
+export type PersonRecord = Pick<UserRecord, 'uid' | 'firstName' | 'lastName' | 'typedNames' | 'photo'>;
 
 /** `users/{uid}/groups/{groupId}`: belonging to a segment, a subscribable, a notification group or the staff. */
 export interface MembershipRecord {

@@ -8,6 +8,9 @@ export function splitName(name: string | null | undefined): { firstName: string 
   return { firstName: firstName || null, lastName: others.join(' ') || null };
 }
 
+/** A name that somebody typed. What has no capitals gets them. */
+export const typedName = (text: string): string => (text.trim() === storedName(text) ? capitalise(text.trim()) : text.trim());
+
 export const capitalise = (text: string) => text.replace(/(?<!\p{L})\p{L}/gu, (letter) => letter.toUpperCase());
 
 const word = '[^<>()[\\]\\\\.,;:\\s@"]+';

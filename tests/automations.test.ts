@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { autoprocessorsPath } from '#domain/automations';
 import { bookablesPath, newBookable } from '#domain/bookables';
-import { dayjs } from '#domain/dates';
+import { dateText, dayjs } from '#domain/dates';
 import { journey } from './browser.ts';
 
 journey('staff have those who book an appointment reminded two hours before', async ({ business, person }) => {
@@ -54,9 +54,9 @@ journey('staff have those who book an appointment reminded two hours before', as
   const booking = { id: 'b', uid, bookableId: 'massage', bookable: massage, bookableItem: { price: 0 }, status: 'confirmed' };
   await documents.write([{ type: 'set', path: 'bookings/b', data: { ...booking, startTime: start.toDate() } }]);
   await anna.see('Reminder: See you soon');
-  await anna.see(start.hour(13).format('D/M/YYYY, h:mm'));
+  await anna.see(dateText(start.hour(13).toDate()));
   await documents.write([{ type: 'merge', path: 'bookings/b', data: { startTime: start.hour(16).toDate() } }]);
-  await anna.see(start.hour(14).format('D/M/YYYY, h:mm'));
+  await anna.see(dateText(start.hour(14).toDate()));
   await documents.write([{ type: 'merge', path: 'bookings/b', data: { status: 'cancelled' } }]);
   await anna.see('None');
 

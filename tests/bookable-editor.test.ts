@@ -68,7 +68,7 @@ journey('staff set up a class for twice a week, and move it with its bookings', 
   await sam.fill('Start Time', '2030-05-06T09:00');
   await sam.fill('Duration (mins)', '45');
   await sam.fill('Start Time', '2030-05-07T10:00');
-  await sam.see('until Tue May 7, 2030, 10:45 AM AEST');
+  await sam.see('until Tue 7 May 2030, 10:45 AM AEST');
   await sam.fill('Number', '3');
   await sam.tap('Generate 3');
   await sam.tap('Save');
@@ -77,7 +77,7 @@ journey('staff set up a class for twice a week, and move it with its bookings', 
   assert.ok(datesOf(stored(business)).every(({ configId }) => !configId));
 
   // By hand first, then every week: what was added here is known again when it comes back
-  await sam.tap('Tue May 7, 2030, 10:00 AM - 10:45 AM');
+  await sam.tap('Tue 7 May 2030, 10:00 AM - 10:45 AM');
   await sam.tap('Convert to Weekly Rule');
   await sam.tap('Convert');
   await sam.tap('Save');

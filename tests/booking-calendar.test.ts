@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { bookablesPath, newAppointmentItem, newBookable, placeholdersPath } from '#domain/bookables';
-import { dayjs } from '#domain/dates';
+import { dateText, dayjs } from '#domain/dates';
 import { firstLocation } from '../server/seed/documents.ts';
 import { journey } from './browser.ts';
 
@@ -58,7 +58,7 @@ journey('staff see who comes, block time out, and book a customer in', async ({ 
   await sam.see('The time you selected is no longer available.');
   await sam.tap('Ignore and Book');
   await sam.tap('Step 3');
-  await sam.see(`${monday.format('MMM D, YYYY')}, 10:45 AM`);
+  await sam.see(`${dateText(monday.toDate(), zone, 'day')}, 10:45 AM`);
   await sam.isAt('#/pos');
   await sam.page.goBack();
   await sam.tap('Massage (Anna Bell)');

@@ -107,7 +107,7 @@ journey('staff say how the business sells, each on their own page', async ({ bus
   await staff.tap('Add');
   await staff.see('Added shipping');
   await staff.open('#/checkout/manager/shipping-methods');
-  await staff.see('$12.5');
+  await staff.see('$12.50');
   const [method] = business.documents.query({ collection: 'shipping/shipping/shippingMethods', where: [], order: [] });
   assert.equal(method!['availableAt'].length, 1);
 });

@@ -78,13 +78,13 @@ journey('staff see what a member has booked, bought and pays for, also after a r
   assert.match(await row(1), /yoga \(trial\) .* 3 days ago free cancelled/);
 
   await sam.open(`${page}/orders`);
-  await sam.see('mug,tea - $12.5');
+  await sam.see('mug,tea - $12.50');
   await sam.page.reload();
   await sam.see('Anna Bell');
   await sam.tap('Cart');
   await sam.see('mat');
   await sam.tap('Orders');
-  await sam.tap('mug,tea - $12.5');
+  await sam.tap('mug,tea - $12.50');
   await sam.isAt('#/staffDetailOrder');
 
   await sam.open(`${page}/subscriptions`);

@@ -114,8 +114,8 @@ journey('staff see what the maker has charged', async ({ person }) => {
   ];
   await sam.page.route('**/app/app/charges', (route) => route.fulfill({ json: { data } }));
   await sam.page.reload();
-  await sam.see('05/01/2027 02:07 PM');
-  await sam.see('$9.9 visa 4242');
+  await sam.see(/Tue 5 Jan.*, 2:07 PM/);
+  await sam.see('$9.90 visa 4242');
   await sam.see('$9');
   await sam.see('Failed');
 });

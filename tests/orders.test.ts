@@ -110,7 +110,7 @@ journey('who has never bought here pays by card, and has the order', async ({ bu
   await anna.tap('Add address');
   await anna.fill('Address', '12 Long Road');
   await anna.tap('Add');
-  await anna.see('$51.5');
+  await anna.see('$51.50');
 
   await anna.tap('Pay');
   await anna.tap('Refused');
@@ -180,7 +180,7 @@ journey('a member changes the quantity, uses codes and leaves a note', async ({ 
   await answer('Code', 'SHIRT', 'Claim');
   await anna.see(/only for indivudual products/);
   await answer('Code', 'SUN', 'Claim');
-  await anna.see('- $10');
+  await anna.see('-$10');
   await answer('Notes', 'Ring twice', 'Done');
   await anna.tap('Send');
   await anna.see('A card has to be in your account first.');

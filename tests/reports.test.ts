@@ -39,7 +39,7 @@ journey('the owner sees what bookings brought in, takes one back from the archiv
   const file = await waiting;
   assert.equal(file.suggestedFilename(), 'Bookings.csv');
   const [head, first] = (await readFile(await file.path(), 'utf8')).split('\r\n');
-  assert.equal(head, 'first_name,last_name,email,bookable,item,price,price_paid,payment_method,number,start_time,end_time');
+  assert.equal(head, 'first_name,last_name,email,bookable,item,price,price_paid,payment_method,number,start_time,end_time,currency');
   assert.match(first!, /^anna,bell,a@b\.c,yoga,mat,20,/);
   await mia.page.goBack();
 

@@ -45,7 +45,7 @@ journey('a guest chooses a shirt, and finds it in the cart of the account they s
   await anna.see("select from 'size' complete");
   await anna.seeDisabled('small', 'checkbox');
   await anna.tap('bag');
-  await anna.see('$47.5');
+  await anna.see('$47.50');
   await anna.tap('More');
   await anna.see('$95');
   await anna.tap('More');
@@ -58,7 +58,7 @@ journey('a guest chooses a shirt, and finds it in the cart of the account they s
   await anna.tap('Close');
   await anna.tap('Add now');
   await anna.see('Quantity: 3');
-  await anna.see('$142.5');
+  await anna.see('$142.50');
   await anna.tap('Close');
 
   // what is ticked is ticked for the shirt alone
@@ -66,7 +66,7 @@ journey('a guest chooses a shirt, and finds it in the cart of the account they s
   await anna.see('$10');
   assert.equal(await anna.page.getByRole('checkbox', { name: 'large' }).last().isChecked(), false);
   await anna.tap('Add To Order');
-  await anna.see('$152.5');
+  await anna.see('$152.50');
   await anna.tap('Checkout');
   await anna.see('You must create an account or login to access this feature.');
   await anna.tap('Login');
@@ -77,7 +77,7 @@ journey('a guest chooses a shirt, and finds it in the cart of the account they s
 
   await anna.open('#/products');
   await anna.tap('Cart');
-  await anna.see('$162.5');
+  await anna.see('$162.50');
   const cart = business.documents.query({ collection: `users/${uid}/cart`, where: [], order: [] });
   assert.deepEqual(cart.map(({ quantity, price, product }) => [product.title, quantity, price]).sort(), [
     ['cap', 2, 20],

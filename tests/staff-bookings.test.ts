@@ -65,7 +65,7 @@ journey('the day of a class: somebody who waited comes, pays, gets a part back, 
   await sam.tap('Refund Partial Value');
   await sam.see('Sucessfully refunded');
   await sam.tap('OK');
-  await sam.see('$5.5');
+  await sam.see('$5.50');
   const [kept, own] = ['bookings/anna', `users/${anna.uid}/bookings/anna`];
   const result = { status: 'confirmed', paid: true, paymentMethod: 'stripe', paymentAmount: 20, redeemed: true, refundedAmount: 5.5 };
   for (const path of [kept, own]) assert.partialDeepStrictEqual(documents.read(path), result, path);

@@ -58,7 +58,7 @@ journey('a member subscribes with a card they add, changes the plan, reads the i
   await anna.tap('OK');
   await anna.page.getByRole('button', { name: 'Change to Gold' }).waitFor();
 
-  await anna.tap('$19.5');
+  await anna.tap('$19.50');
   await anna.see('Invoice Time');
   await anna.tap('Close');
 

@@ -2,8 +2,8 @@ import { Injectable, computed, inject, linkedSignal, signal } from '@angular/cor
 import { Router } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
 import { type ProfileSettings, profileLinks } from '#domain/profile';
-import type { UserRecord } from '#domain/user-records';
-import { storedName } from '#domain/users';
+import { type UserRecord, shownName } from '#domain/user-records';
+import { typedName } from '#domain/users';
 import { AuthService } from '../core/auth.service';
 import type { ApiError } from '../core/cloud-api';
 import { live } from '../core/live';
@@ -47,7 +47,8 @@ export class ProfileService {
     });
   }
 
-  private stored = (field: ProfileField) => this.auth.userObject()?.[field] ?? '';
+  private stored = (field: ProfileField) =>
+    field === 'phone' ? (this.auth.userObject()?.phone ?? '') : shownName(this.auth.userObject(), field);
 
   private readonly texts = { firstName: this.newFirstName, lastName: this.newLastName, phone: this.newPhone };
   readonly text = (field: ProfileField) => this.texts[field]();
@@ -68,8 +69,8 @@ export class ProfileService {
 
   async saveUserDetailChanges(): Promise<void> {
     if (this.saving()) return;
-    this.newFirstName.update(storedName);
-    this.newLastName.update(storedName);
+    this.newFirstName.update(typedName);
+    this.newLastName.update(typedName);
     this.saving.set(true);
     try {
       await this.updateUser({ firstName: this.newFirstName(), lastName: this.newLastName(), phone: this.newPhone() });

@@ -5,8 +5,8 @@ import type { AlertOptions } from '@ionic/angular';
 import { MenuController } from '@ionic/angular/menu-controller';
 import { TimeoutError, filter, firstValueFrom, map, timeout } from 'rxjs';
 import { signinBackground } from '#domain/theme';
-import type { UserRecord } from '#domain/user-records';
-import { SignupCheck, canLogIn, failsCheck, isEmail, signupErrorLine, signupMessages, storedName } from '#domain/users';
+import { type UserRecord, toldName } from '#domain/user-records';
+import { SignupCheck, canLogIn, failsCheck, isEmail, signupErrorLine, signupMessages, typedName } from '#domain/users';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import { Overlays } from '../platform/overlays/overlays.service';
@@ -135,8 +135,8 @@ export class SignService {
   }
 
   async signup(): Promise<Account> {
-    this.firstName.update(storedName);
-    this.lastName.update(storedName);
+    this.firstName.update(typedName);
+    this.lastName.update(typedName);
     const create = () => this.accounts.create(this.email(), this.password());
     return this.enter(create, async (account) => {
       this.analytics.sendEvent('sign_up', 'email');
@@ -209,11 +209,11 @@ export class SignService {
     });
   }
 
-  private carryForms({ uid, email, firstName, lastName, photo, activeLocation }: Omit<UserRecord, 'id'>): Promise<void> {
+  private carryForms({ uid, email, photo, activeLocation, ...names }: Omit<UserRecord, 'id'>): Promise<void> {
     return this.guest.addFormSubmissionToSignin({
       uid,
       email,
-      name: `${firstName ?? ''} ${lastName ?? ''}`.trim(),
+      name: toldName(names),
       profileImage: photo || environment.defaultProfileImage,
       location: activeLocation ?? this.returnBestEstimateLocationUidToSetOnSignup(),
     });

@@ -2,6 +2,7 @@ import { Component, inject } from '@angular/core';
 import { form } from '@angular/forms/signals';
 import { ActivatedRoute } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
+import { fullName } from '#domain/user-records';
 import { type HookAsset, type WebhookRecord, newWebhook, webhooksPath } from '#domain/webhooks';
 import { AuthService } from '../core/auth.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -139,7 +140,7 @@ export class WebhookCrud {
     const user = this.auth.userObject();
     const sender = {
       uid: this.auth.uid(),
-      name: `${user?.firstName ?? ''} ${user?.lastName ?? ''}`.trim(),
+      name: fullName(user ?? {}),
       email: user?.email ?? null,
       location_id: user?.activeLocation ?? null,
     };

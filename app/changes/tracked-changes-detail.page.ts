@@ -3,10 +3,10 @@ import { ActivatedRoute, Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { type DiffLine, lineDiff, sortObjectProperties } from '#domain/line-diff';
-import { dayjs } from '#domain/dates';
+import { dateText } from '#domain/dates';
 import { textChange } from '#domain/text-change';
 import { weekLists } from '#domain/opening-hours';
-import { type UserRecord, fullName } from '#domain/user-records';
+import { type UserRecord, nameOf } from '#domain/user-records';
 import { capitalise } from '#domain/users';
 import { AnalyticsService, type TrackedChangeRecord } from '../core/analytics.service';
 import { live } from '../core/live';
@@ -146,7 +146,7 @@ export class TrackedChangesDetailPage {
   });
   protected readonly userDescription = computed(() => {
     const person = this.person();
-    return person?.firstName ? capitalise(fullName(person)) : person?.email || 'Unknown';
+    return person ? nameOf(person) : 'Unknown';
   });
   /** Of keys, the history doesn't keep what was there before. */
   protected readonly hasOld = computed(() => Object.keys(this.subjectTrackChange()?.old ?? {}).length > 0);
@@ -157,7 +157,7 @@ export class TrackedChangesDetailPage {
   });
 
   protected readonly capitalise = capitalise;
-  protected readonly format = (date: Date) => dayjs(date).format('DD/MM/YYYY HH:mm:ss');
+  protected readonly format = (date: Date) => dateText(date);
 
   /** Only what this change has changed goes back. Later changes of the record stay. */
   protected async revert({ type, operation, path, old, new: now }: TrackedChangeRecord) {

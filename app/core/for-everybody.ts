@@ -1,10 +1,9 @@
-import { TitleCasePipe } from '@angular/common';
 import { inject } from '@angular/core';
-import { listedName } from '#domain/user-records';
+import { nameOf } from '#domain/user-records';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { UiFeedbackService } from './ui-feedback.service';
 
-type Named = Parameters<typeof listedName>[0];
+type Named = NonNullable<Parameters<typeof nameOf>[0]>;
 
 /** Batch operation on many people: goes on after a failure, then tells why and for whom it failed, and returns those. */
 export function forEverybody() {
@@ -27,7 +26,7 @@ export function forEverybody() {
       }
     });
     if (left.length) {
-      const names = left.length < people.length ? new TitleCasePipe().transform(left.map(listedName).join(', ')) : '';
+      const names = left.length < people.length ? left.map(nameOf).join(', ') : '';
       await feedback.presentAlert(failed, `${left.length} of ${people.length}`, `${reason!.message}\n${names}`.trim());
     }
     return left;

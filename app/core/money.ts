@@ -3,15 +3,23 @@ import { moneyText } from '#domain/money';
 import { AuthService } from './auth.service';
 import { LocationService } from './location.service';
 
+/** What tells the currency of an amount: what was sold keeps it, other records belong to a location. */
+interface Priced {
+  currency?: string | null;
+  location?: string | null;
+  availableAt?: string | readonly string[] | null;
+}
+
 /**
- * Writes money on a page: `protected readonly money = moneyWriter()`, then `{{ money(order.price, order.currency) }}`. Without a
- * currency it is that of the member's own location.
+ * Writes money on a page: `protected readonly money = moneyWriter()`, then `{{ money(order.price, order) }}`. Without a record, it is in
+ * the currency of the member's own location.
  */
 export function moneyWriter() {
   const [auth, locations] = [inject(AuthService), inject(LocationService)];
-  return (amount: number | string | null | undefined, currency?: string | null): string => {
-    const own = locations.returnLocationObjectFromId(auth.getCurrentActiveLocationLid())?.currency;
-    const taken = locations.locations().map((location) => location.currency);
-    return moneyText(amount, currency || own, taken);
+  return (amount: number | string | null | undefined, { currency, location, availableAt }: Priced = {}): string => {
+    const place = location ?? (typeof availableAt === 'string' ? availableAt : null);
+    const there = locations.returnLocationObjectFromId(place) ?? locations.returnLocationObjectFromId(auth.getCurrentActiveLocationLid());
+    const taken = locations.locations().map((one) => one.currency);
+    return moneyText(amount, currency || there?.currency, taken);
   };
 }

@@ -1,5 +1,6 @@
 import { Injectable, computed, effect, inject, signal } from '@angular/core';
 import type { Data } from '#domain/documents';
+import { toldName } from '#domain/user-records';
 import { environment } from '../environment';
 import { MAKER_DATABASE } from '../platform/hosts';
 import { live } from './live';
@@ -38,7 +39,7 @@ export class TuvoService {
     return id ? this.firestore.doc<{ firstName?: string; lastName?: string }>(`users/${id}`) : null;
   }, null);
   /** Null until it is known. */
-  readonly agentName = computed(() => this.agent() && `${this.agent()!.firstName ?? ''} ${this.agent()!.lastName ?? ''}`.trim());
+  readonly agentName = computed(() => this.agent() && toldName(this.agent()));
 
   readonly showTuvoAppBranding = computed(() => !!this.appIndexObject() && !this.appIndexObject()!.removeTuvoAppBranding);
 

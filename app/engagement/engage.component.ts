@@ -146,7 +146,7 @@ export class EngageComponent {
   protected readonly row = computed(() => {
     const [uid, staff, edited] = [this.auth.uid(), this.auth.staff(), this.edited()];
     return (said: Engagement): MemberRow => ({
-      heading: said.displayName,
+      heading: said.displayName.trim() || 'Member',
       ...(said.profileImage && { image: said.profileImage }),
       actions: [
         ...(said.uid === uid && said.comment !== null

@@ -9,7 +9,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
-import { dayjs } from '#domain/dates';
+import { dateText, dayjs } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { presetFor } from '#domain/export/presets';
 import { type OrderType, addToTotals, csvLine, isItemToBeIncluded, orderArray } from '#domain/export/table';
@@ -267,7 +267,7 @@ export class CsvDataExporterPage {
 
   protected returnJsonString = (row: Data) => JSON.stringify(row);
   protected cell = (row: Data, key: string | null) => readable(valueOf(row, key));
-  protected day = (date: Date | null) => (date ? dayjs(date).format('ddd D MMM YY h:mm A') : '');
+  protected day = (date: Date | null) => dateText(date);
 }
 
 /** What was handed over is taken once. */

@@ -3,7 +3,7 @@ import { newId } from '#domain/documents';
 import { withStoredAnswers } from '#domain/forms/answers';
 import { phoneIn } from '#domain/forms/fields';
 import { type FormRecord, type FormSubmissionRecord, isSaved } from '#domain/forms/form';
-import { type UserRecord, fullName } from '#domain/user-records';
+import { type UserRecord, toldName } from '#domain/user-records';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import { setCopies } from '../core/update-copies';
@@ -50,7 +50,7 @@ export class FormSubmissionService {
   private async addUserDetails(uid: string) {
     const user = await this.database.doc<UserRecord>(`users/${uid}`).get();
     const { email = null, photo, activeLocation = null } = user ?? {};
-    const name = user?.firstName ? fullName(user) : null;
+    const name = toldName(user) || null;
     return { uid, email, name, profileImage: photo || null, location: activeLocation };
   }
 

@@ -2,7 +2,7 @@ import type { Type } from '@angular/core';
 import type { FieldTree, SchemaFn, SchemaPath } from '@angular/forms/signals';
 import { REQUIRED, disabled, metadata, validate } from '@angular/forms/signals';
 import { TinyColor } from '@ctrl/tinycolor';
-import { dayjs } from '#domain/dates';
+import { dateText } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { valueAt } from '#domain/queries';
 import { isEmail } from '#domain/users';
@@ -214,7 +214,7 @@ function problemIn<T extends Data>(row: FieldOf<T>, record: T): string | null {
 
 function timeProblem({ step = 1, from, to }: { step?: number; from?: Date; to?: Date }, value: Date | string): string | null {
   if (from && new Date(value) < from) return 'This time is over';
-  if (to && new Date(value) > to) return `This is later than ${dayjs(to).format('D MMMM YYYY')}`;
+  if (to && new Date(value) > to) return `This is later than ${dateText(to, null, 'day')}`;
   const minutes = value instanceof Date ? value.getMinutes() : Number(/:(\d+)/.exec(value)?.[1]);
   return minutes % step ? `The minutes go by steps of ${step}` : null;
 }

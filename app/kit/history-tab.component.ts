@@ -5,7 +5,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonNote } from '@ionic/angular/ion-note';
-import { dayjs } from '#domain/dates';
+import { dateText } from '#domain/dates';
 import { AnalyticsService, TrackedChangeRecord } from '../core/analytics.service';
 import { live } from '../core/live';
 import { DATABASE } from '../platform/hosts';
@@ -57,7 +57,7 @@ export class HistoryTab {
     return path ? this.newest().where('path', 'in', [path, `/${path}`]) : this.newest().limit(this.limitTracker());
   }, []);
 
-  protected readonly format = (date: Date) => dayjs(date).format('DD/MM/YYYY HH:mm');
+  protected readonly format = (date: Date) => dateText(date);
 
   protected increaseLimit() {
     this.limitTracker.update((limit) => limit + 10);

@@ -2,8 +2,9 @@ import { Component, inject } from '@angular/core';
 import { rxResource } from '@angular/core/rxjs-interop';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonList } from '@ionic/angular/ion-list';
-import { dayjs } from '#domain/dates';
+import { dateText } from '#domain/dates';
 import type { PlatformCharge } from '#domain/maker';
+import { moneyText } from '#domain/money';
 import { CloudApi } from '../core/cloud-api';
 import { environment } from '../environment';
 import { EmptyComponent } from '../kit/empty.component';
@@ -44,11 +45,11 @@ export class InvoicesIndexPage {
   });
 
   protected readonly hasReceipt = ({ receipt_url }: PlatformCharge) => !!receipt_url?.includes('https');
-  protected readonly timeOf = ({ created }: PlatformCharge) => dayjs(created * 1000).format('DD/MM/YYYY hh:mm A');
+  protected readonly timeOf = ({ created }: PlatformCharge) => dateText(new Date(created * 1000));
 
   protected paidWith({ amount, payment_method_details }: PlatformCharge) {
     const card = payment_method_details?.card;
-    return [`$${amount / 100}`, card?.brand, card?.last4].filter(Boolean).join(' ');
+    return [moneyText(amount / 100, 'aud'), card?.brand, card?.last4].filter(Boolean).join(' ');
   }
 
   protected async launchPaymentDetails(charge: PlatformCharge) {

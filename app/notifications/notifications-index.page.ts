@@ -1,7 +1,7 @@
-import { formatDate } from '@angular/common';
 import { Component, inject } from '@angular/core';
 import { type NotificationRecord, headingOf, isShownTo, newsPath } from '#domain/notifications';
 import { AuthService } from '../core/auth.service';
+import { dateWriter } from '../core/dates';
 import { live } from '../core/live';
 import { environment } from '../environment';
 import { MemberListComponent, type MemberRow } from '../kit/page/member-list.component';
@@ -19,6 +19,7 @@ import { DATABASE } from '../platform/hosts';
   `,
 })
 export class NotificationsIndex {
+  protected readonly date = dateWriter();
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
 
@@ -32,7 +33,7 @@ export class NotificationsIndex {
 
   protected readonly row = ({ id, date, imageUrl, ...its }: NotificationRecord): MemberRow => ({
     heading: headingOf(its, environment.appName),
-    line: formatDate(date, 'short', 'en-US'),
+    line: this.date(date),
     image: imageUrl,
     link: `/notifications/${id}`,
   });

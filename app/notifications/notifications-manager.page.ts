@@ -1,9 +1,9 @@
-import { DatePipe } from '@angular/common';
 import { Component, computed, inject, linkedSignal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { IonList } from '@ionic/angular/ion-list';
 import type { NotificationRecord } from '#domain/notifications';
+import { dateWriter } from '../core/dates';
 import { EmptyComponent } from '../kit/empty.component';
 import { ListRowComponent } from '../kit/list-row.component';
 import { StaffPageComponent } from '../kit/staff-page.component';
@@ -15,7 +15,7 @@ const format = 'dd/MM/yyyy, h:mm a';
 /** What is planned, or what has been sent, the newest first. */
 @Component({
   selector: 'notifications-manager',
-  imports: [DatePipe, EmptyComponent, IonList, ListRowComponent, StaffPageComponent],
+  imports: [EmptyComponent, IonList, ListRowComponent, StaffPageComponent],
   template: `
     <app-staff-page heading="Marketing" badge="Manager" backTo="/controls/marketing" [help]="help()">
       @if (shown().length) {
@@ -28,8 +28,8 @@ const format = 'dd/MM/yyyy, h:mm a';
                 [heading]="notification.title || 'No title'"
                 (press)="loadNotificationToEdit(notification)"
               >
-                <p>Scheduled At: {{ notification.date | date: format }}</p>
-                <p>Scheduled For: {{ notification.scheduledTime | date: format }}</p>
+                <p>Scheduled At: {{ date(notification.date) }}</p>
+                <p>Scheduled For: {{ date(notification.scheduledTime) }}</p>
               </app-list-row>
             } @else {
               <app-list-row opens [heading]="notification.title || 'No title'" (press)="loadNotificationToEdit(notification)" />
@@ -43,6 +43,7 @@ const format = 'dd/MM/yyyy, h:mm a';
   `,
 })
 export class NotificationsManager {
+  protected readonly date = dateWriter();
   private readonly router = inject(Router);
   private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
   protected readonly notifications = inject(NotificationService).notifications;

@@ -7,6 +7,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { optionsText } from '#domain/cart';
+import { moneyWriter } from '../core/money';
 import { ThemeService } from '../core/theme.service';
 import { EmptyComponent } from '../kit/empty.component';
 import { ListRowComponent } from '../kit/list-row.component';
@@ -29,7 +30,7 @@ import { OrderService } from './order.service';
                 class="capitalize"
                 [heading]="line.product.title"
                 [line]="'Quantity: ' + line.quantity"
-                [note]="'$' + line.price"
+                [note]="money(line.price)"
                 [image]="line.product['imageUrls']?.[0] || appIcon()"
               >
                 @if (optionsText(line.product); as options) {
@@ -46,8 +47,8 @@ import { OrderService } from './order.service';
                 </ion-button>
               </app-list-row>
             }
-            <app-list-row heading="Checkout" [line]="'Inc. $' + orders.gst() + ' GST'" [image]="appIcon()">
-              <strong slot="end">\${{ orders.total() }}</strong>
+            <app-list-row heading="Checkout" [line]="'Inc. ' + money(orders.gst()) + ' ' + orders.taxName()" [image]="appIcon()">
+              <strong slot="end">{{ money(orders.total()) }}</strong>
             </app-list-row>
           </ion-list>
         </div>
@@ -67,6 +68,7 @@ import { OrderService } from './order.service';
   `,
 })
 export class CartComponent {
+  protected readonly money = moneyWriter();
   protected readonly orders = inject(OrderService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);

@@ -74,13 +74,13 @@ export class CheckoutService {
   }
 
   private newOrder(payment: Payment): OrderRecord {
-    const { uid, email, firstName, lastName, phone, photo } = this.auth.userObject()!;
+    const { uid, email, firstName, lastName, typedNames = null, phone, photo } = this.auth.userObject()!;
     const settings = this.orders.checkoutSettings()!;
     const location = this.auth.getCurrentActiveLocationLid()!;
     const taxRate = this.locations.returnLocationObjectFromId(location)?.taxRate;
     const cart = this.orders.cart().map((line) => ({ ...line, tax: lineTax(line, taxRate) }));
     return newOrder({
-      ...{ id: this.database.newId(), uid, email, firstName, lastName, phone, photo, location, time: new Date(), cart },
+      ...{ id: this.database.newId(), uid, email, firstName, lastName, typedNames, phone, photo, location, time: new Date(), cart },
       ...{ status: firstStatus(settings.orderStatus), notifyOn: settings.onStatusPurchaseNotification, notes: this.orders.orderNotes() },
       ...{ shippingRequired: settings.requireShippingSelection, shippingPrice: this.orders.shipping() },
       ...{ shippingMethod: this.shipping.selectedShippingMethod(), shippingAddress: this.shipping.selectedShippingAddress() },

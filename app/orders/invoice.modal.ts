@@ -1,4 +1,3 @@
-import { DatePipe } from '@angular/common';
 import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { firstValueFrom } from 'rxjs';
@@ -10,9 +9,12 @@ import type { LocationRecord } from '#domain/locations';
 import type { OrderRecord } from '#domain/orders';
 import type { StripeCharge, StripeInvoice } from '#domain/payments';
 import type { Taxes } from '#domain/tax';
+import { nameOf } from '#domain/user-records';
 import { AuthService } from '../core/auth.service';
+import { dateWriter } from '../core/dates';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
+import { moneyWriter } from '../core/money';
 import { PaymentService } from '../core/payment.service';
 import { EmptyComponent } from '../kit/empty.component';
 import { ModalHeaderComponent } from '../kit/modal-header.component';
@@ -26,7 +28,7 @@ import { DATABASE } from '../platform/hosts';
  */
 @Component({
   selector: 'app-invoice',
-  imports: [DatePipe, EmptyComponent, IonContent, ModalHeaderComponent],
+  imports: [EmptyComponent, IonContent, ModalHeaderComponent],
   template: `
     <app-modal-header heading="Invoice" />
     <ion-content>
@@ -34,13 +36,13 @@ import { DATABASE } from '../platform/hosts';
         <div class="page">
           <div class="heads">
             <div class="card">
-              <p class="capitalize">Name: {{ its.customer.firstName }} {{ its.customer.lastName }}</p>
+              <p>Name: {{ nameOf(its.customer) }}</p>
               <p>Phone: {{ its.customer.phone || 'Unknown' }}</p>
               <p>Email: {{ its.customer.email }}</p>
             </div>
             <div class="card">
               <h2>{{ type() === 'booking' ? 'Booking Time' : 'Invoice Time' }}</h2>
-              <p>{{ its.time | date: 'dd/MM/yyyy, h:mm a' }}</p>
+              <p>{{ date(its.time, undefined, location()?.id) }}</p>
               @if (its.status) {
                 <p class="capitalize">Status : {{ its.status }}</p>
               }
@@ -52,13 +54,13 @@ import { DATABASE } from '../platform/hosts';
               @for (row of its.rows; track $index) {
                 <div>
                   <dt class="capitalize">{{ row.label }}</dt>
-                  <dd>{{ row.amount < 0 ? '-$' + -row.amount : '$' + row.amount }}</dd>
+                  <dd>{{ amount(row.amount) }}</dd>
                 </div>
               }
               @if (its.tax > 0) {
                 <div class="muted">
                   <dt>{{ taxes().taxName }} inc.</dt>
-                  <dd>\${{ its.tax }}</dd>
+                  <dd>{{ amount(its.tax) }}</dd>
                 </div>
               }
               <div class="total">
@@ -68,10 +70,10 @@ import { DATABASE } from '../platform/hosts';
                     <span>(Paid: {{ its.paymentMethod }})</span>
                   }
                   @if (its.refunded) {
-                    <span>(Refunded: \${{ its.refunded }})</span>
+                    <span>(Refunded: {{ amount(its.refunded) }})</span>
                   }
                 </dt>
-                <dd>\${{ its.total }}</dd>
+                <dd>{{ amount(its.total) }}</dd>
               </div>
             </dl>
           }
@@ -158,6 +160,9 @@ import { DATABASE } from '../platform/hosts';
   `,
 })
 export class InvoicePage {
+  private readonly money = moneyWriter();
+  protected readonly date = dateWriter();
+  protected readonly nameOf = nameOf;
   private readonly auth = inject(AuthService);
   private readonly cloud = inject(PaymentService);
   private readonly database = inject(DATABASE);
@@ -170,7 +175,7 @@ export class InvoicePage {
   readonly subscribable = input<Data>();
 
   protected readonly settings = live(() => this.database.doc<CheckoutSettings>(checkoutSettingsPath));
-  private readonly location = computed<LocationRecord | undefined>(() => {
+  protected readonly location = computed<LocationRecord | undefined>(() => {
     const id = (this.booking() ?? this.order())?.location ?? this.auth.userObject()?.activeLocation;
     return this.locations.returnLocationObjectFromId(this.locations.standing(id));
   });
@@ -197,6 +202,8 @@ export class InvoicePage {
     const customer = (this.auth.userObject() ?? {}) as Customer;
     return charge && paid ? subscriptionInvoice(charge, paid, customer, this.subscribable()?.['gst'], this.taxes()) : null;
   });
+
+  protected readonly amount = (amount: number) => this.money(amount, { currency: this.invoice()?.currency, location: this.location()?.id });
 
   constructor() {
     effect(() => {

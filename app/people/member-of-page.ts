@@ -1,7 +1,6 @@
 import { computed, inject, linkedSignal } from '@angular/core';
 import { ActivatedRoute, type ParamMap, Router } from '@angular/router';
-import { type UserRecord, fullName } from '#domain/user-records';
-import { capitalise } from '#domain/users';
+import { type UserRecord, nameOf } from '#domain/user-records';
 import { live } from '../core/live';
 import { DATABASE } from '../platform/hosts';
 
@@ -25,7 +24,7 @@ export function memberOfPage() {
     path: `/controls/users/${uid}`,
     query: { get: (name: string) => query().get(name) },
     record,
-    name: computed(() => capitalise(fullName(record() ?? {}))),
+    name: computed(() => (record() ? nameOf(record()) : '')),
   };
 }
 

@@ -1,7 +1,6 @@
 import { type Signal, computed, inject, resource } from '@angular/core';
 import { type SegmentRecord, segmentsPath } from '#domain/segments';
-import { type UserRecord, fullName } from '#domain/user-records';
-import { capitalise } from '#domain/users';
+import { type PersonRecord, type UserRecord, nameOf } from '#domain/user-records';
 import { type Live, live } from '../core/live';
 import { PaymentService } from '../core/payment.service';
 import { PeopleService } from '../core/people.service';
@@ -50,9 +49,9 @@ export function staffChoice({ team, chosen = () => [], offered = () => true }: C
     loader: ({ params }) => peopleBehind(cloud, cloud.getUsersByGroup(params)),
   });
   const people = computed(() => (found.hasValue() ? found.value().filter(offered) : []));
-  const asChoice = (person: Pick<UserRecord, 'uid' | 'firstName' | 'lastName'> & { email?: string }): Choice => ({
+  const asChoice = (person: PersonRecord & { email?: string }): Choice => ({
     value: person.uid,
-    label: capitalise(fullName(person)) || person.email || 'unnamed',
+    label: nameOf(person),
   });
 
   return {

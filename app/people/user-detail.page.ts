@@ -6,7 +6,7 @@ import { type StaffControl, memberPages } from '#domain/dashboard-tiles';
 import type { FormRecord } from '#domain/forms/form';
 import { type NoteCollectionRecord, notebooksPath } from '#domain/notes';
 import { staffChat } from '#domain/support';
-import { fullName } from '#domain/user-records';
+import { nameOf } from '#domain/user-records';
 import { AuthService } from '../core/auth.service';
 import { type Live, live } from '../core/live';
 import { StaffDisplayService } from '../core/staff-display.service';
@@ -28,7 +28,7 @@ import { memberOfPage } from './member-of-page';
         <ion-avatar actions><img [src]="user.photo || 'assets/person.svg'" alt="" /></ion-avatar>
       }
       @if (user(); as user) {
-        <h2 class="capitalize">{{ fullName(user) || user.email }}</h2>
+        <h2>{{ nameOf(user) }}</h2>
         <app-tiles [tiles]="cards()" (pressed)="toChat()" />
       } @else {
         <app-empty icon="person-outline" heading="Nobody" line="There is no user here any more." [of]="member.record" />
@@ -52,13 +52,13 @@ import { memberOfPage } from './member-of-page';
   `,
 })
 export class UserDetail {
+  protected readonly nameOf = nameOf;
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
   private readonly display = inject(StaffDisplayService);
   private readonly router = inject(Router);
   protected readonly member = memberOfPage();
-  protected readonly fullName = fullName;
 
   /** Whoever was tapped in a list is there at once. */
   protected readonly user = computed(() => {

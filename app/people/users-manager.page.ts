@@ -5,7 +5,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import type { UserRecord } from '#domain/user-records';
+import { type UserRecord, nameOf } from '#domain/user-records';
 import { EmailEndingsComponent } from '../accounts/email-endings.component';
 import { live } from '../core/live';
 import { StaffDisplayService } from '../core/staff-display.service';
@@ -158,7 +158,7 @@ export class UsersManager {
 
   protected readonly all = () => true;
   protected readonly row = (user: UserRecord): MemberRow => ({
-    heading: `${user.firstName || 'First'} ${user.lastName || 'Last'}`,
+    heading: nameOf(user),
     line: [user.email, user.phone].filter(Boolean).join(' | '),
     image: user.photo,
     icon: 'person',

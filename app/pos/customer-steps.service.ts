@@ -3,8 +3,8 @@ import { firstValueFrom } from 'rxjs';
 import { posMode } from '#domain/pos';
 import { newStaffNote } from '#domain/staff-notes';
 import { newStaffTask } from '#domain/staff-tasks';
-import { type UserRecord, fullName } from '#domain/user-records';
-import { storedName } from '#domain/users';
+import { type UserRecord, nameOf } from '#domain/user-records';
+import { typedName } from '#domain/users';
 import { AuthService } from '../core/auth.service';
 import type { ApiError } from '../core/cloud-api';
 import { PaymentService } from '../core/payment.service';
@@ -39,8 +39,8 @@ export class CustomerStepsService {
     const user = await this.database.doc<UserRecord>(`users/${uid}`).get();
     if (!user) throw new Error('This account has no record.');
     const typed = {
-      firstName: storedName(pos.firstNameSearch() ?? ''),
-      lastName: storedName(pos.lastNameSearch() ?? ''),
+      firstName: typedName(pos.firstNameSearch() ?? ''),
+      lastName: typedName(pos.lastNameSearch() ?? ''),
       phone: pos.telephoneSearch(),
       activeLocation: this.auth.getCurrentActiveLocationLid(),
     };
@@ -87,7 +87,7 @@ export class CustomerStepsService {
     if (name && due && pos.addTask()) {
       await attempt('Task', 'Adding task', async () => {
         const id = (ids.task ||= this.database.newId());
-        const task = { ...newStaffTask(), id, name, dueTime: new Date(due), userName: fullName(person), userImage: photo };
+        const task = { ...newStaffTask(), id, name, dueTime: new Date(due), userName: nameOf(person), userImage: photo };
         await this.database.doc(`users/${uid}/staffTasks/${id}`).set(task);
         ids.task = '';
         pos.clearTask();

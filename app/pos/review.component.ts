@@ -1,5 +1,5 @@
-import { DecimalPipe, NgTemplateOutlet, formatDate } from '@angular/common';
-import { Component, LOCALE_ID, computed, inject, output } from '@angular/core';
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, computed, inject, output } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -10,6 +10,8 @@ import { optionsText } from '#domain/cart';
 import type { BookingLine, ProductLine } from '#domain/pos';
 import { sum } from '#domain/money';
 import { capitalise } from '#domain/users';
+import { dateWriter } from '../core/dates';
+import { moneyWriter } from '../core/money';
 import { EmptyComponent } from '../kit/empty.component';
 import { ListRowComponent } from '../kit/list-row.component';
 import { PosTransaction } from './sale';
@@ -31,7 +33,7 @@ interface Row {
 /** Everything that "Submit" is going to do. */
 @Component({
   selector: 'app-pos-review',
-  imports: [DecimalPipe, EmptyComponent, IonButton, IonIcon, IonItem, IonList, IonNote, IonToggle, ListRowComponent, NgTemplateOutlet],
+  imports: [EmptyComponent, IonButton, IonIcon, IonItem, IonList, IonNote, IonToggle, ListRowComponent, NgTemplateOutlet],
   template: `
     <h2 class="section">Review Transaction</h2>
     @if (sale.unstored(); as unstored) {
@@ -40,7 +42,7 @@ interface Row {
         <p>{{ unstored.reason }}</p>
         @if (unstored.charged !== null) {
           <p>
-            The card has paid \${{ unstored.charged }}. "Submit" saves the sale without charging it again. If you change something, the
+            The card has paid {{ money(unstored.charged) }}. "Submit" saves the sale without charging it again. If you change something, the
             money goes back first.
           </p>
         }
@@ -87,7 +89,7 @@ interface Row {
         }
         @if (pos.hasPaidLines() && pos.paysByCard()) {
           <app-list-row heading="Fees">
-            <ion-note slot="end">\${{ pos.calculateTotal().inappFee | number: '1.0-2' }}</ion-note>
+            <ion-note slot="end">{{ money(pos.calculateTotal().inappFee) }}</ion-note>
             <ion-button
               actions
               fill="clear"
@@ -104,7 +106,7 @@ interface Row {
         }
         @if (pos.hasPaidLines()) {
           <app-list-row class="total capitalize" heading="Total" [line]="pos.hasToBePaid() ? (pos.paidWith() ?? 'Not paid') : null">
-            <ion-note slot="end">\${{ pos.calculateTotal().price }}</ion-note>
+            <ion-note slot="end">{{ money(pos.calculateTotal().price) }}</ion-note>
           </app-list-row>
         }
       </div>
@@ -118,7 +120,7 @@ interface Row {
         @if (row.price) {
           <ion-note slot="end">
             @if (row.before) {
-              <s>\${{ row.before }}</s>
+              <s>{{ money(row.before) }}</s>
             }
             {{ row.price }}
           </ion-note>
@@ -149,10 +151,11 @@ interface Row {
   `,
 })
 export class PosReviewComponent {
+  protected readonly money = moneyWriter();
+  protected readonly date = dateWriter();
   protected readonly pos = inject(PosTransaction);
   protected readonly sale = inject(SaleService);
   protected readonly submission = inject(SubmissionService);
-  private readonly locale = inject(LOCALE_ID);
 
   /** Nothing is left of the transaction. */
   readonly completed = output();
@@ -188,12 +191,12 @@ export class PosReviewComponent {
       const { product, quantity } = line;
       const options = optionsText(product);
       const heading = `${product.title} (${quantity})${options && ` (${options})`}`;
-      return { ...rowOf(line, quantity, 'Discount: '), heading, remove: () => pos.removeFromCart(place) };
+      return { ...this.rowOf(line, quantity, 'Discount: '), heading, remove: () => pos.removeFromCart(place) };
     });
     const bookings = pos.bookingCart().map((line, place) => {
-      const when = line.startTime && formatDate(line.startTime, 'MMM d, y, h:mm a', this.locale);
+      const when = line.startTime && this.date(line.startTime, undefined, line.bookable.availableAt);
       const waits = pos.toggleWaitlist() && '(Waitlist)';
-      const { line: reduced, ...row } = rowOf(line, 1, '');
+      const { line: reduced, ...row } = this.rowOf(line, 1, '');
       const heading = `${line.bookable.name} (${line.bookableItem.name})`;
       return {
         ...row,
@@ -203,7 +206,7 @@ export class PosReviewComponent {
       };
     });
     const sent = shipping && {
-      ...{ id: 'shipping', heading: shipping.name, price: `$${shipping.price ?? 0}` },
+      ...{ id: 'shipping', heading: shipping.name, price: this.money(shipping.price) },
       remove: () => pos.selectedShippingMethod.set(null),
     };
     return [...products, ...(sent && products.length ? [sent] : []), ...bookings];
@@ -213,7 +216,7 @@ export class PosReviewComponent {
     ...this.pos.subscribableCart().map(({ id, subscribable, plan }, place) => ({
       id,
       heading: `${subscribable.title}${plan ? ` (${plan.name})` : ''}`,
-      price: `$${plan?.price ?? subscribable.amount ?? 0}/${plan?.interval ?? subscribable.interval}`,
+      price: `${this.money(plan?.price ?? subscribable.amount, subscribable)}/${plan?.interval ?? subscribable.interval}`,
       remove: () => this.pos.removeFromSubscribableCart(place),
     })),
     ...this.pos.formCart().map(({ id, form }, place) => ({
@@ -225,13 +228,13 @@ export class PosReviewComponent {
   protected async submit() {
     if (await this.submission.submit()) this.completed.emit();
   }
-}
 
-function rowOf(line: ProductLine | BookingLine, quantity: number, word: string) {
-  const { id, price, discount, discountActive, rewardActive, rewardEligibleClaimer: rule } = line;
-  const reward = rewardActive && `(Reward: ${(rule?.claimCost ?? 0) * quantity} for ${rule?.claimDiscount ?? 0}% discount)`;
-  return {
-    ...{ id, price: `$${price}`, before: discount ? sum([price, discount]) : null },
-    line: (discountActive && `(${word}${codeText(discountActive, 6, '...')})`) || reward || undefined,
-  };
+  private rowOf(line: ProductLine | BookingLine, quantity: number, word: string) {
+    const { id, price, discount, discountActive, rewardActive, rewardEligibleClaimer: rule } = line;
+    const reward = rewardActive && `(Reward: ${(rule?.claimCost ?? 0) * quantity} for ${rule?.claimDiscount ?? 0}% discount)`;
+    return {
+      ...{ id, price: this.money(price), before: discount ? sum([price, discount]) : null },
+      line: (discountActive && `(${word}${codeText(discountActive, 6, '...', this.money)})`) || reward || undefined,
+    };
+  }
 }

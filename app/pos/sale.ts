@@ -24,8 +24,7 @@ import { type RewardTalliesRecord, balancesPath } from '#domain/rewards';
 import { type SegmentRecord, segmentsPath } from '#domain/segments';
 import type { ShippingAddressRecord, ShippingMethodRecord } from '#domain/shipping';
 import type { SubscribablePlan, SubscribableRecord } from '#domain/subscriptions';
-import { type MembershipRecord, type UserRecord, fullName } from '#domain/user-records';
-import { capitalise } from '#domain/users';
+import { type MembershipRecord, type UserRecord, toldName } from '#domain/user-records';
 import { copy } from '#domain/encoding';
 import { UserSearchPosService } from '../accounts/user-search-pos.service';
 import { AuthService } from '../core/auth.service';
@@ -191,6 +190,7 @@ export class PosTransaction {
       uid: user?.uid ?? null,
       firstName: (user ? user.firstName : this.firstNameSearch()) || null,
       lastName: (user ? user.lastName : this.lastNameSearch()) || null,
+      typedNames: user?.typedNames ?? null,
       phone: (user ? user.phone : this.telephoneSearch()) || null,
       photo: user?.photo ?? null,
       stripeCustomerId: user?.stripeCustomerId ?? null,
@@ -202,7 +202,7 @@ export class PosTransaction {
   /** "Anna Berg, anna@example.com" */
   readonly customerName = computed(() => {
     const { email, ...person } = this.customer();
-    const name = capitalise(fullName(person));
+    const name = toldName(person);
     return [name, this.guestDesignation() ? 'Guest' : (email ?? this.emailNameSearch())].filter(Boolean).join(', ');
   });
 

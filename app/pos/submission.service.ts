@@ -5,7 +5,7 @@ import { copiesOf } from '#domain/copies';
 import { storedAnswer } from '#domain/forms/answers';
 import { newSubmission } from '#domain/forms/form';
 import { newSubscription } from '#domain/subscriptions';
-import { fullName } from '#domain/user-records';
+import { toldName } from '#domain/user-records';
 import { AuthService } from '../core/auth.service';
 import { setCopies } from '../core/update-copies';
 import { PaymentService } from '../core/payment.service';
@@ -141,7 +141,7 @@ export class SubmissionService {
       // places stay as staff entered them
       const items = uploaded.map((field) => (field.type === 'location' ? field : { ...field, value: storedAnswer(field) }));
       setCopies(batch, 'formSubmissions', {
-        ...{ ...newSubmission(), id, uid, email, name: fullName(person) || null, profileImage: photo, mode: posMode },
+        ...{ ...newSubmission(), id, uid, email, name: toldName(person) || null, profileImage: photo, mode: posMode },
         ...{ form: { ...form, items }, formId: form.id, formGroupId: form.collection },
         ...{ location: this.auth.getCurrentActiveLocationLid(), submissionTime: time, submitted: true },
       });

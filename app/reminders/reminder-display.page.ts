@@ -3,7 +3,7 @@ import { form, required } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { dayjs } from '#domain/dates';
+import { dateText } from '#domain/dates';
 import { type ReminderRecord, remindersPath } from '#domain/reminders';
 import { pickedOf } from '#domain/schedule';
 import { deviceZone } from '#domain/time-zones';
@@ -79,7 +79,7 @@ export class ReminderDisplayPage {
   /** On the clocks of this device. */
   private schedule(): string {
     const { type, time, recurranceMode, weekday, monthday, recurranceTime } = pickedOf(this.reminder(), deviceZone());
-    if (type === 'single') return dayjs(time).format('D/M/YYYY, h:mm');
+    if (type === 'single') return dateText(time);
     if (recurranceMode === 'daily') return `daily - ${recurranceTime}`;
     return `${recurranceMode}: ${recurranceMode === 'weekly' ? weekday! % 7 : monthday} - ${recurranceTime}`;
   }

@@ -1,6 +1,6 @@
 import { Component, computed, inject } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { dayjs } from '#domain/dates';
+import { dateText } from '#domain/dates';
 import { type ReminderRecord, remindersPath } from '#domain/reminders';
 import { rhythms } from '#domain/schedule';
 import { AuthService } from '../core/auth.service';
@@ -48,7 +48,7 @@ export class RemindersMyPage {
 
   protected readonly row = (reminder: Listed): MemberRow => ({
     heading: reminder.noteTemplate ? `Note: ${reminder.noteTemplate.title}` : `Reminder: ${reminder.title ?? ''}`,
-    line: reminder.type === 'single' ? dayjs(reminder.time).format('D/M/YYYY, h:mm') : `recurring: ${rhythms(reminder).join(' ')}`,
+    line: reminder.type === 'single' ? dateText(reminder.time) : `recurring: ${rhythms(reminder).join(' ')}`,
     icon: reminder.noteTemplate ? 'list' : 'notifications',
     press: () => this.display(reminder),
   });

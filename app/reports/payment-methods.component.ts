@@ -4,6 +4,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import type { PaymentMethodRow } from '#domain/revenue';
+import { moneyWriter } from '../core/money';
 import type { Tab } from '../kit/tab-strip.component';
 
 export const revenueViews: readonly Tab[] = [
@@ -29,10 +30,12 @@ export const revenueViews: readonly Tab[] = [
             <tr>
               <th scope="row">{{ row.name }}</th>
               <td>
-                <div>gross: \${{ row.gross }}</div>
-                <div>net: \${{ row.net }}</div>
                 <div>number: {{ row.number }}</div>
-                <div>gst: \${{ row.gst }}</div>
+                @for (its of row.sums; track its.currency) {
+                  <div>gross: {{ money(its.gross, its) }}</div>
+                  <div>net: {{ money(its.net, its) }}</div>
+                  <div>gst: {{ money(its.gst, its) }}</div>
+                }
               </td>
             </tr>
           }
@@ -95,6 +98,7 @@ export const revenueViews: readonly Tab[] = [
   `,
 })
 export class PaymentMethodsComponent<T> {
+  protected readonly money = moneyWriter();
   readonly table = input.required<readonly PaymentMethodRow<T>[]>();
   readonly view = input<string>();
   /** What the records are, in the plural. */

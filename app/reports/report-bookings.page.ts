@@ -1,11 +1,12 @@
-import { DatePipe } from '@angular/common';
 import { Component, computed, inject, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { BookingRecord } from '#domain/bookings';
 import { paymentMethodTable, revenueOfBooking } from '#domain/revenue';
 import { taxRateOf } from '#domain/tax';
-import { fullName } from '#domain/user-records';
+import { nameOf } from '#domain/user-records';
+import { dateWriter } from '../core/dates';
+import { moneyWriter } from '../core/money';
 import { restoreCopies } from '../core/update-copies';
 import { forEverybody } from '../core/for-everybody';
 import { LocationService } from '../core/location.service';
@@ -40,7 +41,7 @@ const consequence =
 /** What the archived bookings of a period have brought in. From here they can be taken back out of the archive. */
 @Component({
   selector: 'app-report-bookings',
-  imports: [DatePipe, IonButton, IonIcon, ListRowComponent, PaymentMethodsComponent, ReportPageComponent],
+  imports: [IonButton, IonIcon, ListRowComponent, PaymentMethodsComponent, ReportPageComponent],
   template: `
     <app-report-page
       heading="Bookings"
@@ -58,15 +59,15 @@ const consequence =
             icon="person"
             [image]="booking.photo"
             [heading]="titleOf(booking)"
-            [line]="'start time: ' + (booking.startTime | date: 'full')"
+            [line]="'start time: ' + date(booking.startTime, undefined, booking.location)"
             (press)="unarchive(booking)"
           >
-            <p>paid: \${{ taken(booking).gross }}</p>
+            <p>paid: {{ money(taken(booking).gross, booking) }}</p>
             @if (booking.refundedAmount) {
-              <p>refunded: \${{ booking.refundedAmount }}</p>
+              <p>refunded: {{ money(booking.refundedAmount, booking) }}</p>
             }
             @if (row.name === 'unpaid') {
-              <p>price: {{ booking.bookableItem?.price }}</p>
+              <p>price: {{ money(booking.bookableItem?.price, booking) }}</p>
             }
           </app-list-row>
         </ng-template>
@@ -83,6 +84,8 @@ const consequence =
   `,
 })
 export class ReportBookingsPage {
+  protected readonly money = moneyWriter();
+  protected readonly date = dateWriter();
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly locations = inject(LocationService);
@@ -108,7 +111,7 @@ export class ReportBookingsPage {
     return revenueOfBooking(booking, taxRateOf(booking, location), !this.payments.testMode());
   };
   protected titleOf = (booking: Archived) =>
-    [fullName(booking), '-', booking.bookable?.name, booking.bookableItem?.name].filter(Boolean).join(' ').toLowerCase();
+    [nameOf(booking), '-', booking.bookable?.name, booking.bookableItem?.name].filter(Boolean).join(' ');
 
   protected toDataExporter(bookings: readonly Archived[]) {
     return this.report.export(bookings, 'bookings', 'Bookings', false);

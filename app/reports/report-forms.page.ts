@@ -1,6 +1,6 @@
-import { DatePipe } from '@angular/common';
 import { Component, computed } from '@angular/core';
 import type { FormSubmissionRecord } from '#domain/forms/form';
+import { dateWriter } from '../core/dates';
 import { ListRowComponent } from '../kit/list-row.component';
 import { RowsInViewComponent } from '../kit/rows-in-view.component';
 import { ReportPageComponent } from './report-page.component';
@@ -9,7 +9,7 @@ import { report } from './report';
 /** The archived form submissions of a period. */
 @Component({
   selector: 'app-report-forms',
-  imports: [DatePipe, ListRowComponent, ReportPageComponent, RowsInViewComponent],
+  imports: [ListRowComponent, ReportPageComponent, RowsInViewComponent],
   template: `
     <app-report-page heading="Forms" [report]="report" (export)="report.export(formSubmissions(), 'forms', 'forms')">
       <h2 class="section">Submissions: {{ formSubmissions().length }}</h2>
@@ -23,7 +23,7 @@ import { report } from './report';
               [heading]="one.name + ' - ' + one.email"
               [line]="one.form?.name + ' - ' + one.status"
             >
-              <p>{{ one.submissionTime | date: 'long' }}</p>
+              <p>{{ date(one.submissionTime) }}</p>
             </app-list-row>
           </ng-template>
         </app-rows-in-view>
@@ -34,6 +34,7 @@ import { report } from './report';
   `,
 })
 export class ReportFormsPage {
+  protected readonly date = dateWriter();
   protected readonly report = report({ forms: { collection: 'formSubmissionArchive', date: 'submissionTime', follow: true } });
   protected readonly formSubmissions = computed(() => this.report.found<FormSubmissionRecord>('forms'));
 }

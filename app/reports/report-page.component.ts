@@ -1,9 +1,10 @@
 import { Component, booleanAttribute, computed, input, model, output } from '@angular/core';
-import { DatePipe, DecimalPipe } from '@angular/common';
+import { DecimalPipe } from '@angular/common';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { dateText } from '#domain/dates';
 import { DateFieldComponent } from '../kit/date-field.component';
 import type { Help } from '../kit/editor-help.modal';
 import { EmptyComponent } from '../kit/empty.component';
@@ -16,7 +17,6 @@ import type { Report } from './report';
   selector: 'app-report-page',
   imports: [
     DateFieldComponent,
-    DatePipe,
     DecimalPipe,
     EmptyComponent,
     IonButton,
@@ -47,7 +47,7 @@ import type { Report } from './report';
           @if (its.loading()) {
             <span role="status"><ion-spinner aria-hidden="true" /> {{ its.count() | number }} so far</span>
           } @else {
-            <span>{{ complete() ? (its.startTime() | date) + ' – ' + (its.endTime() | date) : 'All' }}</span>
+            <span>{{ complete() ? dateText(its.startTime(), null, 'day') + ' – ' + dateText(its.endTime(), null, 'day') : 'All' }}</span>
           }
         </div>
         @if (its.error()) {
@@ -102,5 +102,6 @@ export class ReportPageComponent {
   readonly view = model<string>();
   readonly export = output();
 
+  protected readonly dateText = dateText;
   protected readonly complete = computed(() => !!this.report().startTime() && !!this.report().endTime());
 }

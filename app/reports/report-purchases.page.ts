@@ -2,8 +2,9 @@ import { Component, computed, inject, signal } from '@angular/core';
 import type { OrderRecord } from '#domain/orders';
 import { paymentMethodTable, revenueOfOrder } from '#domain/revenue';
 import { taxRateOf } from '#domain/tax';
-import { listedName } from '#domain/user-records';
+import { nameOf } from '#domain/user-records';
 import { LocationService } from '../core/location.service';
+import { moneyWriter } from '../core/money';
 import { PaymentService } from '../core/payment.service';
 import { ListRowComponent } from '../kit/list-row.component';
 import { OrderService } from '../orders/order.service';
@@ -27,9 +28,8 @@ import { report } from './report';
       <app-payment-methods what="orders" [table]="paymentMethodTable()" [view]="displayOrders()">
         <ng-template let-order>
           <app-list-row
-            class="capitalize"
-            [heading]="listedName(order)"
-            [line]="'$' + order.price + (order.refundedAmount ? ' (- $' + order.refundedAmount + ')' : '')"
+            [heading]="nameOf(order)"
+            [line]="money(order.price, order) + (order.refundedAmount ? ' (' + money(-order.refundedAmount, order) + ')' : '')"
           />
         </ng-template>
       </app-payment-methods>
@@ -38,12 +38,13 @@ import { report } from './report';
 })
 export class ReportPurchasesPage {
   private readonly locations = inject(LocationService);
+  protected readonly money = moneyWriter();
+  protected readonly nameOf = nameOf;
   private readonly payments = inject(PaymentService);
   private readonly settings = inject(OrderService).checkoutSettings;
 
   protected readonly views = revenueViews;
   protected readonly displayOrders = signal<string | undefined>('list');
-  protected readonly listedName = listedName;
   protected readonly report = report({ orders: { collection: 'ordersArchive', date: 'time', follow: true } });
   protected readonly orders = computed(() => this.report.found<OrderRecord>('orders'));
   protected readonly paymentMethodTable = computed(() => {

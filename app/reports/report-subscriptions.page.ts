@@ -1,10 +1,11 @@
-import { DatePipe } from '@angular/common';
 import { Component, computed, inject, signal } from '@angular/core';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { dayjs } from '#domain/dates';
 import { filterAllChargesTimeRestricted } from '#domain/payments';
 import type { SubscriptionRecord } from '#domain/subscriptions';
-import { fullName } from '#domain/user-records';
+import { nameOf } from '#domain/user-records';
+import { dateWriter } from '../core/dates';
+import { moneyWriter } from '../core/money';
 import type { Help } from '../kit/editor-help.modal';
 import { EmptyComponent } from '../kit/empty.component';
 import { ListRowComponent } from '../kit/list-row.component';
@@ -46,7 +47,7 @@ type Activity = SubscriptionRecord & { isNew: boolean };
 /** Who has subscribed and who has left in a period, and what the card service has charged for subscriptions. */
 @Component({
   selector: 'app-report-subscriptions',
-  imports: [DatePipe, EmptyComponent, IonSpinner, ListRowComponent, ReportPageComponent, RowsInViewComponent],
+  imports: [EmptyComponent, IonSpinner, ListRowComponent, ReportPageComponent, RowsInViewComponent],
   template: `
     <app-report-page
       heading="Subscriptions"
@@ -69,9 +70,11 @@ type Activity = SubscriptionRecord & { isNew: boolean };
             <ng-template let-charge>
               <app-list-row
                 [heading]="charge.id"
-                [line]="'amount $' + charge.amount / 100 + ' (refunded $' + (charge.amount_refunded ?? 0) / 100 + ')'"
+                [line]="
+                  'amount ' + money(charge.amount / 100, charge) + ' (refunded ' + money((charge.amount_refunded ?? 0) / 100, charge) + ')'
+                "
               >
-                <p>{{ charge.status === 'failed' ? 'failed, ' : '' }}{{ charge.created * 1000 | date: when }}</p>
+                <p>{{ charge.status === 'failed' ? 'failed, ' : '' }}{{ date(charge.created * 1000) }}</p>
               </app-list-row>
             </ng-template>
           </app-rows-in-view>
@@ -84,16 +87,16 @@ type Activity = SubscriptionRecord & { isNew: boolean };
           <app-rows-in-view class="list" [items]="activity()" [height]="104">
             <ng-template let-one>
               <app-list-row
-                class="pictures capitalize"
+                class="pictures"
                 icon="person"
                 [image]="one.photo"
-                [heading]="fullName(one) + (one.isNew ? ' (' + one.status + ')' : ' --- ' + one.status + ' ---')"
+                [heading]="nameOf(one) + (one.isNew ? ' (' + one.status + ')' : ' --- ' + one.status + ' ---')"
                 [line]="one.subscribableTitle"
               >
                 <p>
-                  created: {{ one.created | date: when }}
+                  created: {{ date(one.created) }}
                   @if (one.cancelledDate) {
-                    <br />cancelled: {{ one.cancelledDate | date: when }}
+                    <br />cancelled: {{ date(one.cancelledDate) }}
                   }
                 </p>
               </app-list-row>
@@ -115,10 +118,11 @@ type Activity = SubscriptionRecord & { isNew: boolean };
   `,
 })
 export class ReportSubscriptionsPage {
+  protected readonly money = moneyWriter();
+  protected readonly date = dateWriter();
+  protected readonly nameOf = nameOf;
   protected readonly charges = inject(ReportStripeService);
 
-  protected readonly when = 'dd/MM/yyyy, h:mm a';
-  protected readonly fullName = fullName;
   protected readonly views = [
     { value: 'listActivity', label: 'Activity' },
     { value: 'listPayments', label: 'Payments' },

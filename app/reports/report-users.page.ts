@@ -1,5 +1,5 @@
 import { Component, computed } from '@angular/core';
-import { type UserRecord, fullName } from '#domain/user-records';
+import { type UserRecord, nameOf } from '#domain/user-records';
 import { ListRowComponent } from '../kit/list-row.component';
 import { RowsInViewComponent } from '../kit/rows-in-view.component';
 import { ReportPageComponent } from './report-page.component';
@@ -18,7 +18,7 @@ import { report } from './report';
       @if (users().length) {
         <app-rows-in-view class="list" [items]="users()" [height]="73">
           <ng-template let-user>
-            <app-list-row class="pictures capitalize" icon="person" [image]="user.photo" [heading]="fullName(user)" [line]="user.email" />
+            <app-list-row class="pictures" icon="person" [image]="user.photo" [heading]="nameOf(user)" [line]="user.email" />
           </ng-template>
         </app-rows-in-view>
       } @else {
@@ -28,7 +28,7 @@ import { report } from './report';
   `,
 })
 export class ReportUsersPage {
-  protected readonly fullName = fullName;
+  protected readonly nameOf = nameOf;
   protected readonly report = report({ users: { collection: 'users', date: 'signedUp', follow: true } });
   protected readonly users = computed(() => this.report.found<UserRecord>('users'));
 }

@@ -1,6 +1,6 @@
-import { DatePipe } from '@angular/common';
 import { Component, computed, inject, input } from '@angular/core';
 import { type LeaderboardEntryRecord, type RewardProgramRecord, leaderboardPath } from '#domain/rewards';
+import { dateWriter } from '../core/dates';
 import { live } from '../core/live';
 import { ListRowComponent } from '../kit/list-row.component';
 import { DATABASE } from '../platform/hosts';
@@ -8,7 +8,7 @@ import { DATABASE } from '../platform/hosts';
 /** Who has earned the most of a counter's units. */
 @Component({
   selector: 'app-leaderboard',
-  imports: [DatePipe, ListRowComponent],
+  imports: [ListRowComponent],
   template: `
     <div class="list">
       @for (entry of entries(); track entry.uid) {
@@ -17,7 +17,7 @@ import { DATABASE } from '../platform/hosts';
           icon="person-circle"
           [image]="entry.image"
           [heading]="entry.name || 'Member'"
-          [line]="entry.time | date: 'medium'"
+          [line]="date(entry.time)"
           [note]="program().displayStampNumber ? entry.number + ' ' + unit()(entry.number) : null"
         />
       } @empty {
@@ -33,6 +33,7 @@ import { DATABASE } from '../platform/hosts';
   `,
 })
 export class LeaderboardComponent {
+  protected readonly date = dateWriter();
   private readonly database = inject(DATABASE);
   readonly program = input.required<RewardProgramRecord>();
   /** How many are shown; without it, all. */

@@ -1,5 +1,6 @@
 import { Component, ElementRef, inject, input, output, signal } from '@angular/core';
 import type { PersonRecord } from '#domain/user-records';
+import { nameOf } from '#domain/user-records';
 import { AuthService } from '../core/auth.service';
 
 const atOnce = 40;
@@ -11,7 +12,7 @@ const atOnce = 40;
     @for (person of people().slice(0, limit()); track person.uid) {
       <button type="button" (click)="opened.emit(person.uid)">
         <img [src]="person.photo || 'assets/person.svg'" alt="" loading="lazy" />
-        <span>{{ person.uid === uid() ? 'You' : (person.firstName ?? '') + ' ' + (person.lastName ?? '') }}</span>
+        <span>{{ person.uid === uid() ? 'You' : nameOf(person) }}</span>
       </button>
     }
   `,
@@ -54,6 +55,7 @@ const atOnce = 40;
   host: { '(scroll)': 'goOn()' },
 })
 export class ParticipantStripComponent {
+  protected readonly nameOf = nameOf;
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   protected readonly uid = inject(AuthService).uid;
   readonly people = input.required<readonly PersonRecord[]>();

@@ -7,7 +7,7 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import type { PersonRecord } from '#domain/user-records';
+import { type PersonRecord, nameOf } from '#domain/user-records';
 import { AuthService } from '../core/auth.service';
 import { ModalHeaderComponent } from '../kit/modal-header.component';
 import { MemberListComponent, type MemberRow } from '../kit/page/member-list.component';
@@ -78,8 +78,8 @@ export class ParticipantsModal {
     }),
     { loading: () => false },
   );
-  protected readonly row = ({ uid, firstName, lastName, photo }: PersonRecord & { id: string }): MemberRow => ({
-    heading: `${firstName ?? ''} ${lastName ?? ''}`,
+  protected readonly row = ({ uid, photo, ...names }: PersonRecord & { id: string }): MemberRow => ({
+    heading: nameOf(names),
     image: photo || 'assets/person.svg',
     arrow: uid !== this.uid(),
     press: () => this.overlays.closeModal(uid, 'dm'),

@@ -1,8 +1,9 @@
 import { Component, booleanAttribute, computed, inject, input, output } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { dayjs } from '#domain/dates';
+import { dateText } from '#domain/dates';
 import { type Appointment, type SupportMessageRecord, supportPath, textParts } from '#domain/support';
+import { nameOf } from '#domain/user-records';
 import { Router } from '@angular/router';
 import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
@@ -67,7 +68,7 @@ export class ChatComponent {
     await (link.startsWith('/') ? this.router.navigateByUrl(link) : openInBrowser(link));
   }
 
-  protected nameIn = ({ firstName, lastName }: SupportMessageRecord) => `${firstName ?? ''} ${lastName ?? ''}`;
-  protected begins = ({ content }: Appointment) => dayjs(content).format('dddd, MMMM Do YYYY, h:mm:ss a');
-  protected time = ({ sentAt }: SupportMessageRecord) => dayjs(sentAt).format('h:mm:ss A ddd MMM D, YYYY');
+  protected nameIn = (message: SupportMessageRecord) => nameOf(message);
+  protected begins = ({ content }: Appointment) => dateText(new Date(content));
+  protected time = ({ sentAt }: SupportMessageRecord) => dateText(sentAt);
 }

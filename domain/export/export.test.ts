@@ -125,7 +125,10 @@ test('every answer stands under its own question, in rows of several forms, too'
 
 test('orders have a column for ten lines each, and what nobody has prepared begins without', () => {
   const { columns } = presetFor('orders', [])!;
-  assert.equal(columns.length, 41);
-  assert.deepEqual(columns.at(-1), ['product_10_price', 'cart[9].price']);
+  assert.equal(columns.length, 42);
+  assert.deepEqual(columns.slice(-2), [
+    ['product_10_price', 'cart[9].price'],
+    ['currency', 'currency'],
+  ]);
   for (const dataType of ['users', 'subscriptions_all', 'toString', null]) assert.equal(presetFor(dataType, []), undefined);
 });

@@ -43,6 +43,7 @@ const presets: Record<string, Preset> = {
       ['shipped', 'shipped'],
       ['sent_at', 'time'],
       ...orderLines,
+      ['currency', 'currency'],
     ],
   },
   bookings: {
@@ -58,6 +59,7 @@ const presets: Record<string, Preset> = {
       ['number', 'number'],
       ['start_time', 'startTime'],
       ['end_time', 'endTime'],
+      ['currency', 'currency'],
     ],
   },
   subscriptions_active: { rangeProperty: 'created', columns: subscriber },

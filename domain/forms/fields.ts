@@ -2,6 +2,7 @@
 
 import { isOpenToGroups } from '../visibility.ts';
 import type { ConditionalOperator, FormField, FormItemGroup, FormRecord } from './form.ts';
+import { dateText } from '../dates.ts';
 
 /** The parts of a field that the functions below need. */
 export type Asked = Pick<FormField, 'id' | 'type' | 'value' | 'configurations'>;
@@ -211,6 +212,6 @@ export function summaryOf(field: Pick<Asked, 'configurations'>, dictionary: Read
 export function textOfAnswer(value: unknown): string {
   if (value == null) return '';
   if (Array.isArray(value)) return value.every((entry) => typeof entry !== 'object') ? value.join(', ') : String(value.length);
-  if (value instanceof Date) return value.toLocaleString();
+  if (value instanceof Date) return dateText(value);
   return typeof value === 'object' ? Object.values(value).map(textOfAnswer).filter(Boolean).join(', ') : String(value);
 }

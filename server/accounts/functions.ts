@@ -67,4 +67,7 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
 
 const isUid = (uid: unknown): uid is string => typeof uid === 'string' && /^[\w-]+$/.test(uid);
 
-const asOthersSeeThem = ({ uid, firstName, lastName, photo }: Data): PersonRecord => ({ uid, firstName, lastName, photo });
+const asOthersSeeThem = ({ uid, firstName, lastName, typedNames, photo }: Data): PersonRecord => ({
+  ...{ uid, firstName, lastName, photo },
+  ...(typedNames && { typedNames }),
+});

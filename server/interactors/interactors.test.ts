@@ -115,20 +115,20 @@ test('what two people say to each other is theirs, and everything else is open t
 test('who said it, when and where comes from the backend, and stays', async () => {
   await using its = await people();
   const { anna, ben, asAnna, asBen, post, say, documents, clock } = its;
-  const forged = { senderName: 'sam staff', senderProfileImage: '/sam.jpg', displayName: 'sam staff', profileImage: '/sam.jpg' };
+  const forged = { senderName: 'Sam Staff', senderProfileImage: '/sam.jpg', displayName: 'sam staff', profileImage: '/sam.jpg' };
   const now = clock.now().getTime();
   await post(asAnna, anna, 'everybody', 'first', forged);
   await post(asBen, ben, 'everybody', 'second', forged);
   await say(asAnna, anna, 'first', 'comment', { comment: 'Hello', ...forged });
   const check = () => {
-    const message = { interactorId: 'everybody', senderUid: anna.uid, senderName: 'anna bell', senderProfileImage: '/anna.jpg' };
+    const message = { interactorId: 'everybody', senderUid: anna.uid, senderName: 'Anna Bell', senderProfileImage: '/anna.jpg' };
     assert.partialDeepStrictEqual(documents.read('interactions/first'), { ...message, time: new Date(now) });
     assert.partialDeepStrictEqual(documents.read('interactions/second'), {
-      senderName: ' ',
+      senderName: 'Member',
       senderProfileImage: null,
       time: new Date(now + 1),
     });
-    const said = { subjectId: 'first', uid: anna.uid, displayName: 'anna bell', profileImage: '/anna.jpg', reactionId: null };
+    const said = { subjectId: 'first', uid: anna.uid, displayName: 'Anna Bell', profileImage: '/anna.jpg', reactionId: null };
     assert.partialDeepStrictEqual(documents.read('engagements/comment'), { ...said, createdAt: new Date(now + 2) });
   };
   check();

@@ -5,6 +5,7 @@ import { type Data, type QuerySpec, arrayRemove } from '#domain/documents';
 import type { EngagementSummaryRecord } from '#domain/engagements';
 import { peopleOfRoom } from '#domain/rooms';
 import { encode, isMap } from '#domain/encoding';
+import { toldName } from '#domain/user-records';
 import type { Business, Change, Documents } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
@@ -107,8 +108,8 @@ const saidTo = (subject: string): QuerySpec => ({
 });
 
 function personBehind(documents: Documents, uid: string) {
-  const { firstName, lastName, photo } = documents.read(`users/${uid}`) ?? {};
-  return { name: `${firstName ?? ''} ${lastName ?? ''}`, photo: photo ?? null };
+  const person = documents.read(`users/${uid}`);
+  return { name: toldName(person) || 'Member', photo: person?.['photo'] ?? null };
 }
 
 /** Counts from scratch each time. */

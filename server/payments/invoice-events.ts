@@ -34,8 +34,8 @@ export function invoiceEvents({ db, documents }: Pick<Business, 'db' | 'document
     if (stored) return stored;
     const member = first('users', 'stripeCustomerId', customerId);
     if (!member) return null;
-    const { id: uid, email, firstName, lastName, photo, activeLocation } = member;
-    return { uid, email, firstName, lastName, photo, subscriptionId, customerId, status: 'active', location: activeLocation };
+    const { id: uid, email, firstName, lastName, typedNames = null, photo, activeLocation } = member;
+    return { uid, email, firstName, lastName, typedNames, photo, subscriptionId, customerId, status: 'active', location: activeLocation };
   }
 
   function subscribableOf({ subscribableId, subscribable }: Data, invoice: Data): Data | null {

@@ -1,7 +1,7 @@
 import { brandName, isTestKey, testKey } from '#domain/test-cards';
 import type { Data } from '#domain/documents';
 import { stripePublishablePath, stripeSecretPath } from '#domain/integrations';
-import { fullName } from '#domain/user-records';
+import { toldName } from '#domain/user-records';
 import { isTestPayment } from '#domain/payments';
 import { CallError } from '../business.ts';
 import type { Business, Call, CloudFunction } from '../business.ts';
@@ -74,7 +74,7 @@ export async function addCardPayments(business: Business): Promise<void> {
 
   async function makeCustomer(record: Data) {
     const { id: uid, email } = record;
-    const name = fullName(record);
+    const name = toldName(record);
     const stripeCustomerId = await provider().createCustomer({ uid, email: email || undefined, name: name || undefined });
     await documents.write([{ type: 'update', path: `users/${uid}`, changes: [['stripeCustomerId', stripeCustomerId]] }]);
     return stripeCustomerId;

@@ -97,9 +97,9 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
     },
 
     async invoice(id) {
-      const { created: date, amount_paid, lines, customer } = await asked(stripe.invoices.retrieve(id));
+      const { created: date, amount_paid, currency, lines, customer } = await asked(stripe.invoices.retrieve(id));
       const shown = lines.data.map(({ description, period }) => ({ description: description ?? '', period }));
-      return { date, amount_paid, lines: { data: shown }, customer: customer && idOf(customer) };
+      return { date, amount_paid, currency, lines: { data: shown }, customer: customer && idOf(customer) };
     },
 
     has: async (kind, id) => !!(await ifThere<object>(stripe[kind].retrieve(id))),
@@ -189,8 +189,8 @@ const mostCharges = 10_000;
 const idOf = (named: string | { id: string }): string => (typeof named === 'string' ? named : named.id);
 
 function shownCharge(charge: Stripe.Charge, invoice: string | null): StripeCharge {
-  const { id, amount, amount_refunded, created, status, paid, refunded, failure_code, metadata } = charge;
-  return { id, amount, amount_refunded, created, status, paid, refunded, failure_code, metadata, invoice };
+  const { id, amount, amount_refunded, currency, created, status, paid, refunded, failure_code, metadata } = charge;
+  return { id, amount, amount_refunded, currency, created, status, paid, refunded, failure_code, metadata, invoice };
 }
 
 const intent = ({ id, client_secret }: { id: string; client_secret: string | null }) => ({ id, client_secret: client_secret! });

@@ -137,7 +137,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       const chosen = card ? checked(card, clock.now()) : cardOf(intent.customer, savedCard);
       const refusal = refusalOf(chosen);
       if (refusal) {
-        if (intent.amount) charge(intent.customer, intent.amount, { payment: intent.id, refusal });
+        if (intent.amount) charge(intent.customer, intent.amount, { currency: intent.currency, payment: intent.id, refusal });
         return refuse(intent, refusal);
       }
       intent.save = !!card && (save === true || intent.amount === 0);
@@ -159,7 +159,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       const intent: Intent = Object.assign(found('intent', paymentIntent!.id), { key });
       const refusal = refusalOf(card) ?? (card.bank.asks && holderNeeded);
       if (!refusal) return { id: intent.id, ...succeed(intent, card) };
-      charge(customer, amount, { payment: intent.id, refusal });
+      charge(customer, amount, { currency, payment: intent.id, refusal });
       return refuse(intent, refusal);
     },
 
@@ -264,11 +264,11 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
   }
 
   /** Stores a charge, or its refusal. */
-  function charge(customer: string, amount: number, how: { payment?: string; invoice?: string; refusal?: CardRefusal }) {
-    const { payment = null, invoice = null, refusal } = how;
+  function charge(customer: string, amount: number, how: { currency: string; payment?: string; invoice?: string; refusal?: CardRefusal }) {
+    const { currency, payment = null, invoice = null, refusal } = how;
     const status = refusal ? 'failed' : 'succeeded';
     const kept: Charge = {
-      ...{ id: testId('ch'), amount, amount_refunded: 0, created: seconds(), status, paid: !refusal, refunded: false },
+      ...{ id: testId('ch'), amount, currency, amount_refunded: 0, created: seconds(), status, paid: !refusal, refunded: false },
       ...{ failure_code: refusal?.code ?? null, invoice, metadata: {}, payment, refunds: [], customer },
     };
     keep('charge', customer, kept);
@@ -287,18 +287,18 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
   /** Charges the current period, and schedules the next one. */
   async function bill(subscription: Subscription) {
     const { id, customer, card, plan, start, paid, refusals } = subscription;
-    const { amount, interval, nickname }: Plan = found('plan', plan);
+    const { amount, currency, interval, nickname }: Plan = found('plan', plan);
     const begin = (period: number) => dayjs.unix(start).utc().add(period, interval).unix();
     let next = begin(paid);
     if (next <= seconds()) {
       const holder = cardsOf(customer).find((one) => one.id === card);
       const refusal = holder ? refusalOf(holder) : { code: 'resource_missing', message: 'This card is no longer saved.' };
       const invoice: StripeInvoice & { id: string; customer: string } = {
-        ...{ id: `in_${id}_${paid}`, customer, date: next, amount_paid: refusal ? 0 : amount },
+        ...{ id: `in_${id}_${paid}`, customer, date: next, amount_paid: refusal ? 0 : amount, currency },
         lines: { data: [{ description: nickname ?? 'Subscription', period: { start: next, end: begin(paid + 1) } }] },
       };
       keep('invoice', customer, invoice);
-      if (amount) charge(customer, amount, { invoice: invoice.id, refusal });
+      if (amount) charge(customer, amount, { currency, invoice: invoice.id, refusal });
       if (!refusal) Object.assign(subscription, { status: 'active', paid: paid + 1, refusals: 0 });
       else Object.assign(subscription, { status: refusals + 1 < mostRefusals ? 'past_due' : 'canceled', refusals: refusals + 1 });
       keep('subscription', customer, subscription);
@@ -333,7 +333,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
 
   function succeed(intent: Intent, card: KeptCard) {
     if (intent.save) keep('card', intent.customer, card);
-    if (intent.amount) charge(intent.customer, intent.amount, { payment: intent.id });
+    if (intent.amount) charge(intent.customer, intent.amount, { currency: intent.currency, payment: intent.id });
     keep('intent', intent.customer, Object.assign(intent, { status: 'succeeded', card }));
     return { status: intent.status };
   }

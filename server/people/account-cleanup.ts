@@ -5,7 +5,7 @@ import { afterAccountDeleted } from '../accounts/after-account-deleted.ts';
 import type { Business } from '../business.ts';
 import { find } from '../documents/find.ts';
 
-const nobody = { firstName: null, lastName: null, email: null, phone: null, photo: null, note: null };
+const nobody = { firstName: null, lastName: null, typedNames: null, email: null, phone: null, photo: null, note: null };
 const noPicture = { photo: null };
 
 /** Paid or unpaid sales have to be kept for accounting, with the name. */

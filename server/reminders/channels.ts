@@ -3,7 +3,7 @@ import { type Channel, type ReminderRecord, channels, ownTextsADay } from '#doma
 import { roleIds } from '#domain/roles';
 import { segmentsPath } from '#domain/segments';
 import { newStaffTask } from '#domain/staff-tasks';
-import { type UserRecord, fullName } from '#domain/user-records';
+import { type UserRecord, fullName, nameOf } from '#domain/user-records';
 import { webhooksPath } from '#domain/webhooks';
 import type { Business, Message } from '../business.ts';
 import { phoneOf } from '../messages/phone-of.ts';
@@ -55,7 +55,7 @@ export function createChannels({ documents, accounts, settings }: Pick<Business,
         ...newStaffTask(),
         name: taskText,
         dueTime: new Date(now.getTime() + (taskDueHours || 0) * hour),
-        userName: fullName(person),
+        userName: nameOf(person),
         userImage: person.photo ?? null,
       };
       return { writes: [{ type: 'set', path: `users/${uid}/staffTasks/${newId()}`, data: task }] };

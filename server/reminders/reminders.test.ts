@@ -185,7 +185,7 @@ test('each channel does its work once, for staff and automations', async (contex
     where: [{ field: 'complete', op: '==', value: false }],
     order: [],
   });
-  assert.deepEqual([task?.['name'], task?.['userName'], task?.['dueTime']], ['Ring her', 'anna bell', new Date('2030-01-07T11:00:00Z')]);
+  assert.deepEqual([task?.['name'], task?.['userName'], task?.['dueTime']], ['Ring her', 'Anna Bell', new Date('2030-01-07T11:00:00Z')]);
 
   await remind({ title: 'Hook', webhook: true, webhookId: 'hook' });
   assert.doesNotMatch(JSON.stringify(sent(business)), /secret/);

@@ -201,7 +201,7 @@ test('presses at the same moment all count, and the leaderboard with them', asyn
   assert.deepEqual(two!.body, { messages: [{ ui: 'toast', uiMessage: 'Two more!' }] });
   assert.deepEqual(balances(anna), [5, 0]);
   const entry = `${leaderboardPath('visits')}/${anna.uid}`;
-  const expected = { id: anna.uid, uid: anna.uid, name: 'anna', image: '/anna.jpg', number: 5, time: business.clock.now() };
+  const expected = { id: anna.uid, uid: anna.uid, name: 'Anna', image: '/anna.jpg', number: 5, time: business.clock.now() };
   assert.deepEqual(business.documents.read(entry), expected);
 
   const more = await Promise.all(Array.from({ length: 20 }, () => press('two')));

@@ -1,7 +1,7 @@
 import { posMode } from '#domain/pos';
 import { type Write, newId } from '#domain/documents';
 import { type RewardLogRecord, rewardLogsPath } from '#domain/rewards';
-import { fullName } from '#domain/user-records';
+import { toldName } from '#domain/user-records';
 import { afterAccountDeleted } from '../accounts/after-account-deleted.ts';
 import { Limits } from '../rate-limit.ts';
 import { tooMany } from '../accounts/routes.ts';
@@ -32,8 +32,8 @@ export function addRewards(business: Business) {
   const give = followEarnings(business);
 
   const logEntry = (uid: string, what: Pick<RewardLogRecord, 'program' | 'amount' | 'message'>, editorUid: string): Write => {
-    const { firstName, lastName, email } = documents.read(`users/${editorUid}`) ?? {};
-    const editorName = `${fullName({ firstName, lastName })} (${email})`.trim();
+    const editor = documents.read(`users/${editorUid}`);
+    const editorName = `${toldName(editor)} (${editor?.['email']})`.trim();
     const data = { ...what, id: newId(), time: clock.now(), editorUid, editorName } satisfies RewardLogRecord;
     return { type: 'set', path: `${rewardLogsPath(uid)}/${data.id}`, data };
   };

@@ -1,6 +1,7 @@
 import { byIndex } from '#domain/collections';
 import { type Data, type Write, increment } from '#domain/documents';
 import { type RewardProgramRecord, balancesPath, claimCost, leaderboardPath, programsPath } from '#domain/rewards';
+import { shownName } from '#domain/user-records';
 import type { Business, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
@@ -29,9 +30,9 @@ export function awarding(business: Pick<Business, 'clock' | 'documents'>, uid: s
   const balances = documents.read(balancesPath(uid)) ?? {};
   const entry = (programId: string): Write[] => {
     if (!documents.read(`${programsPath}/${programId}`)?.['leaderboard']) return [];
-    const { firstName = null, photo = null } = documents.read(`users/${uid}`) ?? {};
+    const person = documents.read(`users/${uid}`);
     const number = (balances[programId] ?? 0) + sums.get(programId)!;
-    const data = { uid, name: firstName, image: photo, number, time: clock.now() };
+    const data = { uid, name: shownName(person, 'firstName') || null, image: person?.['photo'] ?? null, number, time: clock.now() };
     return [{ type: 'set', path: `${leaderboardPath(programId)}/${uid}`, data }];
   };
   const data: Data = Object.fromEntries([...sums].map(([programId, sum]) => [programId, increment(sum)]));

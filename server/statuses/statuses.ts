@@ -1,6 +1,6 @@
 import type { Data } from '#domain/documents';
 import { type StatusStep, type Stepped, stepLists } from '#domain/status-steps';
-import { fullName } from '#domain/user-records';
+import { nameOf } from '#domain/user-records';
 import type { Business } from '../business.ts';
 import { tellStaff } from './tell-staff.ts';
 
@@ -11,8 +11,6 @@ interface StatusKind {
   staffRoute: string;
   memberRoute(id: string): string;
 }
-
-const nameOf = (buyer: Data) => fullName(buyer) || buyer['email'];
 
 const kinds: Record<Stepped, StatusKind> = {
   formSubmissions: {

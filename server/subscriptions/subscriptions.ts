@@ -52,12 +52,22 @@ function begin(documents: Documents, change: Guarded, record: SubscriptionRecord
   if (subscribable.subscriptionRequresDelivery && !isMap(record.shippingAddress)) {
     refuse("Please choose an address to which this is delivered, and subscribe again. You don't pay twice.");
   }
-  const { email, firstName = null, lastName = null, photo = null } = person;
+  const { email, firstName = null, lastName = null, typedNames = null, photo = null } = person;
   const shown: readonly SubscribablePlan[] = record.subscribable?.plans ?? [];
   const plans = subscribable.plans?.filter((plan) => shown.some((one) => one?.stripePlanId === plan.stripePlanId)) ?? null;
   correctCopies(documents, change, 'subscriptions', uid, {
     ...settled,
-    ...{ email, firstName, lastName, photo, customerId: paid.customerId, status: 'active', created: change.time, manualPause: false },
+    ...{
+      email,
+      firstName,
+      lastName,
+      typedNames,
+      photo,
+      customerId: paid.customerId,
+      status: 'active',
+      created: change.time,
+      manualPause: false,
+    },
     ...{ subscribable: { ...subscribable, plans }, subscribableId, subscribableTitle: subscribable.title },
   });
 }

@@ -1,6 +1,7 @@
 import { type Data, type Write, increment } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { staffChat, supportPath, supportRequestsPath } from '#domain/support';
+import { toldName } from '#domain/user-records';
 import type { Business } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import { chatLimits } from '../chat-limits.ts';
@@ -16,8 +17,6 @@ const requestPath = (uid: string, location: string | null) => `${supportRequests
 const wordsOf = ({ messageType, messageContent }: Data): string =>
   messageType === 'image' ? 'Image' : typeof messageContent === 'string' ? /^.{0,200}/su.exec(messageContent)![0] : 'Appointment';
 
-const capital = (name: unknown) => String(name).replace(/(^|[\s-])\p{L}/gu, (start) => start.toUpperCase());
-
 /** The support chat: tells staff about questions and members about answers. */
 export function addSupport(business: Business) {
   const { clock, documents, outbox, jobs, settings } = business;
@@ -28,9 +27,9 @@ export function addSupport(business: Business) {
 
   const fromMember = (uid: string, member: Data, message: Data, sentAt: Date): Write => {
     const activeLocation = locationOf(documents, { location: message['customerActiveLocation'], uid });
-    const { firstName = null, lastName = null, photo = null } = member;
+    const { firstName = null, lastName = null, typedNames = null, photo = null } = member;
     const last = { lastMessageContent: wordsOf(message), lastMessageFrom: uid, lastMessageAt: sentAt };
-    const data = { uid, firstName, lastName, photo, activeLocation, ...last, unseenNoBadge: increment(1) };
+    const data = { uid, firstName, lastName, typedNames, photo, activeLocation, ...last, unseenNoBadge: increment(1) };
     return { type: 'merge', path: requestPath(uid, activeLocation), data };
   };
 
@@ -65,7 +64,7 @@ export function addSupport(business: Business) {
     if (after['staff']) {
       await jobs.schedule({ kind: 'support-answer', key: path, at: new Date(time.getTime() + timeToRead), data: { uid, text } });
     } else {
-      const title = [after['firstName'], after['lastName']].filter(Boolean).map(capital).join(' ') || 'New message';
+      const title = toldName(after) || 'New message';
       const location = locationOf(documents, { location: after['customerActiveLocation'], uid });
       await tellStaff(business, location, { title, text, data: { route: staffChat(uid) } });
     }

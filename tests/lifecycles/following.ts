@@ -84,7 +84,10 @@ export function following(business: TestBusiness, person: Person) {
       for (const { rows, total } of invoices) assert.equal(sum(rows.map(({ amount }) => amount)), total, 'the rows add up');
       const kept = invoices.map(({ total, refunded }) => sum([total, -refunded]));
       const [total, byCard] = paymentMethodTable(stored, [], revenueOf);
-      assert.deepEqual([total!.net, byCard!.net], [sum(kept), sum(kept)]);
+      assert.deepEqual(
+        [total, byCard].map((row) => row!.sums[0]!.net),
+        [sum(kept), sum(kept)],
+      );
       assert.deepEqual((await charged()).sort(), kept.toSorted());
       return kept;
     },

@@ -1,7 +1,8 @@
 import { Component, computed, inject } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import { dayjs } from '#domain/dates';
+import { nameOf } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
+import { dateWriter } from '../../core/dates';
 import { ProfileService } from '../profile.service';
 import { ProfilePictureComponent } from './profile-picture.component';
 import { ProfileRowsComponent } from './profile-rows.component';
@@ -16,7 +17,7 @@ import { ProfileRowsComponent } from './profile-rows.component';
         <div class="page">
           <header>
             <app-profile-picture />
-            <h1 class="capitalize">{{ user.firstName }} {{ user.lastName }}</h1>
+            <h1>{{ nameOf(user) }}</h1>
             @if (signedUp(); as date) {
               <p class="muted">Account Created: {{ date }}</p>
             }
@@ -50,10 +51,12 @@ import { ProfileRowsComponent } from './profile-rows.component';
   `,
 })
 export class ProfileDefaultComponent {
+  protected readonly nameOf = nameOf;
+  protected readonly date = dateWriter();
   protected readonly profile = inject(ProfileService);
   protected readonly user = inject(AuthService).userObject;
   protected readonly signedUp = computed(() => {
     const date = this.user()?.signedUp;
-    return date && dayjs(date).format('DD/MM/YY');
+    return this.date(date, 'day');
   });
 }

@@ -5,6 +5,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { nameOf } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
 import { ProfileService } from '../profile.service';
 import { ProfilePictureComponent } from './profile-picture.component';
@@ -21,7 +22,7 @@ import { ProfileRowsComponent } from './profile-rows.component';
           <header class="card">
             <app-profile-picture />
             <div class="who">
-              <h1 class="capitalize">{{ user.firstName }} {{ user.lastName }}</h1>
+              <h1>{{ nameOf(user) }}</h1>
               <button type="button" class="muted" (click)="profile.toVerify()">{{ user.email }}</button>
             </div>
             <ion-button
@@ -98,6 +99,7 @@ import { ProfileRowsComponent } from './profile-rows.component';
   `,
 })
 export class ProfileOneComponent {
+  protected readonly nameOf = nameOf;
   protected readonly auth = inject(AuthService);
   protected readonly profile = inject(ProfileService);
   protected readonly router = inject(Router);

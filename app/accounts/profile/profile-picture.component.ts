@@ -1,5 +1,6 @@
 import { Component, computed, inject, linkedSignal } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { shownName } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
 import { ProfileService } from '../profile.service';
 
@@ -67,7 +68,9 @@ export class ProfilePictureComponent {
   private readonly user = inject(AuthService).userObject;
 
   protected readonly photo = linkedSignal(() => this.user()?.photo ?? '');
-  protected readonly initials = computed(() => (this.user()?.firstName?.charAt(0) ?? '') + (this.user()?.lastName?.charAt(0) ?? ''));
+  protected readonly initials = computed(
+    () => shownName(this.user(), 'firstName').charAt(0) + shownName(this.user(), 'lastName').charAt(0),
+  );
   /** Who speaks to the device says what they see. */
   protected readonly label = computed(() => [this.photo() ? '' : this.initials(), 'Change picture'].join(' ').trim());
 }

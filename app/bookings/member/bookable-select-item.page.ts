@@ -10,6 +10,7 @@ import type { BookingRecord } from '#domain/bookings';
 import { AuthService } from '../../core/auth.service';
 import { everyMinute } from '../../core/clock';
 import { live } from '../../core/live';
+import { moneyWriter } from '../../core/money';
 import { UserDetailService } from '../../core/user-detail.service';
 import { EmptyComponent } from '../../kit/empty.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
@@ -43,6 +44,7 @@ const [first, more] = [10, 5];
   styleUrl: './bookable-select-item.page.css',
 })
 export class BookableSelectItem implements ViewDidLeave {
+  protected readonly money = moneyWriter();
   private readonly auth = inject(AuthService);
   private readonly booking = inject(BookingService);
   private readonly database = inject(DATABASE);
@@ -76,8 +78,8 @@ export class BookableSelectItem implements ViewDidLeave {
   private readonly all = computed(() => {
     const bookable = this.bookable();
     if (!bookable) return [];
-    return choicesOf(bookable, this.its.device, everyMinute()).filter(({ item: { requiredGroups, restrictedGroups } }) =>
-      this.auth.checkAssetRestrictedPassed({ requiredGroups, restrictedGroups }),
+    return choicesOf(bookable, this.its.device, everyMinute(), (price) => this.money(price, bookable)).filter(
+      ({ item: { requiredGroups, restrictedGroups } }) => this.auth.checkAssetRestrictedPassed({ requiredGroups, restrictedGroups }),
     );
   });
   protected readonly choices = computed(() => {

@@ -22,6 +22,7 @@ import { CardOnAccountService } from '../../checkout/card-on-account.service';
 import { DiscountCodesService } from '../../checkout/discount-codes.service';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
+import { moneyWriter } from '../../core/money';
 import { setCopies } from '../../core/update-copies';
 import { LocationService } from '../../core/location.service';
 import { NativeCalendarService } from '../../core/native-calendar.service';
@@ -89,6 +90,7 @@ const unverified = 'An error occurred. Could not verify the availability of the 
   `,
 })
 export class BookingCrud {
+  protected readonly money = moneyWriter();
   private readonly analytics = inject(AnalyticsService);
   private readonly auth = inject(AuthService);
   private readonly calendar = inject(NativeCalendarService);
@@ -188,10 +190,10 @@ export class BookingCrud {
 
   protected heading({ item, startTime }: Part): string {
     const isClass = this.bookable()?.type === 'recurring';
-    return isClass ? `${item.name} (${this.time(startTime, 'dd/MM/yyyy, h:mm a')})` : item.name;
+    return isClass ? `${item.name} (${this.time(startTime)})` : item.name;
   }
 
-  protected readonly time = (time: Date | null, format: string) => deviceTime(time, format, this.location()?.openingHoursTz);
+  protected readonly time = (time: Date | null) => deviceTime(time, this.location()?.openingHoursTz);
 
   /** Whether there is room for everybody who comes, and how much. */
   protected places({ item, status }: Part): { free: boolean; text: string } {
@@ -237,7 +239,7 @@ export class BookingCrud {
     if (!claims) return null;
     const cost = sum(claims.map((claim) => claim.cost));
     const stamps = `${cost} ${this.rewards.returnProgramUnit(claims[0]!.programId, cost)}`;
-    return this.claimed() ? `Using ${stamps} (-$${this.discountApplied()})` : `Use ${stamps}?`;
+    return this.claimed() ? `Using ${stamps} (${this.money(-this.discountApplied(), this.bookable()!)})` : `Use ${stamps}?`;
   });
 
   protected handleRewardClick(): void {
@@ -317,12 +319,12 @@ export class BookingCrud {
   }
 
   private async newBookings(payment: Partial<BookingRecord>): Promise<BookingRecord[]> {
-    const { id: uid, firstName, lastName, email, phone, photo } = this.auth.userObject()!;
+    const { id: uid, firstName, lastName, typedNames = null, email, phone, photo } = this.auth.userObject()!;
     const { name, description } = this.bookable()!;
     const [first] = this.parts();
     const other = { firstName: this.bookingForFirstName().trim(), lastName: this.bookingForLastName().trim() };
     const isForOther = this.bookingForSomeoneElse() && (other.firstName || other.lastName);
-    const names = isForOther ? other : { firstName, lastName };
+    const names = isForOther ? other : { firstName, lastName, typedNames };
     const own = {
       ...{ uid, ...names, email, phone, photo, note: this.note(), sentAt: this.openedAt, ...payment },
       ...{ location: this.location()?.id, locationTimezone: this.location()?.openingHoursTz },

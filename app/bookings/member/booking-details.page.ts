@@ -9,7 +9,9 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { type BookingRecord, bookedTime, cancelRefund, changeProblem, claimedProgram, pointsNote } from '#domain/bookings';
 import { fromCents } from '#domain/money';
+import { nameOf } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
+import { moneyWriter } from '../../core/money';
 import { updateCopies } from '../../core/update-copies';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -86,6 +88,7 @@ import { waitlistPlace } from '../waitlist';
   `,
 })
 export class BookingDetailsPage {
+  protected readonly money = moneyWriter();
   private readonly auth = inject(AuthService);
   private readonly chosen = inject(BookingService);
   private readonly database = inject(DATABASE);
@@ -137,9 +140,9 @@ export class BookingDetailsPage {
 
   protected readonly lines = computed(() => {
     const its = this.booking()!;
-    const time = (date: Date | null, zone?: string) => deviceTime(date, 'h:mm a dd/MM/yyyy', zone);
+    const time = (date: Date | null, zone?: string) => deviceTime(date, zone);
     const lines: [shown: unknown, text: string][] = [
-      [true, `${its['firstName'] || 'fnu'} ${its['lastName'] || 'lnu'}`],
+      [true, nameOf(its)],
       [its.status === 'cancelled', `Cancelled By: ${its.cancelledBy}`],
       [its.startTime, `Start Time: ${time(its.startTime, its['locationTimezone'])}`],
       [its.endTime, `End Time: ${time(its.endTime, its['locationTimezone'])}`],
@@ -148,7 +151,7 @@ export class BookingDetailsPage {
       [its.activeDiscountCode, 'Discount Code Applied'],
       [its.rewardProgramActive, 'Reward Program Active'],
       [its.redeemed, 'Redeemed'],
-      [its['refundedAmount'], `Refunded: $${its['refundedAmount']}`],
+      [its['refundedAmount'], `Refunded: ${this.money(its['refundedAmount'], its)}`],
       [its['refundedPoints'], `Refunded: ${its['refundedPoints']} points`],
     ];
     return lines.filter(([shown]) => shown).map(([, text]) => text);
@@ -179,7 +182,7 @@ export class BookingDetailsPage {
     const problem = changeProblem(booking, 'cancel', new Date());
     if (problem) return this.feedback.presentAlert('Unavailable', null, problem);
     const refund = fromCents(cancelRefund(booking));
-    const note = refund > 0 ? ` On cancelling you will be automatically refunded $${refund}.` : '';
+    const note = refund > 0 ? ` On cancelling you will be automatically refunded ${this.money(refund, booking)}.` : '';
     const programId = claimedProgram(booking);
     const points = pointsNote(booking, programId ? this.rewards.returnProgramFromId([programId]) : null);
     if (!(await this.overlays.confirm('Cancel', `Are you sure you want to cancel this booking?${note}${points}`, 'Yes', 'No'))) return;

@@ -28,22 +28,22 @@ test('what can be chosen says how long it takes, what is left and what it costs'
     ['staff have closed it', 'recurring', { capacity: 10, full: true, startTime: at(60) }, {}, 'not available', 'disabled'],
   ];
   for (const [what, type, item, more, ...shown] of cases) {
-    const [choice] = choicesOf(bookable(type, [item], more), 'Europe/Berlin', now);
+    const [choice] = choicesOf(bookable(type, [item], more), 'Europe/Berlin', now, (price) => `$${price ?? 0}`);
     assert.deepEqual([choice!.places, choice!.price, choice!.disabled && 'disabled'].filter(Boolean), shown, what);
   }
-  assert.equal(eventTime(bookable('event', [], party), 'Europe/Berlin'), '22/03/2027, 6:05 PM - 8:05 PM');
-  assert.equal(eventTime(bookable('event', [], party), 'Asia/Tokyo'), '23/03/2027, 2:05 AM - 4:05 AM');
+  assert.equal(eventTime(bookable('event', [], party), 'Europe/Berlin', now), 'Mon 22 Mar, 6:05 PM - 8:05 PM');
+  assert.equal(eventTime(bookable('event', [], party), 'Asia/Tokyo', now), 'Tue 23 Mar, 2:05 AM - 4:05 AM');
 });
 
 test('classes stand under their days, from now on or as staff say', () => {
   const classes = [60, 24 * 60, -10, 90].map((minutes) => ({ name: `${minutes}`, startTime: at(minutes) }));
   const days = (more: Partial<BookableRecord> = {}, zone = 'Europe/Berlin') =>
-    underDays(choicesOf(bookable('recurring', classes, more), zone, now)).map(({ day, choices }) =>
+    underDays(choicesOf(bookable('recurring', classes, more), zone, now, String)).map(({ day, choices }) =>
       [day, ...choices.map(({ item }) => item.name)].join(' '),
     );
-  assert.deepEqual(days(), ['Mon, Mar 22, 2027 60 90', 'Tue, Mar 23, 2027 1440']);
-  assert.deepEqual(days({ allowBookingXMinsAfter: 15 }), ['Mon, Mar 22, 2027 -10 60 90', 'Tue, Mar 23, 2027 1440']);
-  assert.deepEqual(days({ prohibitBookingXMinsPrior: 60 }, 'Asia/Tokyo'), ['Tue, Mar 23, 2027 60 90', 'Wed, Mar 24, 2027 1440']);
+  assert.deepEqual(days(), ['Mon 22 Mar 60 90', 'Tue 23 Mar 1440']);
+  assert.deepEqual(days({ allowBookingXMinsAfter: 15 }), ['Mon 22 Mar -10 60 90', 'Tue 23 Mar 1440']);
+  assert.deepEqual(days({ prohibitBookingXMinsPrior: 60 }, 'Asia/Tokyo'), ['Tue 23 Mar 60 90', 'Wed 24 Mar 1440']);
   assert.deepEqual(days({ hideDayDividers: true }), [' 60 90 1440']);
 });
 
@@ -53,6 +53,6 @@ test('free times stand under their own day in the zone shown, also when clocks c
     freeDays(times, zone).map(({ date, times }) =>
       [new Date(date).getUTCDate(), ...times.map((time) => timeText(time, zone).replace(' ', ''))].join(' '),
     );
-  assert.deepEqual(shown('Europe/Berlin'), ['27 11:30pm', '28 1:30am 9:00am', '29 12:30am']);
-  assert.deepEqual(shown('America/New_York'), ['27 6:30pm 8:30pm', '28 3:00am 6:30pm']);
+  assert.deepEqual(shown('Europe/Berlin'), ['27 11:30PM', '28 1:30AM 9:00AM', '29 12:30AM']);
+  assert.deepEqual(shown('America/New_York'), ['27 6:30PM 8:30PM', '28 3:00AM 6:30PM']);
 });

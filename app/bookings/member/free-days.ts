@@ -1,5 +1,5 @@
-import { dayjs } from '#domain/dates';
-import { shownAt, zoneOffset } from '#domain/time-zones';
+import { dateText } from '#domain/dates';
+import { zoneOffset } from '#domain/time-zones';
 
 const day = 24 * 60 * 60_000;
 
@@ -22,5 +22,5 @@ export function freeDays(times: readonly Date[], zone: string): { date: number; 
   return [...days].map(([date, times]) => ({ date, times }));
 }
 
-export const dayText = (date: number) => dayjs.utc(date).format('ddd Do MMM YY');
-export const timeText = (time: Date, zone: string) => dayjs.utc(shownAt(time, zone)).format('h:mm a');
+export const dayText = (date: number) => dateText(new Date(date), 'UTC', 'day');
+export const timeText = (time: Date, zone: string) => dateText(time, zone, 'time');

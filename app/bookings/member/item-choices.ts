@@ -1,8 +1,7 @@
 import { type BookableItem, type BookableRecord, itemsOf } from '#domain/bookables';
 import { isStillOffered } from '#domain/bookings';
 import { byStart } from '#domain/class-rules';
-import { type Dayjs, dayjs } from '#domain/dates';
-import { shownAt } from '#domain/time-zones';
+import { dateText } from '#domain/dates';
 
 /** What can be chosen of a bookable, as people read it. */
 export interface ItemChoice {
@@ -17,19 +16,20 @@ export interface ItemChoice {
   disabled: boolean;
 }
 
-const costs = (price: number | null | undefined) => (Number(price) > 0 ? `$${price}` : '');
+type Costs = (price: number | null | undefined) => string;
 
 /** Those of the bookable's own type. Classes that have begun are left out, as far as staff let nobody come late. */
-export function choicesOf(bookable: BookableRecord, zone: string, now: Date): ItemChoice[] {
+export function choicesOf(bookable: BookableRecord, zone: string, now: Date, money: Costs): ItemChoice[] {
   const items = itemsOf(bookable);
-  if (bookable.type === 'ongoing') return items.map((item) => appointment(bookable, item));
-  if (bookable.type === 'event') return items.map((item) => ticket(bookable, item, now));
+  const costs: Costs = (price) => (Number(price) > 0 ? money(price) : '');
+  if (bookable.type === 'ongoing') return items.map((item) => appointment(bookable, item, costs));
+  if (bookable.type === 'event') return items.map((item) => ticket(bookable, item, now, money));
   return byStart(items)
     .filter(({ startTime }) => startTime && isStillOffered(bookable, startTime, now))
-    .map((item) => classOn(bookable, item, zone));
+    .map((item) => classOn(bookable, item, zone, now, costs));
 }
 
-function appointment({ ongoingOptions }: BookableRecord, item: BookableItem): ItemChoice {
+function appointment({ ongoingOptions }: BookableRecord, item: BookableItem, costs: Costs): ItemChoice {
   const { bookingLength, splitBookingGap, splitBookingLength } = item;
   const intervals = [bookingLength, splitBookingGap, splitBookingLength].reduce<number>((sum, length) => sum + (length ?? 0), 0);
   const length = `${intervals * ongoingOptions.baseIntervalMins} mins`;
@@ -40,7 +40,7 @@ function appointment({ ongoingOptions }: BookableRecord, item: BookableItem): It
 const placesLeft = ({ hideCapacities }: BookableRecord, { capacity, number }: BookableItem) =>
   hideCapacities || !capacity ? null : Math.max(0, capacity - (number ?? 0));
 
-function ticket(bookable: BookableRecord, item: BookableItem, now: Date): ItemChoice {
+function ticket(bookable: BookableRecord, item: BookableItem, now: Date, money: Costs): ItemChoice {
   const { startTime } = bookable.eventOptions;
   const isTaken = !!item.capacity && (item.number ?? 0) >= item.capacity;
   const disabled = !!item.full || isTaken || (!!startTime && !isStillOffered(bookable, startTime, now));
@@ -48,18 +48,17 @@ function ticket(bookable: BookableRecord, item: BookableItem, now: Date): ItemCh
   return {
     ...{ item, day: '', isTaken, disabled },
     places: left === null ? undefined : `${left} available`,
-    price: disabled ? undefined : costs(item.price) || '$0',
+    price: disabled ? undefined : money(item.price),
   };
 }
 
 /** With all places taken it can still be chosen: whoever books then waits for one. */
-function classOn(bookable: BookableRecord, item: BookableItem, zone: string): ItemChoice {
-  const start = dayjs.utc(shownAt(item.startTime!, zone));
+function classOn(bookable: BookableRecord, item: BookableItem, zone: string, now: Date, costs: Costs): ItemChoice {
   const left = placesLeft(bookable, item);
   return {
     item,
-    day: bookable.hideDayDividers ? '' : start.format('ddd, MMM D, YYYY'),
-    time: start.format(bookable.hideDayDividers ? 'h:mm A ddd D/M/YY' : 'h:mm A'),
+    day: bookable.hideDayDividers ? '' : dateText(item.startTime, zone, 'day', now),
+    time: dateText(item.startTime, zone, bookable.hideDayDividers ? undefined : 'time', now),
     places: item.full ? 'not available' : left === null ? undefined : `${left} spots left`,
     isTaken: !!item.full || left === 0,
     price: item.full ? undefined : costs(item.price),
@@ -78,10 +77,10 @@ export function underDays(choices: readonly ItemChoice[]): { day: string; choice
 }
 
 /** When an event takes place. */
-export function eventTime({ type, eventOptions }: BookableRecord, zone: string): string | null {
+export function eventTime({ type, eventOptions }: BookableRecord, zone: string, now = new Date()): string | null {
   const { startTime, endTime } = eventOptions ?? {};
   if (type !== 'event' || !startTime) return null;
-  const [start, end] = [startTime, endTime ?? startTime].map((time) => dayjs.utc(shownAt(time, zone))) as [Dayjs, Dayjs];
-  const full = 'DD/MM/YYYY, h:mm A';
-  return start.format(full) + (endTime ? ` - ${end.format(end.isSame(start, 'day') ? 'h:mm A' : full)}` : '');
+  const isSameDay = dateText(endTime, zone, 'day') === dateText(startTime, zone, 'day');
+  const [start, end] = [dateText(startTime, zone, undefined, now), dateText(endTime, zone, isSameDay ? 'time' : undefined, now)];
+  return [start, end].filter(Boolean).join(' - ');
 }

@@ -1,4 +1,3 @@
-import { DatePipe, TitleCasePipe } from '@angular/common';
 import { Component, computed, inject } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -8,18 +7,20 @@ import { IonList } from '@ionic/angular/ion-list';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { firstValueFrom } from 'rxjs';
 import { type BookingRecord, amountPaid, bookedTime, claimedProgram, pointsPaid } from '#domain/bookings';
+import { dateText } from '#domain/dates';
 import { type Data, DocumentError, increment } from '#domain/documents';
 import { fromCents, toCents } from '#domain/money';
 import type { StripePaymentMethod } from '#domain/payments';
 import { paymentIn } from '#domain/refunds';
 import { type RewardProgramRecord, balancesPath, programsPath, rewardLogsPath } from '#domain/rewards';
-import { fullName } from '#domain/user-records';
+import { nameOf } from '#domain/user-records';
 import { paymentQuestion } from '../../checkout/payment-question';
 import { RefundsService } from '../../checkout/refunds.service';
 import { archiving } from '../../core/archiving';
 import { AuthService } from '../../core/auth.service';
 import { everyMinute } from '../../core/clock';
 import type { ApiError } from '../../core/cloud-api';
+import { moneyWriter } from '../../core/money';
 import { updateCopies } from '../../core/update-copies';
 import { liveCopy } from '../../core/live-copy';
 import { NativeCalendarService } from '../../core/native-calendar.service';
@@ -48,7 +49,6 @@ const priceOf = ({ bookableItem }: BookingRecord) => bookableItem.price ?? 0;
   selector: 'booking-detail',
   imports: [
     BadgesComponent,
-    DatePipe,
     EmptyComponent,
     FactsComponent,
     IonButton,
@@ -58,11 +58,13 @@ const priceOf = ({ bookableItem }: BookingRecord) => bookableItem.price ?? 0;
     IonToolbar,
     ListRowComponent,
     StaffPageComponent,
-    TitleCasePipe,
   ],
   templateUrl: './booking-detail.page.html',
 })
 export class BookingDetail {
+  protected readonly money = moneyWriter();
+  protected readonly date = dateText;
+  protected readonly nameOf = nameOf;
   protected readonly statusColors = statusColors;
   protected readonly amountPaid = amountPaid;
   private readonly askPayment = paymentQuestion();
@@ -79,7 +81,6 @@ export class BookingDetail {
   protected readonly open = linkOpener();
   protected readonly router = inject(Router);
   protected readonly showWaitlist = waitlistPlace();
-  protected readonly fullName = fullName;
 
   private readonly id = inject(ActivatedRoute).snapshot.queryParamMap.get('id');
   /** Whoever comes by a link, or has tapped another one since, has nothing but the address. */
@@ -248,7 +249,7 @@ export class BookingDetail {
 
   protected promptRefundAmount() {
     return this.refunds.ask('bookings', this.booking()!, {
-      header: `Refund Booking ($${fromCents(this.left())})`,
+      header: `Refund Booking (${this.money(fromCents(this.left()), this.booking()!)})`,
       subHeader: 'Select to provide a full or partial refund. Input a number to refund. For example. 15.45 or 10.00',
       placeholder: '...',
       part: 'Refund Partial Value',

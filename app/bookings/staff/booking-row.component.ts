@@ -1,8 +1,9 @@
-import { formatDate } from '@angular/common';
-import { Component, LOCALE_ID, computed, inject, input, output } from '@angular/core';
+import { Component, computed, input, output } from '@angular/core';
+import { dateText } from '#domain/dates';
 import type { BookingRecord } from '#domain/bookings';
-import { fullName } from '#domain/user-records';
+import { nameOf } from '#domain/user-records';
 import { everyMinute } from '../../core/clock';
+import { moneyWriter } from '../../core/money';
 import { type Badge, BadgesComponent } from '../../kit/badges.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { isNow, isPast } from './item-entries';
@@ -14,7 +15,7 @@ export const statusColors = { confirmed: 'success', request: 'warning', cancelle
   selector: 'app-booking-row',
   imports: [BadgesComponent, ListRowComponent],
   template: `
-    <app-list-row opens class="capitalize pictures" icon="person" [image]="booking()['photo']" [heading]="name()" (press)="press.emit()">
+    <app-list-row opens class="pictures" icon="person" [image]="booking()['photo']" [heading]="name()" (press)="press.emit()">
       <p>
         @if (now()) {
           <strong>(now)</strong>
@@ -34,19 +35,18 @@ export const statusColors = { confirmed: 'success', request: 'warning', cancelle
   `,
 })
 export class BookingRowComponent {
-  private readonly locale = inject(LOCALE_ID);
+  protected readonly money = moneyWriter();
   readonly booking = input.required<BookingRecord>();
   readonly press = output();
 
   protected readonly name = computed(() => {
     const { number } = this.booking();
-    return `${fullName(this.booking()) || 'name unknown'}.${number > 1 ? ` (${number})` : ''}`;
+    return `${nameOf(this.booking())}.${number > 1 ? ` (${number})` : ''}`;
   });
   protected readonly now = computed(() => isNow(this.booking(), everyMinute()));
   protected readonly time = computed(() => {
     const { startTime, endTime } = this.booking();
-    const shown = (time: Date | null, format: string) => (time ? formatDate(time, format, this.locale) : '');
-    return [shown(startTime, 'h:mm-'), shown(endTime, 'h:mm a'), shown(startTime, 'EEE, MMM d, y')].join(' ');
+    return [dateText(startTime), dateText(endTime, null, 'time')].filter(Boolean).join(' - ');
   });
   protected readonly badges = computed((): Badge[] => {
     const booking = this.booking();
@@ -57,9 +57,9 @@ export class BookingRowComponent {
       [status, statusColors[status]],
       [rewardProgramActive && !refundedPoints && 'reward', 'dark'],
       [!!activeDiscountCode && 'discounted', 'dark'],
-      [!!refundedAmount && `refunded $${refundedAmount}`, 'warning'],
+      [!!refundedAmount && `refunded ${this.money(refundedAmount, booking)}`, 'warning'],
       [!!refundedPoints && `refunded ${refundedPoints}`, 'warning'],
-      [!paid && price > 0 && `unpaid $${price}`, 'danger'],
+      [!paid && price > 0 && `unpaid ${this.money(price, booking)}`, 'danger'],
     ];
   });
 }

@@ -1,12 +1,12 @@
-import { DatePipe } from '@angular/common';
 import { Component, computed, input, output } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonList } from '@ionic/angular/ion-list';
+import { dateText } from '#domain/dates';
 import type { BookableRecord } from '#domain/bookables';
 import type { BookingRecord } from '#domain/bookings';
-import { fullName } from '#domain/user-records';
+import { nameOf } from '#domain/user-records';
 import { everyMinute } from '../../core/clock';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { type ItemEntry, isPast, placesText, returnBookingArrayByStatus } from './item-entries';
@@ -14,11 +14,11 @@ import { type ItemEntry, isPast, placesText, returnBookingArrayByStatus } from '
 /** One date of a class, or one ticket: who comes, who waits for a place, and who has cancelled. */
 @Component({
   selector: 'app-item-card',
-  imports: [DatePipe, IonBadge, IonIcon, IonItemDivider, IonList, ListRowComponent],
+  imports: [IonBadge, IonIcon, IonItemDivider, IonList, ListRowComponent],
   template: `
     @let its = entry();
     <ion-list>
-      <app-list-row class="capitalize" [heading]="its.item.name" [line]="its.item.startTime | date: 'EEE h:mm a, MMM d'">
+      <app-list-row class="capitalize" [heading]="its.item.name" [line]="date(its.item.startTime)">
         @if (past()) {
           <ion-badge slot="end" color="medium">Past</ion-badge>
         }
@@ -29,7 +29,7 @@ import { type ItemEntry, isPast, placesText, returnBookingArrayByStatus } from '
           <ion-badge [color]="section.isOver ? 'danger' : 'light'">{{ section.count }}</ion-badge>
         </ion-item-divider>
         @for (booking of section.bookings; track booking.id) {
-          <app-list-row opens class="capitalize" [detail]="false" [heading]="nameOf(booking)" (press)="press.emit(booking)">
+          <app-list-row opens [detail]="false" [heading]="heading(booking)" (press)="press.emit(booking)">
             @if (section.name === 'Confirmed') {
               @let settled = booking.paid || !booking.bookableItem.price;
               <ion-icon slot="end" role="img" [name]="settled ? 'checkmark' : 'close'" [attr.aria-label]="settled ? 'Paid' : 'Unpaid'" />
@@ -62,6 +62,7 @@ import { type ItemEntry, isPast, placesText, returnBookingArrayByStatus } from '
   `,
 })
 export class ItemCardComponent {
+  protected readonly date = dateText;
   readonly bookable = input.required<BookableRecord>();
   readonly entry = input.required<ItemEntry>();
   readonly press = output<BookingRecord>();
@@ -81,6 +82,5 @@ export class ItemCardComponent {
     ].filter(({ bookings }) => bookings.length);
   });
 
-  protected readonly nameOf = (booking: BookingRecord) =>
-    `${fullName(booking) || 'name unknown'}${booking.number > 1 ? ` (${booking.number})` : ''}`;
+  protected readonly heading = (booking: BookingRecord) => `${nameOf(booking)}${booking.number > 1 ? ` (${booking.number})` : ''}`;
 }

@@ -8,7 +8,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { dayjs } from '#domain/dates';
 import type { DiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
-import { fullName } from '#domain/user-records';
+import { nameOf } from '#domain/user-records';
 import { UserSearchPosService } from '../../accounts/user-search-pos.service';
 import { live } from '../../core/live';
 import { PeopleService } from '../../core/people.service';
@@ -76,7 +76,7 @@ const help: Help = { paragraphs: [], lessons: 'discount' };
                 icon="person-circle-outline"
                 [detail]="false"
                 [image]="user.photo"
-                [heading]="(user.firstName ?? '') + ' ' + (user.lastName ?? '')"
+                [heading]="nameOf(user)"
                 (press)="setUser(user.id)"
               />
             } @empty {
@@ -108,6 +108,7 @@ const help: Help = { paragraphs: [], lessons: 'discount' };
   `,
 })
 export class DiscountCodesCrud {
+  protected readonly nameOf = nameOf;
   private readonly database = inject(DATABASE);
   private readonly people = inject(PeopleService);
   protected readonly search = inject(UserSearchPosService);
@@ -209,7 +210,8 @@ export class DiscountCodesCrud {
 
   protected readonly person = computed(() => {
     const uid = this.draft.record().onlyUid;
-    return fullName((uid && this.people.byId([uid])[0]) || {});
+    const [person] = uid ? this.people.byId([uid]) : [];
+    return person ? nameOf(person) : '';
   });
 
   protected setUser(onlyUid: string) {

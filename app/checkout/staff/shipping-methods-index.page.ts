@@ -1,5 +1,6 @@
 import { Component } from '@angular/core';
 import { shippingMethodsPath } from '#domain/shipping';
+import { moneyWriter } from '../../core/money';
 import { type OrderedKind, OrderedPageComponent } from '../../kit/ordered-page.component';
 
 /** The ways in which orders reach people. */
@@ -9,6 +10,7 @@ import { type OrderedKind, OrderedPageComponent } from '../../kit/ordered-page.c
   template: `<app-ordered-page class="capitalize" [kind]="kind" />`,
 })
 export class ShippingMethodIndex {
+  protected readonly money = moneyWriter();
   protected readonly kind: OrderedKind = {
     ...{ heading: 'Shipping Methods', what: 'method', icon: 'cube-outline', help: { paragraphs: [], lessons: 'shipping' } },
     ...{
@@ -17,6 +19,6 @@ export class ShippingMethodIndex {
       backTo: '/controls/shipping',
       offered: 'shipping_method',
     },
-    line: ({ price }) => `$${price ?? 0}`,
+    line: ({ price }) => this.money(price),
   };
 }

@@ -1,4 +1,3 @@
-import { DatePipe } from '@angular/common';
 import { Component, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
@@ -10,6 +9,7 @@ import { type FormObjectRecord, type FormRecord, type FormSubmissionRecord, form
 import { recordText } from '#domain/forms/records';
 import { isStaffs, objectsPath } from '#domain/forms/scopes';
 import { AuthService } from '../../core/auth.service';
+import { dateWriter } from '../../core/dates';
 import { leavePage } from '../../core/leave-page';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -25,7 +25,7 @@ import { FormService } from '../form.service';
 /** What somebody has sent, or a record of an entity form, to be read. */
 @Component({
   selector: 'app-form-submission-detail',
-  imports: [DatePipe, EmptyComponent, FormDataComponent, MemberPageComponent, NavbarComponent],
+  imports: [EmptyComponent, FormDataComponent, MemberPageComponent, NavbarComponent],
   template: `
     <app-member-page width="form" [named]="name()">
       <app-navbar
@@ -39,7 +39,7 @@ import { FormService } from '../form.service';
         @if (submission(); as submission) {
           <div class="card">
             <h1>{{ form.name }}</h1>
-            <p>{{ submission.submissionTime | date: 'h:mm a dd/MM/yyyy' }}</p>
+            <p>{{ date(submission.submissionTime) }}</p>
           </div>
         }
         @for (field of fields(); track field.id) {
@@ -62,6 +62,7 @@ import { FormService } from '../form.service';
   `,
 })
 export class FormSubmissionDetailPage {
+  protected readonly date = dateWriter();
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);

@@ -1,10 +1,10 @@
-import { formatDate } from '@angular/common';
 import { Component, computed, inject } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { withHeldAnswers } from '#domain/forms/answers';
 import { type FormRecord, type FormSubmissionRecord, formsPath } from '#domain/forms/form';
 import { submissionTitle } from '#domain/forms/records';
 import { AuthService } from '../../core/auth.service';
+import { dateWriter } from '../../core/dates';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
@@ -34,6 +34,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
   `,
 })
 export class FormSubmissionsIndex {
+  protected readonly date = dateWriter();
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
@@ -63,7 +64,7 @@ export class FormSubmissionsIndex {
 
   protected readonly all = () => true;
   protected readonly row = (submission: FormSubmissionRecord): MemberRow => {
-    const sent = submission.submissionTime && formatDate(submission.submissionTime, 'h:mm a dd/MM/yyyy', 'en-US');
+    const sent = this.date(submission.submissionTime);
     return {
       heading: this.formId ? submissionTitle(this.form(), submission.form) : (sent ?? ''),
       line: this.formId && sent,

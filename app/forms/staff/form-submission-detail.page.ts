@@ -1,4 +1,3 @@
-import { DatePipe } from '@angular/common';
 import { Component, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -8,6 +7,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import type { FormSubmissionRecord } from '#domain/forms/form';
 import { receivedForm } from '#domain/forms/received';
 import { AnalyticsService } from '../../core/analytics.service';
+import { dateWriter } from '../../core/dates';
 import { liveCopy } from '../../core/live-copy';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
@@ -25,7 +25,7 @@ const help: Help = { paragraphs: [], lessons: 'forms' };
 /** What a member has handed in, with all answers, and where it goes from here. */
 @Component({
   selector: 'app-form-submission-detail',
-  imports: [DatePipe, EmptyComponent, FormDataComponent, IonButton, IonFooter, IonIcon, IonToolbar, StaffPageComponent],
+  imports: [EmptyComponent, FormDataComponent, IonButton, IonFooter, IonIcon, IonToolbar, StaffPageComponent],
   template: `
     <app-staff-page heading="Form Submission" badge="Manager" backTo="/controls" [help]="help">
       @if (record()?.uid; as uid) {
@@ -35,7 +35,7 @@ const help: Help = { paragraphs: [], lessons: 'forms' };
       }
       @if (record(); as record) {
         <h2>{{ form().name }}</h2>
-        <p>{{ record.submissionTime | date: 'h:mm a dd/MM/yyyy' }}</p>
+        <p>{{ date(record.submissionTime) }}</p>
         @for (item of form().items; track $index) {
           <app-form-data [form]="form()" [itemId]="item.id" />
         }
@@ -78,6 +78,7 @@ const help: Help = { paragraphs: [], lessons: 'forms' };
   `,
 })
 export class FormSubmissionDetailPage {
+  protected readonly date = dateWriter();
   private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly forms = inject(FormService);

@@ -1,7 +1,7 @@
 import { formatDate } from '@angular/common';
 import { Component, computed, inject, linkedSignal } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
-import { dayIn } from '#domain/dates';
+import { dateText } from '#domain/dates';
 import { increment } from '#domain/documents';
 import { type CustomerNoteRecord, type NoteCollectionRecord, type NoteSide, fullText, notebooksPath, notesPath } from '#domain/notes';
 import { AuthService } from '../../core/auth.service';
@@ -148,7 +148,7 @@ export class NotesIndexPage {
 
   private lineOf({ archived, archivedAt, addedAt, date }: CustomerNoteRecord): string | null {
     const its = this.notebook();
-    const text = (time: Date | null) => time && formatDate(time, its?.dateDisplay || (dayIn(time) ? 'shortDate' : 'short'), 'en-US');
+    const text = (time: Date | null) => time && (its?.dateDisplay ? formatDate(time, its.dateDisplay, 'en-US') : dateText(time));
     if (archived) return this.archive && archivedAt ? `Archived: ${text(archivedAt)}` : null;
     if (its?.showDate) return text(date);
     return its?.showAddedTime ? text(addedAt) : null;

@@ -16,6 +16,7 @@ import type { DiscountPlace } from '#domain/discounts';
 import { sum } from '#domain/money';
 import { type CartLineRecord, orderTotals } from '#domain/orders';
 import { type ShippingAddressRecord, type ShippingMethodRecord, newShippingAddress, offeredShipping } from '#domain/shipping';
+import { fullName } from '#domain/user-records';
 import { AddressChoiceComponent } from '../../checkout/address-choice.component';
 import { CardOnAccountService } from '../../checkout/card-on-account.service';
 import { DiscountCodesService } from '../../checkout/discount-codes.service';
@@ -23,6 +24,7 @@ import { ShippingService } from '../../checkout/shipping.service';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
 import { LocationService } from '../../core/location.service';
+import { moneyWriter } from '../../core/money';
 import { OpencloseService } from '../../core/openclose.service';
 import { PaymentService } from '../../core/payment.service';
 import { ThemeService } from '../../core/theme.service';
@@ -62,6 +64,7 @@ import { OrderService } from '../order.service';
   styleUrl: '../../checkout/member/checkout.page.css',
 })
 export class CheckoutPage {
+  protected readonly money = moneyWriter();
   private readonly analytics = inject(AnalyticsService);
   private readonly auth = inject(AuthService);
   private readonly cards = inject(CardOnAccountService);
@@ -122,10 +125,9 @@ export class CheckoutPage {
 
   /** Whoever collects an order does so at the location. */
   private noShippingAddress(): ShippingAddressRecord {
-    const { firstName, lastName } = this.auth.userObject()!;
     const { streetAddress, city, state, postcode, country } = this.location()?.address ?? {};
     const address = { streetAddress: streetAddress ?? '', city: city ?? '', state: state ?? '', postcode: postcode ?? '' };
-    return { ...newShippingAddress(), ...address, country: country ?? '', recipientName: `${firstName} ${lastName}` };
+    return { ...newShippingAddress(), ...address, country: country ?? '', recipientName: fullName(this.auth.userObject()!) };
   }
 
   protected async manageShippingAddresses(): Promise<void> {

@@ -1,4 +1,3 @@
-import { DatePipe } from '@angular/common';
 import { Component, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonBadge } from '@ionic/angular/ion-badge';
@@ -8,8 +7,10 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { optionsText } from '#domain/cart';
 import type { OrderRecord } from '#domain/orders';
 import { AuthService } from '../../core/auth.service';
+import { dateWriter } from '../../core/dates';
 import { live } from '../../core/live';
 import { LocationService } from '../../core/location.service';
+import { moneyWriter } from '../../core/money';
 import { UserDetailService } from '../../core/user-detail.service';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
@@ -21,14 +22,14 @@ import { Overlays } from '../../platform/overlays/overlays.service';
 /** One of somebody's own orders. */
 @Component({
   selector: 'app-order-detail',
-  imports: [DatePipe, EmptyComponent, IonBadge, IonButton, IonFooter, IonIcon, ListRowComponent, MemberPageComponent, NavbarComponent],
+  imports: [EmptyComponent, IonBadge, IonButton, IonFooter, IonIcon, ListRowComponent, MemberPageComponent, NavbarComponent],
   template: `
     <app-member-page [named]="{ name: 'Order', icon: 'cube' }">
       <app-navbar defaultBack="purchases" />
       @if (order(); as its) {
         <h2 class="section">Details</h2>
         <div class="card">
-          <p>date: {{ its.time | date: 'h:mm a dd/MM/yyyy' }}</p>
+          <p>date: {{ date(its.time) }}</p>
           <p>status: {{ its.status }}</p>
           <p>location: {{ location() }}</p>
           <p>id: {{ its.id }}</p>
@@ -44,7 +45,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
             >
               <ng-container slot="end">
                 <ion-badge color="light">{{ line.quantity }}</ion-badge>
-                <ion-badge color="light">\${{ line.price }}</ion-badge>
+                <ion-badge color="light">{{ money(line.price, its) }}</ion-badge>
               </ng-container>
             </app-list-row>
           }
@@ -80,6 +81,8 @@ import { Overlays } from '../../platform/overlays/overlays.service';
   `,
 })
 export class OrderDetailPage {
+  protected readonly money = moneyWriter();
+  protected readonly date = dateWriter();
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);

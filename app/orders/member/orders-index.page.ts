@@ -1,7 +1,8 @@
-import { TitleCasePipe, formatDate } from '@angular/common';
+import { TitleCasePipe } from '@angular/common';
 import { Component, inject } from '@angular/core';
 import type { OrderRecord } from '#domain/orders';
 import { AuthService } from '../../core/auth.service';
+import { dateWriter } from '../../core/dates';
 import { live } from '../../core/live';
 import { UserDetailService } from '../../core/user-detail.service';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
@@ -21,6 +22,7 @@ const titleCase = new TitleCasePipe();
   `,
 })
 export class OrdersIndex {
+  protected readonly date = dateWriter();
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
@@ -34,7 +36,7 @@ export class OrdersIndex {
 
   protected readonly row = (order: OrderRecord): MemberRow => ({
     heading: `Order: ${titleCase.transform(order.status) ?? ''}`,
-    line: `Sent: ${formatDate(order.time, 'h:mm a dd/MM/yyyy', 'en-US')}`,
+    line: `Sent: ${this.date(order.time)}`,
     press: () => this.details.selectedOrder.set(order),
     link: '/order-detail',
   });

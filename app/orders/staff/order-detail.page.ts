@@ -1,4 +1,4 @@
-import { DatePipe, DecimalPipe, TitleCasePipe } from '@angular/common';
+import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -11,9 +11,11 @@ import { DocumentError } from '#domain/documents';
 import type { OrderRecord } from '#domain/orders';
 import { fromCents } from '#domain/money';
 import { paymentIn } from '#domain/refunds';
-import { fullName } from '#domain/user-records';
+import { nameOf } from '#domain/user-records';
 import { paymentQuestion } from '../../checkout/payment-question';
 import { RefundsService } from '../../checkout/refunds.service';
+import { dateWriter } from '../../core/dates';
+import { moneyWriter } from '../../core/money';
 import { updateCopies } from '../../core/update-copies';
 import { liveCopy } from '../../core/live-copy';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -34,8 +36,6 @@ const help: Help = { paragraphs: [], lessons: 'products' };
 @Component({
   selector: 'order-detail',
   imports: [
-    DatePipe,
-    DecimalPipe,
     EmptyComponent,
     FactsComponent,
     IonButton,
@@ -50,6 +50,9 @@ const help: Help = { paragraphs: [], lessons: 'products' };
   templateUrl: './order-detail.page.html',
 })
 export class OrderDetail {
+  protected readonly money = moneyWriter();
+  protected readonly date = dateWriter();
+  protected readonly nameOf = nameOf;
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
@@ -59,7 +62,6 @@ export class OrderDetail {
   private readonly flow = statusFlow('orders');
   protected readonly router = inject(Router);
   protected readonly help = help;
-  protected readonly fullName = fullName;
   protected readonly optionsText = optionsText;
 
   protected readonly order = liveCopy(
@@ -100,7 +102,7 @@ export class OrderDetail {
   protected promptRefundAmount() {
     const order = this.order()!;
     return this.refunds.ask('orders', order, {
-      header: `Refund Order ($${fromCents(this.left())})`,
+      header: `Refund Order (${this.money(fromCents(this.left()), order)})`,
       subHeader: 'Select to provide a full or partial refund',
       placeholder: '14.75',
       part: 'Partial Refund',

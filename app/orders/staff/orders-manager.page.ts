@@ -6,7 +6,8 @@ import { IonList } from '@ionic/angular/ion-list';
 import { chosenOptions } from '#domain/cart';
 import { dayjs } from '#domain/dates';
 import type { OrderRecord } from '#domain/orders';
-import { fullName } from '#domain/user-records';
+import { fullName, nameOf } from '#domain/user-records';
+import { moneyWriter } from '../../core/money';
 import { UserDetailService } from '../../core/user-detail.service';
 import { BadgesComponent } from '../../kit/badges.component';
 import type { Help } from '../../kit/editor-help.modal';
@@ -52,15 +53,13 @@ const help: Help = {
       @if (queue.shown().length) {
         <ion-list>
           @for (order of queue.shown(); track order.id) {
-            @let name = fullName(order);
             <app-list-row
               opens
               class="pictures"
               icon="person"
-              [class.capitalize]="name"
               [image]="order.photo"
-              [heading]="name || order.email || 'name unknown'"
-              [line]="name ? null : order.notes"
+              [heading]="nameOf(order)"
+              [line]="fullName(order) ? null : order.notes"
               (press)="orderDetail(order)"
             >
               @for (line of order.cart; track $index) {
@@ -75,9 +74,9 @@ const help: Help = {
                 [of]="[
                   [order.status, 'dark'],
                   [returnTimeSince(order.time), 'medium'],
-                  [order.paid && 'paid $' + order.price, 'success'],
-                  [order.refundedAmount > 0 && 'refunded $' + order.refundedAmount, 'warning'],
-                  [!order.paid && order.price > 0 && 'unpaid $' + order.price, 'danger'],
+                  [order.paid && 'paid ' + money(order.price, order), 'success'],
+                  [order.refundedAmount > 0 && 'refunded ' + money(order.refundedAmount, order), 'warning'],
+                  [!order.paid && order.price > 0 && 'unpaid ' + money(order.price, order), 'danger'],
                   [order.shipped && 'shipped', 'success'],
                 ]"
               />
@@ -102,6 +101,8 @@ const help: Help = {
   `,
 })
 export class OrdersManager {
+  protected readonly money = moneyWriter();
+  protected readonly nameOf = nameOf;
   private readonly details = inject(UserDetailService);
   private readonly router = inject(Router);
   protected readonly help = help;

@@ -1,9 +1,9 @@
-import { formatDate } from '@angular/common';
 import { Component, computed, inject, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import { firstValueFrom } from 'rxjs';
+import { dateText } from '#domain/dates';
 import { type AutoprocessorRecord, autoprocessorsPath } from '#domain/automations';
 import { type ReminderRecord, remindersPath } from '#domain/reminders';
 import { rhythms } from '#domain/schedule';
@@ -120,8 +120,7 @@ export class UserAutomationsPage {
     return this.userReminders().filter(isShown);
   });
 
-  protected readonly timeOf = (reminder: Listed) =>
-    [...rhythms(reminder), reminder.time && formatDate(reminder.time, 'medium', 'en-US')].filter(Boolean).join(' ');
+  protected readonly timeOf = (reminder: Listed) => [...rhythms(reminder), dateText(reminder.time)].filter(Boolean).join(' ');
   protected readonly titleOf = ({ grouper, grouperOperation, title }: Listed) =>
     [grouper && `(${grouperOperation})`, title && `"${title}"`].filter(Boolean).join(' ');
   protected readonly waysOf = (reminder: Listed) => [

@@ -2,6 +2,7 @@ import { Component, inject } from '@angular/core';
 import type { BookingRecord } from '#domain/bookings';
 import { deviceTime } from '../../bookings/device-time';
 import { live } from '../../core/live';
+import { moneyWriter } from '../../core/money';
 import { UserDetailService } from '../../core/user-detail.service';
 import { DATABASE } from '../../platform/hosts';
 import { memberOfPage } from '../member-of-page';
@@ -15,6 +16,7 @@ import { type UserRow, UserTabComponent } from '../user-tab.component';
   template: `<app-user-tab heading="Bookings" sells="booking" [member]="member" [of]="userBookings" [row]="row" />`,
 })
 export class UserBookingsPage {
+  protected readonly money = moneyWriter();
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
   protected readonly member = memberOfPage();
@@ -29,15 +31,15 @@ export class UserBookingsPage {
     const price = bookableItem?.price ?? 0;
     return {
       heading: `${bookable?.name ?? ''}${bookableItem?.name ? ` (${bookableItem.name})` : ''}`.toLowerCase(),
-      line: deviceTime(startTime, 'EEEE, MMMM d, y h:mm a', locationTimezone),
+      line: deviceTime(startTime, locationTimezone),
       look: status === 'cancelled' ? 'struck' : null,
       badges: [
         timeBadge(startTime, startTime && startTime > new Date() ? 'dark' : 'medium'),
         [!price && 'free', 'medium', 'water'],
-        [!paid && price > 0 && `unpaid $${price}`, 'danger', 'close-circle'],
-        [paid && price > 0 && `paid $${price}`, 'success', 'card'],
+        [!paid && price > 0 && `unpaid ${this.money(price, booking)}`, 'danger', 'close-circle'],
+        [paid && price > 0 && `paid ${this.money(price, booking)}`, 'success', 'card'],
         [rewardProgramActive && 'reward', 'dark', 'star'],
-        [!!refundedAmount && `refunded $${refundedAmount}`, 'warning', 'refresh'],
+        [!!refundedAmount && `refunded ${this.money(refundedAmount, booking)}`, 'warning', 'refresh'],
         [!!refundedPoints && `refunded ${refundedPoints}`, 'warning', 'refresh'],
         [!!activeDiscountCode && 'discounted', 'dark', 'calculator'],
         [status, 'dark'],

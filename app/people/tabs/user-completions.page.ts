@@ -1,12 +1,12 @@
-import { formatDate } from '@angular/common';
 import { Component, inject } from '@angular/core';
+import { dateText } from '#domain/dates';
 import type { SequenceCompletionRecord } from '#domain/sequences';
 import { live } from '../../core/live';
 import { DATABASE } from '../../platform/hosts';
 import { memberOfPage } from '../member-of-page';
 import { type UserRow, UserTabComponent } from '../user-tab.component';
 
-const shown = (time: Date) => formatDate(time, 'h:mm a dd/MM/yyyy', 'en-US').toLowerCase();
+const shown = (time: Date) => dateText(time);
 
 /** The sequences that a member has gone through to the end. */
 @Component({

@@ -11,13 +11,13 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { NavController } from '@ionic/angular/nav-controller';
 import { firstValueFrom } from 'rxjs';
-import { dayjs } from '#domain/dates';
 import type { StripePaymentMethod } from '#domain/payments';
 import type { ShippingAddressRecord } from '#domain/shipping';
-import type { UserRecord } from '#domain/user-records';
-import { isPlainEmail, storedName } from '#domain/users';
+import { type TypedNames, type UserRecord, shownName } from '#domain/user-records';
+import { isPlainEmail, storedName, typedName } from '#domain/users';
 import { ProfilePictureService } from '../../accounts/profile-picture.service';
 import { AuthService } from '../../core/auth.service';
+import { dateWriter } from '../../core/dates';
 import { leavePage } from '../../core/leave-page';
 import { live } from '../../core/live';
 import { LocationService } from '../../core/location.service';
@@ -56,8 +56,9 @@ const socials = [
   { key: 'linkTiktok', label: 'TikTok', type: 'url', icon: 'logo-tiktok', placeholder: 'https://www.tiktok.com/@name' },
 ] as const;
 
+type NameField = (typeof names)[number]['key'];
 type Text = (typeof names | typeof phones | typeof socials)[number]['key'] | 'teamOwnerId' | 'staffOwnerId';
-type Details = Record<Text, string | null> & { passwordUnknown: boolean | null };
+type Details = Record<Text, string | null> & { passwordUnknown: boolean | null; typedNames?: TypedNames | null };
 
 const noCards: { data: StripePaymentMethod[] } = { data: [] };
 
@@ -111,6 +112,7 @@ interface PushTokenRecord {
   `,
 })
 export class UserDetailPage {
+  protected readonly date = dateWriter();
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
@@ -134,6 +136,8 @@ export class UserDetailPage {
   });
   protected readonly form = form(this.draft.record);
   protected readonly isChanged = (field: keyof Details) => (this.draft.stored()?.[field] || null) !== (this.draft.record()[field] || null);
+  protected readonly isRenamed = (field: NameField) => shownName(this.draft.stored(), field) !== shownName(this.draft.record(), field);
+  protected readonly shownName = shownName;
   protected readonly newEmail = signal('');
 
   protected readonly names = names;
@@ -169,7 +173,7 @@ export class UserDetailPage {
     return [
       ['Status', noAuth ? 'Prospect' : 'User'],
       ['Origin', imported ? `Imported by "${source || 'Unknown'}"` : 'Created by User'],
-      ['Created', signedUp && dayjs(signedUp).format('h:mm a DD/MM/YYYY')],
+      ['Created', this.date(signedUp)],
       ['AppId', uid],
       ['StripeId', stripeCustomerId],
     ];
@@ -179,12 +183,16 @@ export class UserDetailPage {
     [streetAddress, city, state, postcode, country].filter(Boolean).join(' ');
 
   protected tokenName({ platforms, time, token }: PushTokenRecord) {
-    const known = [platforms && `(${platforms.join(', ')})`, time && dayjs(time).format('D/M/YYYY HH:mm')];
+    const known = [platforms && `(${platforms.join(', ')})`, this.date(time)];
     return known.filter(Boolean).join(' ') || token.toLowerCase();
   }
 
   protected toggle(name: string) {
     this.unfolded.update((names) => (names.has(name) ? new Set([...names].filter((other) => other !== name)) : new Set([...names, name])));
+  }
+
+  protected rename(field: NameField, text: string) {
+    this.draft.record.update((record) => ({ ...record, [field]: text.toLowerCase(), typedNames: { ...record.typedNames, [field]: text } }));
   }
 
   protected flipPassword() {
@@ -196,6 +204,7 @@ export class UserDetailPage {
       ...record,
       firstName: record.firstName && storedName(record.firstName),
       lastName: record.lastName && storedName(record.lastName),
+      typedNames: { firstName: typedName(shownName(record, 'firstName')), lastName: typedName(shownName(record, 'lastName')) },
     }));
     await this.feedback.saved(this.draft.save());
   }

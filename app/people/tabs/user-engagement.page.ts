@@ -1,7 +1,7 @@
-import { formatDate } from '@angular/common';
 import { Component, inject, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { dateText } from '#domain/dates';
 import type { SessionLogRecord } from '#domain/session-logs';
 import type { ContentEngagementRecord } from '../../content/engagement';
 import { live } from '../../core/live';
@@ -52,7 +52,7 @@ export class UserEngagementPage {
       label: 'Logs',
       of: this.logs,
       row: (logRecord: SessionLogRecord) => ({
-        heading: `${formatDate(logRecord.time, 'short', 'en-US')} - ${logRecord.platforms.join()}`.toLowerCase(),
+        heading: `${dateText(logRecord.time)} - ${logRecord.platforms.join().toLowerCase()}`,
         press: () => this.overlays.openNamed('sessionLogs', { display: 'displaylogs', logRecord }),
       }),
     }),
@@ -62,9 +62,7 @@ export class UserEngagementPage {
       of: this.engagement,
       row: ({ id, title, time, complete, ctaClicked, date }: ContentEngagementRecord) => ({
         heading: `${title || 'no content name recorded'} (${time} seconds)`.toLowerCase(),
-        line: [complete && 'complete.', ctaClicked && `cta clicked : ${ctaClicked}.`, `${formatDate(date, 'long', 'en-US')}.`]
-          .filter(Boolean)
-          .join(' '),
+        line: [complete && 'complete.', ctaClicked && `cta clicked : ${ctaClicked}.`, `${dateText(date)}.`].filter(Boolean).join(' '),
         actions: [{ icon: 'trash', label: 'Delete', press: () => this.deleteEngagement(id) }],
       }),
     }),

@@ -1,5 +1,5 @@
-import { formatDate } from '@angular/common';
 import { Component, computed, inject, signal } from '@angular/core';
+import { dateText } from '#domain/dates';
 import { type CustomerNoteRecord, notesPath } from '#domain/notes';
 import { live } from '../../core/live';
 import { UserDetailService } from '../../core/user-detail.service';
@@ -63,8 +63,7 @@ export class UserNotesPage {
     link: `${this.member.path}/edit/note`,
   });
   protected readonly linesOf = ({ addedBy, collection, addedAt, archivedAt }: CustomerNoteRecord) => {
-    const own = (what: string, time: unknown) =>
-      addedBy === 'customer' && time instanceof Date && `${what}: ${formatDate(time, 'full', 'en-US')}`;
+    const own = (what: string, time: unknown) => addedBy === 'customer' && time instanceof Date && `${what}: ${dateText(time)}`;
     return [
       collection && `collection: ${this.notebooks.returnNoteCollection(collection)}`,
       own('added', addedAt),

@@ -1,6 +1,7 @@
 import { Component, inject, signal } from '@angular/core';
 import type { CartLineRecord, OrderRecord } from '#domain/orders';
 import { live } from '../../core/live';
+import { moneyWriter } from '../../core/money';
 import { UserDetailService } from '../../core/user-detail.service';
 import { DATABASE } from '../../platform/hosts';
 import { memberOfPage } from '../member-of-page';
@@ -14,6 +15,7 @@ import { UserTabComponent, listTab } from '../user-tab.component';
   template: `<app-user-tab heading="Orders" sells="store" [member]="member" [tabs]="tabs" [(tab)]="segment" />`,
 })
 export class UserOrdersPage {
+  protected readonly money = moneyWriter();
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
   protected readonly member = memberOfPage();
@@ -30,13 +32,13 @@ export class UserOrdersPage {
       label: 'Orders',
       of: this.userPurchases,
       row: (order: OrderRecord) => ({
-        heading: `${returnOrderItemsSummary(order).join()} - $${order.price}`.toLowerCase(),
+        heading: `${returnOrderItemsSummary(order).join().toLowerCase()} - ${this.money(order.price, order)}`,
         badges: [
           timeBadge(order.time),
           [order.price === 0 && 'free', 'medium', 'water'],
           [!order.paid && order.price > 0 && 'unpaid', 'danger', 'close-circle'],
           [order.paid && order.price > 0 && 'paid', 'success', 'card'],
-          [!!order.refundedAmount && `refunded $${order.refundedAmount}`, 'warning', 'refresh'],
+          [!!order.refundedAmount && `refunded ${this.money(order.refundedAmount, order)}`, 'warning', 'refresh'],
           [order.shipped && 'shipped', 'success', 'cube'],
           [order.status, 'dark'],
         ],

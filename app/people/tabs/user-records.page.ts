@@ -1,7 +1,7 @@
-import { formatDate } from '@angular/common';
 import { Component, inject } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { dateText } from '#domain/dates';
 import type { StaffNoteRecord } from '#domain/staff-notes';
 import { live } from '../../core/live';
 import type { MemberRow } from '../../kit/page/member-list.component';
@@ -33,7 +33,7 @@ export class UserRecordsPage {
   );
   protected readonly row = (note: StaffNoteRecord): MemberRow => ({
     heading: note.content?.trim() || '–',
-    line: formatDate(note.time, 'short', 'en-US'),
+    line: dateText(note.time),
     press: () => this.loadStaffNote(note),
   });
 

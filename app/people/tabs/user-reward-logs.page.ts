@@ -1,6 +1,6 @@
-import { formatDate } from '@angular/common';
 import { Component, inject } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
+import { dateText } from '#domain/dates';
 import { type RewardLogRecord, rewardLogsPath } from '#domain/rewards';
 import { capitalise } from '#domain/users';
 import { live } from '../../core/live';
@@ -37,7 +37,7 @@ export class UserRewardAdjustmentsIndex {
     const [heading, badge] = [log.message ?? 'Adjustment', amountOf(log)];
     return {
       heading,
-      line: `Time: ${formatDate(log.time, 'short', 'en-US')}`,
+      line: `Time: ${dateText(log.time)}`,
       badges: [badge],
       mark: log.note ? { icon: 'document', label: 'Has a note' } : { icon: 'pencil', label: 'Add a note' },
       arrow: false,

@@ -3,6 +3,7 @@ import { firstValueFrom } from 'rxjs';
 import type { StripeCharge } from '#domain/payments';
 import type { SubscriptionRecord } from '#domain/subscriptions';
 import { live } from '../../core/live';
+import { moneyWriter } from '../../core/money';
 import { PaymentService } from '../../core/payment.service';
 import { UserDetailService } from '../../core/user-detail.service';
 import { DATABASE } from '../../platform/hosts';
@@ -17,6 +18,7 @@ import { UserTabComponent, listTab } from '../user-tab.component';
   template: `<app-user-tab heading="Subscriptions" sells="subscription" [member]="member" [tabs]="tabs" [(tab)]="mode" />`,
 })
 export class UserSubscriptionsPage {
+  protected readonly money = moneyWriter();
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
   private readonly payments = inject(PaymentService);
@@ -63,8 +65,8 @@ export class UserSubscriptionsPage {
       value: 'payment',
       label: 'Payments',
       of: this.userSubscriptionCharges,
-      row: ({ created, amount, paid, refunded, failure_code }: StripeCharge) => ({
-        heading: `Invoice: $${amount / 100}`,
+      row: ({ created, amount, currency, paid, refunded, failure_code }: StripeCharge) => ({
+        heading: `Invoice: ${this.money(amount / 100, { currency })}`,
         badges: [
           timeBadge(created * 1000),
           [paid && 'paid', 'success', 'card'],

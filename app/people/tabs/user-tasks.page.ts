@@ -1,7 +1,7 @@
-import { formatDate } from '@angular/common';
 import { Component, effect, inject, linkedSignal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { dateText } from '#domain/dates';
 import type { StaffTaskRecord } from '#domain/staff-tasks';
 import { live } from '../../core/live';
 import type { MemberRow } from '../../kit/page/member-list.component';
@@ -37,7 +37,7 @@ export class UserTaskPage {
   );
   protected readonly row = (task: StaffTaskRecord): MemberRow => ({
     heading: task.name || 'Task',
-    line: task.dueTime && `(${formatDate(task.dueTime, 'short', 'en-US')})`,
+    line: task.dueTime && `(${dateText(task.dueTime)})`,
     icon: task.complete ? 'checkmark-circle' : 'radio-button-off',
     mark: task.archived ? { icon: 'archive', label: 'Archived' } : null,
     look: task.id === this.focusTaskId() ? 'chosen' : null,

@@ -10,7 +10,7 @@ import { IonToggle } from '@ionic/angular/ion-toggle';
 import { dayjs } from '#domain/dates';
 import { type StaffNoteRecord, newStaffNote } from '#domain/staff-notes';
 import { type StaffSubtask, type StaffTaskRecord, newStaffTask } from '#domain/staff-tasks';
-import { type UserRecord, fullName } from '#domain/user-records';
+import { type UserRecord, nameOf } from '#domain/user-records';
 import { capitalise } from '#domain/users';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -317,7 +317,7 @@ export class TaskCrudModal {
   /** Once it is stored. Else everything stays as it was typed. */
   private async close(store: () => Promise<unknown>) {
     const member = this.member();
-    if (member) this.change({ userName: fullName(member), userImage: member.photo || null });
+    if (member) this.change({ userName: nameOf(member), userImage: member.photo || null });
     this.writing.set(true);
     const done = await this.feedback.saved(store());
     this.writing.set(false);

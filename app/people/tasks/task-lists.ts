@@ -1,17 +1,16 @@
-import { dayjs } from '#domain/dates';
+import { dateText, dayjs } from '#domain/dates';
 import { type WithElementId, newElementId } from '#domain/element-ids';
 import type { StaffSubtask, StaffTaskRecord } from '#domain/staff-tasks';
-import type { UserRecord } from '#domain/user-records';
-import { fullName } from '#domain/user-records';
+import { type UserRecord, nameOf } from '#domain/user-records';
 import type { ElementKind } from '../../kit/field-rows';
 import type { StaffChoice } from '../staff-choice';
 
-export const dayText = (time: Date | string) => dayjs(time).format('DD/MM/YYYY');
+export const dayText = (time: Date | string) => dateText(new Date(time), null, 'day');
 
 /** Who a task or subtask is given to. It keeps their name and photo, for lists that show many. */
 export function assignedTo(uid: string | null, people: readonly UserRecord[]) {
   const person = people.find((one) => one.uid === uid);
-  return { assignedToUid: person?.uid ?? null, assignedToName: person ? fullName(person) : null, assignedToProfile: person?.photo || null };
+  return { assignedToUid: person?.uid ?? null, assignedToName: person ? nameOf(person) : null, assignedToProfile: person?.photo || null };
 }
 
 type Subtask = StaffSubtask & WithElementId;

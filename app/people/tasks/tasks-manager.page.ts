@@ -6,6 +6,7 @@ import { IonItemOption } from '@ionic/angular/ion-item-option';
 import { IonItemOptions } from '@ionic/angular/ion-item-options';
 import { IonItemSliding } from '@ionic/angular/ion-item-sliding';
 import type { StaffTaskRecord } from '#domain/staff-tasks';
+import { nameOf } from '#domain/user-records';
 import { CarouselComponent, sideBySide } from '../../content/carousel.component';
 import { AuthService } from '../../core/auth.service';
 import { everyMinute } from '../../core/clock';
@@ -85,11 +86,10 @@ const help: Help = {
                 <section class="card" [attr.aria-label]="person.email">
                   <app-list-row
                     opens
-                    class="capitalize"
                     icon="person"
                     [detail]="false"
                     [image]="person.photo"
-                    [heading]="(person.firstName || 'First') + ' ' + (person.lastName || 'Last')"
+                    [heading]="nameOf(person)"
                     [line]="person.email"
                     [note]="'' + tasks.length"
                     (press)="toStaff(person.uid)"
@@ -150,6 +150,7 @@ const help: Help = {
   `,
 })
 export class TasksManager {
+  protected readonly nameOf = nameOf;
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);

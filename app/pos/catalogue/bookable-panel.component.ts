@@ -5,7 +5,8 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import type { BookableItem } from '#domain/bookables';
-import { dayjs } from '#domain/dates';
+import { dateWriter } from '../../core/dates';
+import { moneyWriter } from '../../core/money';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { PosTransaction } from '../sale';
@@ -35,7 +36,7 @@ const step = 5;
               [detail]="false"
               [heading]="item.startTime ? timeOf(item.startTime) : item.name"
               [line]="item.startTime ? item.name : null"
-              [note]="'$' + (item.price ?? 0)"
+              [note]="money(item.price, bookable()!)"
               (press)="choose(item)"
             >
               @if (item.number || item.capacity) {
@@ -87,6 +88,8 @@ const step = 5;
   `,
 })
 export class BookablePanelComponent {
+  protected readonly money = moneyWriter();
+  protected readonly date = dateWriter();
   private readonly catalogue = inject(Catalogue);
   private readonly folds = inject(Folds);
   private readonly overlays = inject(Overlays);
@@ -119,7 +122,7 @@ export class BookablePanelComponent {
   });
 
   protected readonly isBookableItemSelected = ({ id }: BookableItem) => this.chosen().some((item) => item.id === id);
-  protected readonly timeOf = (time: Date) => dayjs(time).format('dd, D MMM h:mm A');
+  protected readonly timeOf = (time: Date) => this.date(time, undefined, this.bookable()?.availableAt);
 
   protected returnCapaityColor(number: number | null | undefined, capacity: number | null | undefined): string {
     const [taken, places] = [number ?? 0, capacity ?? 0];

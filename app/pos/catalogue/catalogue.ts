@@ -3,10 +3,10 @@ import { type BookableItem, type BookableRecord } from '#domain/bookables';
 import { type CollectionFeature, features } from '#domain/collections';
 import type { Data } from '#domain/documents';
 import type { FormRecord } from '#domain/forms/form';
-import { round } from '#domain/money';
 import { type ProductOptionRecord, type ProductRecord, priceWith, productOptionsPath } from '#domain/products';
 import type { SubscribableRecord } from '#domain/subscriptions';
 import { type Live, live } from '../../core/live';
+import { moneyWriter } from '../../core/money';
 import { DATABASE } from '../../platform/hosts';
 
 /** A product with its options, as the till shows them. */
@@ -40,6 +40,7 @@ export interface CatalogueKind<T extends Data = Data> extends Description<T> {
 /** Everything that the business has, for staff to sell: whoever may see it, sold out or not. */
 @Injectable()
 export class Catalogue {
+  protected readonly money = moneyWriter();
   private readonly database = inject(DATABASE);
 
   /** One for all kinds. A collection goes before it. */
@@ -61,7 +62,7 @@ export class Catalogue {
       }));
     }),
     image: ({ imageUrls }) => imageUrls?.[0],
-    price: ({ price }) => `$${round(price, 2)}`,
+    price: ({ price }) => this.money(price),
   });
   readonly bookables = this.kind<BookableRecord>({
     ...{ mode: 'booking', label: 'Bookings', icon: 'calendar', feature: features.bookables, everywhere: false },
@@ -70,7 +71,7 @@ export class Catalogue {
   readonly subscribables = this.kind<SubscribableRecord>({
     ...{ mode: 'subscription', label: 'Subscriptions', icon: 'repeat', feature: features.subscribables, everywhere: true },
     records: this.follow<SubscribableRecord>(features.subscribables),
-    price: ({ plans, amount, interval }) => (plans ? null : `$${amount ?? 0}/${interval}`),
+    price: (record) => (record.plans ? null : `${this.money(record.amount, record)}/${record.interval}`),
   });
   readonly forms = this.kind<FormRecord>({
     ...{ mode: 'form', label: 'Forms', icon: 'list-circle', feature: features.forms, everywhere: true },

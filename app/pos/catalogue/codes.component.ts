@@ -1,5 +1,6 @@
 import { Component, inject } from '@angular/core';
 import type { DiscountCode } from '#domain/discounts';
+import { moneyWriter } from '../../core/money';
 import { PosTransaction } from '../sale';
 import { FoldComponent } from '../fold.component';
 import { codeText } from '../texts';
@@ -14,7 +15,7 @@ import { ChipComponent } from './chip.component';
       <app-fold name="Discounts">
         @for (code of pos.discountCodes(); track $index) {
           <app-pos-chip [on]="pos.selectedDiscountCode() === code" [title]="code.name ?? ''" (click)="toggleSelectedCode(code)">
-            {{ codeText(code, 2, '..').toLowerCase() }}
+            {{ codeText(code, 2, '..', money).toLowerCase() }}
           </app-pos-chip>
         }
       </app-fold>
@@ -22,6 +23,7 @@ import { ChipComponent } from './chip.component';
   `,
 })
 export class CodesComponent {
+  protected readonly money = moneyWriter();
   protected readonly pos = inject(PosTransaction);
   protected readonly codeText = codeText;
 

@@ -2,6 +2,7 @@ import { Component, inject, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { ProductOptionRecord } from '#domain/products';
+import { moneyWriter } from '../../core/money';
 import { PosTransaction } from '../sale';
 import { FoldComponent, Folds } from '../fold.component';
 import { Catalogue } from './catalogue';
@@ -40,7 +41,7 @@ import { PanelComponent } from './panel.component';
         <app-fold name="Options">
           @for (option of product()!.options; track option.id) {
             <app-pos-chip [on]="option.active" (click)="toggle(option)">
-              {{ option.name }}{{ option.price ? ' $' + option.price : '' }}
+              {{ option.name }}{{ option.price ? ' ' + money(option.price) : '' }}
             </app-pos-chip>
           }
         </app-fold>
@@ -74,6 +75,7 @@ import { PanelComponent } from './panel.component';
   `,
 })
 export class ProductPanelComponent {
+  protected readonly money = moneyWriter();
   private readonly pos = inject(PosTransaction);
   private readonly folds = inject(Folds);
   protected readonly product = inject(Catalogue).products.opened;

@@ -2,6 +2,7 @@ import { Component, computed, inject } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { SubscribablePlan } from '#domain/subscriptions';
+import { moneyWriter } from '../../core/money';
 import { PosTransaction } from '../sale';
 import { Catalogue } from './catalogue';
 import { PanelComponent } from './panel.component';
@@ -15,7 +16,7 @@ import { PanelComponent } from './panel.component';
       <div class="plans">
         @for (plan of plans(); track $index) {
           <ion-button expand="block" fill="outline" (click)="add(plan)">
-            <ion-icon slot="start" name="cart" aria-hidden="true" />{{ plan.name }} (\${{ plan.price }}/{{ plan.interval }})
+            <ion-icon slot="start" name="cart" aria-hidden="true" />{{ plan.name }} ({{ money(plan.price, opened()!) }}/{{ plan.interval }})
           </ion-button>
         }
       </div>
@@ -28,8 +29,9 @@ import { PanelComponent } from './panel.component';
   `,
 })
 export class SubscribablePanelComponent {
+  protected readonly money = moneyWriter();
   private readonly pos = inject(PosTransaction);
-  private readonly opened = inject(Catalogue).subscribables.opened;
+  protected readonly opened = inject(Catalogue).subscribables.opened;
   protected readonly plans = computed(() => this.opened()?.plans ?? []);
 
   protected add(plan: SubscribablePlan | null) {

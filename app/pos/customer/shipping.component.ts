@@ -2,6 +2,7 @@ import { Component, type WritableSignal, computed, inject, signal } from '@angul
 import { byIndex } from '#domain/collections';
 import { type ShippingAddressRecord, type ShippingMethodRecord, shippingMethodsPath } from '#domain/shipping';
 import { live } from '../../core/live';
+import { moneyWriter } from '../../core/money';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { DATABASE } from '../../platform/hosts';
@@ -31,7 +32,7 @@ import { PartComponent } from '../part.component';
               class="capitalize"
               [detail]="false"
               [heading]="one.name"
-              [note]="'$' + (one.price ?? 0)"
+              [note]="money(one.price)"
               (press)="choose(method, one)"
             />
           }
@@ -52,6 +53,7 @@ import { PartComponent } from '../part.component';
   `,
 })
 export class CustomerShippingComponent {
+  protected readonly money = moneyWriter();
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);

@@ -4,7 +4,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { FormObjectRecord } from '#domain/forms/form';
 import { type RelatorAssignment, assigneesField, peopleIn } from '#domain/relators';
-import { capitalise } from '#domain/users';
+import { nameOf } from '#domain/user-records';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { ChoiceSheetModal } from '../../kit/choice-sheet.modal';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -125,7 +125,7 @@ export class AssignmentsModal {
     const chosen = signal<unknown>(null);
     await this.overlays.openSheet(ChoiceSheetModal, {
       heading: type.name ?? '',
-      choices: others.map(({ uid, firstName, lastName }) => ({ value: uid, label: capitalise(`${firstName ?? ''} ${lastName ?? ''}`) })),
+      choices: others.map((person) => ({ value: person.uid, label: nameOf(person) })),
       chosen,
     });
     // What has closed was the sheet above

@@ -2,6 +2,7 @@ import { Component, booleanAttribute, input, output } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { PersonRecord } from '#domain/user-records';
+import { nameOf } from '#domain/user-records';
 import { ListRowComponent } from '../../kit/list-row.component';
 
 /** People who have to do with a shared record, a line each. */
@@ -11,8 +12,8 @@ import { ListRowComponent } from '../../kit/list-row.component';
   host: { class: 'list' },
   template: `
     @for (person of people(); track person.uid) {
-      @let name = (person.firstName ?? '') + ' ' + (person.lastName ?? '');
-      <app-list-row class="capitalize" [heading]="name" [line]="lineOf()(person.uid)" [image]="person.photo || 'assets/person.svg'">
+      @let name = nameOf(person);
+      <app-list-row [heading]="name" [line]="lineOf()(person.uid)" [image]="person.photo || 'assets/person.svg'">
         @if (removes()) {
           <ion-button actions fill="clear" color="danger" [attr.aria-label]="'Remove ' + name" (click)="removed.emit(person.uid)">
             <ion-icon slot="icon-only" name="trash" aria-hidden="true" />
@@ -31,6 +32,7 @@ import { ListRowComponent } from '../../kit/list-row.component';
   `,
 })
 export class PeopleRowsComponent {
+  protected readonly nameOf = nameOf;
   readonly people = input.required<readonly PersonRecord[]>();
   readonly lineOf = input<(uid: string) => string | null>(() => null);
   readonly removes = input(false, { transform: booleanAttribute });

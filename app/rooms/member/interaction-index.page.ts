@@ -1,6 +1,6 @@
 import { Component, computed, inject } from '@angular/core';
 import { type InteractorStatusRecord, peopleOfRoom, roomAddress } from '#domain/rooms';
-import { capitalise } from '#domain/users';
+import { nameOf } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { PeopleService } from '../../core/people.service';
@@ -50,6 +50,6 @@ export class InteractionIndexPage {
   private partner({ id }: Room): Partial<MemberRow> {
     const others = (peopleOfRoom(id) ?? []).filter((uid) => uid !== this.auth.uid());
     const [person] = this.people.byId(others);
-    return person ? { line: capitalise(`${person.firstName ?? ''} ${person.lastName ?? ''}`), image: person.photo } : {};
+    return person ? { line: nameOf(person), image: person.photo } : {};
   }
 }

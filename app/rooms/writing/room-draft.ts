@@ -1,5 +1,6 @@
 import { DestroyRef, computed, effect, inject, signal } from '@angular/core';
 import type { InteractionRecord, InteractorConfigRecord } from '#domain/rooms';
+import { toldName } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { SendingService } from '../../kit/chat/sending.service';
@@ -115,7 +116,7 @@ export function roomDraft(room: () => string, config: () => InteractorConfigReco
         interactorConfigId: config()!.id!,
         time: new Date(),
         senderUid: member.uid,
-        senderName: `${member.firstName ?? ''} ${member.lastName ?? ''}`,
+        senderName: toldName(member) || 'Member',
         senderProfileImage: member.photo ?? null,
         title: title() || null,
         text: text() || null,

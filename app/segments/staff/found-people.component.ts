@@ -6,7 +6,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { firstValueFrom } from 'rxjs';
 import type { Data } from '#domain/documents';
-import { type UserRecord, listedName } from '#domain/user-records';
+import { type UserRecord, nameOf } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
 import { forEverybody } from '../../core/for-everybody';
 import { live } from '../../core/live';
@@ -87,7 +87,7 @@ export class FoundPeopleComponent {
   protected readonly shown = Object.assign(() => this.people().slice(0, this.limit()), { loading: () => false });
   protected readonly all = () => true;
   protected readonly row = (user: UserRecord): MemberRow => ({
-    heading: listedName(user),
+    heading: nameOf(user),
     line: user.email,
     image: user.photo,
     icon: 'person',

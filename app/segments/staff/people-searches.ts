@@ -2,7 +2,7 @@ import { inject } from '@angular/core';
 import { type Observable, firstValueFrom } from 'rxjs';
 import { features } from '#domain/collections';
 import { dayjs } from '#domain/dates';
-import type { UserRecord } from '#domain/user-records';
+import { type UserRecord, nameOf } from '#domain/user-records';
 import { PaymentService } from '../../core/payment.service';
 import type { FieldRow } from '../../kit/field-rows';
 import { groupChoices } from '../../kit/group-choices';
@@ -35,7 +35,6 @@ interface PeopleSearch {
 const days: FieldRow<Question> = { label: 'Days', key: 'days', control: 'number', placeholder: '0' };
 
 const byName = (people: readonly UserRecord[]) => {
-  const nameOf = ({ firstName, lastName }: UserRecord) => `${firstName ?? ''} ${lastName ?? ''}`;
   return people.toSorted((a, b) => nameOf(a).localeCompare(nameOf(b)));
 };
 

@@ -5,6 +5,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { type SegmentRecord, segmentsPath } from '#domain/segments';
 import type { UserRecord } from '#domain/user-records';
+import { nameOf } from '#domain/user-records';
 import { CarouselComponent, sideBySide } from '../../content/carousel.component';
 import { live } from '../../core/live';
 import { PaymentService } from '../../core/payment.service';
@@ -39,11 +40,10 @@ interface Members {
             @for (user of its?.users; track user.uid) {
               <app-list-row
                 opens
-                class="capitalize"
                 icon="person"
                 [detail]="false"
                 [image]="user.photo"
-                [heading]="(user.firstName ?? '') + ' ' + (user.lastName ?? '')"
+                [heading]="nameOf(user)"
                 [line]="'(' + user.email + ')'"
                 (press)="detail.set(isOpen(segment, user) ? null : segment.id + user.uid)"
               />
@@ -91,6 +91,7 @@ interface Members {
   `,
 })
 export class SegmentBoardComponent {
+  protected readonly nameOf = nameOf;
   private readonly cloud = inject(PaymentService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);

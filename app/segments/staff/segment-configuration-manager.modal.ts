@@ -5,6 +5,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import type { DiscountCode } from '#domain/discounts';
 import { type Asset, type SegmentRecord, newSegmentDiscount } from '#domain/segments';
+import { moneyWriter } from '../../core/money';
 import type { FieldRow } from '../../kit/field-rows';
 import { FieldRowsComponent } from '../../kit/field-rows.component';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
@@ -61,6 +62,7 @@ const rows: readonly FieldRow<DiscountCode>[] = [
   `,
 })
 export class SegmentConfigurationManagerModal {
+  protected readonly money = moneyWriter();
   private readonly overlays = inject(Overlays);
   readonly type = input.required<'required' | 'restricted' | 'discount'>();
   readonly mode = input<'add' | 'edit'>('add');
@@ -86,7 +88,7 @@ export class SegmentConfigurationManagerModal {
       return `"${this.type() === 'required' ? 'only show' : 'dont show'}" "${title} (${kind.name})" to users in the "${segment}" segment?`;
     }
     const { type, percentage, fixedDiscount } = this.subjectDiscountCode();
-    const value = type === 'fixed' ? `$${fixedDiscount ?? 0}` : `${percentage}%`;
+    const value = type === 'fixed' ? this.money(fixedDiscount) : `${percentage}%`;
     return `${this.mode()} ${type} (${value}) discount code to ${kind.name} ${title} for users in the ${segment} segment?`;
   });
 

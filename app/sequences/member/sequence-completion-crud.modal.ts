@@ -1,4 +1,3 @@
-import { DatePipe } from '@angular/common';
 import { Component, computed, inject, input, linkedSignal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -6,6 +5,7 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
+import { dateText } from '#domain/dates';
 import type { CustomerNoteRecord } from '#domain/notes';
 import { exactMinutes, newCompletion, noted, retimed } from '#domain/sequence-completions';
 import type { SequenceCompletionRecord, SequenceRecord } from '#domain/sequences';
@@ -21,18 +21,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
 /** A run that the member logs by hand, or one to correct or delete: the role is "deleted" then. It earns nothing. */
 @Component({
   selector: 'sequence-completion-crud',
-  imports: [
-    DateFieldComponent,
-    DatePipe,
-    IonButton,
-    IonContent,
-    IonFooter,
-    IonIcon,
-    IonInput,
-    IonItem,
-    ListRowComponent,
-    ModalHeaderComponent,
-  ],
+  imports: [DateFieldComponent, IonButton, IonContent, IonFooter, IonIcon, IonInput, IonItem, ListRowComponent, ModalHeaderComponent],
   template: `
     @let run = subjectSequenceCompletion();
     <app-modal-header [heading]="mode() === 'add' ? 'Add Completion' : 'Edit Completion'" />
@@ -61,7 +50,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
             <app-list-row opens icon="list" heading="Associate a note" (press)="associateNote()" />
           }
         </div>
-        <p class="muted">{{ run.start | date: 'd/M/yy, h:mm a' }} - {{ run.end | date: 'd/M/yy, h:mm a' }}</p>
+        <p class="muted">{{ dateText(run.start) }} - {{ dateText(run.end) }}</p>
       </div>
     </ion-content>
     <ion-footer class="ion-no-border">
@@ -91,6 +80,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
   `,
 })
 export class SequenceCompletionCrudModal {
+  protected readonly dateText = dateText;
   private readonly auth = inject(AuthService);
   private readonly calendar = inject(NativeCalendarService);
   private readonly database = inject(DATABASE);

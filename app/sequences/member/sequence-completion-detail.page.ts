@@ -1,8 +1,8 @@
-import { DatePipe } from '@angular/common';
 import { Component, computed, inject } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { NavController } from '@ionic/angular/nav-controller';
+import { dateText } from '#domain/dates';
 import type { SequenceCompletionRecord, SequenceInterval } from '#domain/sequences';
 import { AuthService } from '../../core/auth.service';
 import { leavePage } from '../../core/leave-page';
@@ -18,21 +18,21 @@ import { SequenceCompletionCrudModal } from './sequence-completion-crud.modal';
 /** When each part of a run was done. */
 @Component({
   selector: 'sequence-completion-detail',
-  imports: [DatePipe, EmptyComponent, IonIcon, ListRowComponent, MemberPageComponent, NavbarComponent],
+  imports: [EmptyComponent, IonIcon, ListRowComponent, MemberPageComponent, NavbarComponent],
   template: `
     <app-member-page noTabs width="form" [named]="{ name: 'Completion', icon: 'timer' }">
       <app-navbar defaultBack="/mysequencecompletions" utilityEmit utilityIcon="create" utilityLabel="Edit" (utilityPress)="edit()" />
       @if (subjectSequenceCompletion(); as run) {
         <div class="list">
-          <app-list-row [heading]="run.sequence.name ?? ''" [line]="run.start | date: 'long'" />
+          <app-list-row [heading]="run.sequence.name ?? ''" [line]="dateText(run.start)" />
           @if (run.noteId) {
             <app-list-row icon="list" [heading]="'Note : ' + (run.associatedNote?.title ?? '')" />
           }
-          <app-list-row heading="Sequence Start" [line]="'At: ' + (run.start | date: 'h:mm a')">
+          <app-list-row heading="Sequence Start" [line]="'At: ' + dateText(run.start, null, 'time')">
             <ion-icon slot="start" name="caret-forward" color="medium" aria-hidden="true" />
           </app-list-row>
           @for (interval of run.sequence.intervals; track $index) {
-            <app-list-row [heading]="nameOf(interval)" [line]="'complete at: ' + (interval.completeTime ?? run.end | date: 'h:mm a')">
+            <app-list-row [heading]="nameOf(interval)" [line]="'complete at: ' + dateText(interval.completeTime ?? run.end, null, 'time')">
               <ion-icon
                 slot="start"
                 [name]="interval.complete ? 'checkmark' : 'close'"
@@ -41,7 +41,7 @@ import { SequenceCompletionCrudModal } from './sequence-completion-crud.modal';
               />
             </app-list-row>
           }
-          <app-list-row heading="Sequence End" [line]="'At: ' + (run.end | date: 'h:mm a')">
+          <app-list-row heading="Sequence End" [line]="'At: ' + dateText(run.end, null, 'time')">
             <ion-icon slot="start" name="caret-forward" color="medium" aria-hidden="true" />
           </app-list-row>
         </div>
@@ -52,6 +52,7 @@ import { SequenceCompletionCrudModal } from './sequence-completion-crud.modal';
   `,
 })
 export class SequenceCompletionDetail {
+  protected readonly dateText = dateText;
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly navigation = inject(NavController);

@@ -1,8 +1,8 @@
-import { formatDate } from '@angular/common';
 import { Component, computed, inject, signal } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { dateText } from '#domain/dates';
 import { wholeMinutes } from '#domain/sequence-completions';
 import type { SequenceCompletionRecord, SequenceRecord } from '#domain/sequences';
 import { AuthService } from '../../core/auth.service';
@@ -23,7 +23,7 @@ const howToSelect =
   'Swipe left and press the check to select 1 completion at a time for analysis. To start multi-selection swipe right and press the ' +
   'tick on the first desired item, then do the same on the last desired item. Then press here for analytics options.';
 
-const asTime = (date: Date) => formatDate(date, 'd/M/yy, h:mm a', 'en-US');
+const asTime = (date: Date) => dateText(date);
 
 /** The runs that the member has completed: all, or those of one sequence, collection, notebook or note. */
 @Component({

@@ -14,7 +14,7 @@ import { ContentComponent } from '../../content/content.component';
 import { CarouselComponent } from '../../content/carousel.component';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
-import { LocationService } from '../../core/location.service';
+import { moneyWriter } from '../../core/money';
 import { SanitizePipe } from '../../core/sanitize.pipe';
 import { EmptyComponent } from '../../kit/empty.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
@@ -48,9 +48,9 @@ import { optionCategories } from './option-categories';
   styleUrl: './product-detail.page.css',
 })
 export class ProductDetail {
+  protected readonly money = moneyWriter();
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
-  private readonly locations = inject(LocationService);
   private readonly orders = inject(OrderService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
@@ -91,7 +91,6 @@ export class ProductDetail {
   });
 
   private readonly lid = this.auth.getCurrentActiveLocationLid;
-  protected readonly currency = computed(() => this.locations.returnLocationObjectFromId(this.lid())?.currency);
   protected readonly returnPrice = computed(() => round(exact(priceWith(this.menuItem()!, this.options()) * this.quantity()), 2));
 
   protected readonly isSwitchedOff = computed(() => isSwitchedOff(this.menuItem()!, this.lid()));

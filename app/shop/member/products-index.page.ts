@@ -11,6 +11,7 @@ import {
 } from '#domain/products';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
+import { moneyWriter } from '../../core/money';
 import { collectionName } from '../../kit/page/collection-name';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
@@ -29,11 +30,11 @@ import { ProductService } from '../product.service';
         <ng-template let-product>
           <p>
             @if (product.showMarkdownAsPercentage && product.preMarkdownPrice) {
-              approx. {{ markdownPercent(product) }}% off \${{ product.preMarkdownPrice }}
+              approx. {{ markdownPercent(product) }}% off {{ money(product.preMarkdownPrice) }}
             } @else {
-              \${{ price(product, []) }}
+              {{ money(price(product, [])) }}
               @if (product.preMarkdownPrice) {
-                : <s>\${{ product.preMarkdownPrice }}</s>
+                : <s>{{ money(product.preMarkdownPrice) }}</s>
               }
             }
           </p>
@@ -43,6 +44,7 @@ import { ProductService } from '../product.service';
   `,
 })
 export class ProductsIndex {
+  protected readonly money = moneyWriter();
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly menuId = inject(ActivatedRoute).snapshot.paramMap.get('id');

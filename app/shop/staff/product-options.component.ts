@@ -9,6 +9,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { assetType } from '#domain/library/asset-types';
 import type { ProductOptionRecord } from '#domain/products';
+import { moneyWriter } from '../../core/money';
 import { uploadAction } from '../../kit/collections/row-actions';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ReorderListComponent, moved } from '../../kit/reorder-list.component';
@@ -64,7 +65,7 @@ const few = 30;
                 </ion-button>
                 <ion-item>
                   <ion-checkbox [checked]="value().includes(option.id)" (ionChange)="manageActiveOptions(option.id, $event.detail.checked)">
-                    {{ option.name || 'unnamed' }} : +\${{ option.price ?? 0 }}
+                    {{ option.name || 'unnamed' }} : +{{ money(option.price) }}
                   </ion-checkbox>
                 </ion-item>
               </div>
@@ -119,6 +120,7 @@ const few = 30;
   `,
 })
 export class ProductOptionsComponent implements FormValueControl<readonly string[]> {
+  protected readonly money = moneyWriter();
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
   protected readonly few = few;

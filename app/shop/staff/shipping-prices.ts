@@ -3,6 +3,7 @@ import type { AdaptiveShippingRow } from '#domain/shipping';
 import { ShippingService } from '../../checkout/shipping.service';
 import { AuthService } from '../../core/auth.service';
 import { LocationService } from '../../core/location.service';
+import { moneyWriter } from '../../core/money';
 import type { Any, ElementKind } from '../../kit/field-rows';
 import { locationChoices } from '../../kit/record-choices';
 
@@ -10,6 +11,7 @@ import { locationChoices } from '../../kit/record-choices';
 export function shippingPrice(): ElementKind<Any> {
   const auth = inject(AuthService);
   const locations = inject(LocationService);
+  const money = moneyWriter();
   const shipping = inject(ShippingService);
 
   return {
@@ -30,6 +32,6 @@ export function shippingPrice(): ElementKind<Any> {
     title: ({ shippingMethodId }: AdaptiveShippingRow) =>
       shippingMethodId ? (shipping.returnShippingMethodFromId(shippingMethodId)?.name ?? 'deleted') : 'No method',
     note: ({ locationId, price }: AdaptiveShippingRow) =>
-      [locations.returnLocationObjectFromId(locationId)?.name, `+$${price ?? 0}`].filter(Boolean).join(' · '),
+      [locations.returnLocationObjectFromId(locationId)?.name, `+${money(price, { location: locationId })}`].filter(Boolean).join(' · '),
   };
 }

@@ -3,6 +3,7 @@ import { form } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { newId } from '#domain/documents';
 import type { StockLogRecord } from '#domain/products';
+import { nameOf } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import type { Choice, FieldRow } from '../../kit/field-rows';
@@ -81,8 +82,7 @@ export class StockIntakeModal {
 
   protected async add() {
     this.working.set(true);
-    const { firstName, lastName } = this.auth.userObject() ?? {};
-    const name = [firstName, lastName].filter(Boolean).join(' ');
+    const name = nameOf(this.auth.userObject());
     const entry = { ...this.entry(), id: this.id, date: new Date(), name, uid: this.auth.uid()! };
     const done = await this.feedback.saved(takeIn(this.database, this.productId(), entry));
     this.working.set(false);

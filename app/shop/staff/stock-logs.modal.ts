@@ -1,6 +1,6 @@
-import { DatePipe } from '@angular/common';
 import { Component, inject, input } from '@angular/core';
 import type { StockLogRecord } from '#domain/products';
+import { dateWriter } from '../../core/dates';
 import { live } from '../../core/live';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
@@ -11,14 +11,14 @@ import { stockLogPath } from './inventory';
 /** What was last taken in or corrected at one tracker. */
 @Component({
   selector: 'stock-logs',
-  imports: [DatePipe, EmptyComponent, ListRowComponent, ModalHeaderComponent],
+  imports: [EmptyComponent, ListRowComponent, ModalHeaderComponent],
   template: `
     <app-modal-header heading="Logs" />
     <div class="page form">
       @if (logs().length) {
         <div class="list">
           @for (entry of logs(); track entry.id) {
-            <app-list-row [heading]="headingOf(entry)" [line]="entry.date | date: 'medium'" />
+            <app-list-row [heading]="headingOf(entry)" [line]="date(entry.date)" />
           }
         </div>
       } @else {
@@ -34,6 +34,7 @@ import { stockLogPath } from './inventory';
   `,
 })
 export class StockLogsModal {
+  protected readonly date = dateWriter();
   private readonly database = inject(DATABASE);
 
   readonly productId = input.required<string>();

@@ -16,6 +16,7 @@ import { ContentComponent } from '../../content/content.component';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
 import type { ApiError } from '../../core/cloud-api';
+import { moneyWriter } from '../../core/money';
 import { setCopies } from '../../core/update-copies';
 import { onScreen } from '../../core/live';
 import { PaymentService } from '../../core/payment.service';
@@ -49,6 +50,7 @@ import { oneSubscribable } from './own-subscriptions';
   styleUrl: './subscribable-detail.page.css',
 })
 export class SubscribableDetail {
+  protected readonly money = moneyWriter();
   protected readonly auth = inject(AuthService);
   protected readonly payments = inject(PaymentService);
   private readonly cards = inject(CardOnAccountService);

@@ -1,4 +1,3 @@
-import { DatePipe } from '@angular/common';
 import { Component, computed, inject, signal } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { IonBadge } from '@ionic/angular/ion-badge';
@@ -13,7 +12,9 @@ import type { StripeCharge } from '#domain/payments';
 import { addressLine } from '#domain/shipping';
 import type { SubscribablePlan } from '#domain/subscriptions';
 import { AuthService } from '../../core/auth.service';
+import { dateWriter } from '../../core/dates';
 import { LocationService } from '../../core/location.service';
+import { moneyWriter } from '../../core/money';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -28,7 +29,6 @@ import { oneSubscribable } from './own-subscriptions';
 @Component({
   selector: 'subscription-detail',
   imports: [
-    DatePipe,
     EmptyComponent,
     IonBadge,
     IonButton,
@@ -64,6 +64,8 @@ import { oneSubscribable } from './own-subscriptions';
   `,
 })
 export class SubscriptionDetail {
+  protected readonly money = moneyWriter();
+  protected readonly date = dateWriter();
   private readonly auth = inject(AuthService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly locations = inject(LocationService);

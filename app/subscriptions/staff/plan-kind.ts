@@ -14,7 +14,11 @@ export const intervals: readonly Choice[] = [
 const prorations = ['none', 'create_prorations', 'always_invoice'].map((value) => ({ value, label: value }));
 
 /** The plans of a subscribable. `made` gives a new one its plan at the card provider, which keeps its price and interval for good. */
-export function planKind(groups: Choices, made: NonNullable<ElementKind<Plan>['made']>): ElementKind<Plan> {
+export function planKind(
+  groups: Choices,
+  made: NonNullable<ElementKind<Plan>['made']>,
+  money: (price: number | null) => string,
+): ElementKind<Plan> {
   const isMade = ({ stripePlanId }: Plan) => !!stripePlanId;
   return {
     name: 'Plan',
@@ -23,7 +27,7 @@ export function planKind(groups: Choices, made: NonNullable<ElementKind<Plan>['m
     // Members may be on it
     deletable: () => false,
     problem: ({ name, interval }) => (name || interval ? null : 'Name is missing'),
-    title: ({ name, price, interval, taxIncluded }) => `${name ?? ''}. $${price ?? 0}/${interval}${taxIncluded ? ' (tax inc.)' : ''}`,
+    title: ({ name, price, interval, taxIncluded }) => `${name ?? ''}. ${money(price)}/${interval}${taxIncluded ? ' (tax inc.)' : ''}`,
     note: ({ prorationBehaviour, archived, allowUserChange, requiredGroups, restrictedGroups }) =>
       [
         `(proration: ${prorationBehaviour})`,

@@ -7,6 +7,7 @@ import { type SubscribablePlan, type SubscribableRecord, newSubscribable, planOf
 import { AuthService } from '../../core/auth.service';
 import { GroupsService } from '../../core/groups.service';
 import { LocationService } from '../../core/location.service';
+import { moneyWriter } from '../../core/money';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { itemDraft } from '../../kit/collections/item-draft';
@@ -67,6 +68,7 @@ const titleCase = new TitleCasePipe();
   `,
 })
 export class SubscribableCrud {
+  protected readonly money = moneyWriter();
   private readonly auth = inject(AuthService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly groups = inject(GroupsService);
@@ -152,7 +154,11 @@ export class SubscribableCrud {
           label: 'Plans',
           key: 'plans',
           control: 'list',
-          of: planKind(groupChoices(), (plan) => this.createPlan(plan)),
+          of: planKind(
+            groupChoices(),
+            (plan) => this.createPlan(plan),
+            (price) => this.money(price, this.draft.record()),
+          ),
           when: ({ plans }) => !!plans,
         },
       ],

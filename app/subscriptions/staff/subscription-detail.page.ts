@@ -1,4 +1,3 @@
-import { DatePipe, TitleCasePipe } from '@angular/common';
 import { Component, computed, inject, resource } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonBadge } from '@ionic/angular/ion-badge';
@@ -10,7 +9,9 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { firstValueFrom } from 'rxjs';
 import { addressLine } from '#domain/shipping';
 import type { SubscribablePlan, SubscriptionRecord } from '#domain/subscriptions';
-import { listedName } from '#domain/user-records';
+import { nameOf } from '#domain/user-records';
+import { dateWriter } from '../../core/dates';
+import { moneyWriter } from '../../core/money';
 import { updateCopies } from '../../core/update-copies';
 import { liveCopy } from '../../core/live-copy';
 import { PaymentService } from '../../core/payment.service';
@@ -31,7 +32,6 @@ const help: Help = { paragraphs: [], lessons: 'subscribables' };
 @Component({
   selector: 'subscription-detail',
   imports: [
-    DatePipe,
     EmptyComponent,
     FactsComponent,
     IonBadge,
@@ -42,7 +42,6 @@ const help: Help = { paragraphs: [], lessons: 'subscribables' };
     IonToolbar,
     ListRowComponent,
     StaffPageComponent,
-    TitleCasePipe,
   ],
   templateUrl: './subscription-detail.page.html',
   styles: `
@@ -55,6 +54,9 @@ const help: Help = { paragraphs: [], lessons: 'subscribables' };
   `,
 })
 export class SubscriptionDetail {
+  protected readonly money = moneyWriter();
+  protected readonly date = dateWriter();
+  protected readonly nameOf = nameOf;
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
@@ -63,7 +65,6 @@ export class SubscriptionDetail {
   private readonly service = inject(SubscribablesService);
   protected readonly router = inject(Router);
   protected readonly help = help;
-  protected readonly listedName = listedName;
   protected readonly addressLine = addressLine;
 
   protected readonly subscription = liveCopy(

@@ -1,4 +1,4 @@
-import { DatePipe, TitleCasePipe } from '@angular/common';
+import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -6,11 +6,12 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { NavController } from '@ionic/angular/nav-controller';
-import { fromCents } from '#domain/money';
 import { type SubscriptionPaymentRecord, planPaid } from '#domain/subscriptions';
-import { fullName } from '#domain/user-records';
+import { nameOf } from '#domain/user-records';
+import { dateWriter } from '../../core/dates';
 import { leavePage } from '../../core/leave-page';
 import { liveCopy } from '../../core/live-copy';
+import { moneyWriter } from '../../core/money';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
 import type { Help } from '../../kit/editor-help.modal';
@@ -26,7 +27,7 @@ const list = '/subscriptions/subscription-payment-manager';
 /** One payment of a subscription, as the card service told of it. */
 @Component({
   selector: 'subscription-payment-detail',
-  imports: [DatePipe, EmptyComponent, FactsComponent, IonButton, IonFooter, IonIcon, IonToolbar, StaffPageComponent, TitleCasePipe],
+  imports: [EmptyComponent, FactsComponent, IonButton, IonFooter, IonIcon, IonToolbar, StaffPageComponent, TitleCasePipe],
   template: `
     <app-staff-page heading="Subscription Payment" badge="Manager" [backTo]="list" [help]="help">
       @if (payment()?.subscription?.uid; as uid) {
@@ -39,17 +40,17 @@ const list = '/subscriptions/subscription-payment-manager';
         <app-facts
           [of]="[
             ['Id :', its.id],
-            ['Date :', its.date | date: 'full'],
+            ['Date :', date(its.date)],
             ['Status :', its.status | titlecase],
-            ['Paid :', fromCents(its.invoice.data.object.amount_paid)],
-            ['Due :', fromCents(its.invoice.data.object.amount_due)],
+            ['Paid :', money(its.invoice.data.object.amount_paid / 100, its.invoice.data.object)],
+            ['Due :', money(its.invoice.data.object.amount_due / 100, its.invoice.data.object)],
           ]"
         />
         <h2 class="section">User</h2>
         <app-facts
           [of]="[
             ['Email :', its.subscription.email],
-            ['Name :', fullName(its.subscription) | titlecase],
+            ['Name :', nameOf(its.subscription)],
           ]"
         />
         <h2 class="section">Subscribable</h2>
@@ -57,7 +58,7 @@ const list = '/subscriptions/subscription-payment-manager';
           [of]="[
             ['Subscribable :', its.subscribable?.title],
             ['Plan :', plan()?.name],
-            ['Price :', plan() && plan()!.price + ' / ' + plan()!.interval],
+            ['Price :', plan() && money(plan()!.price, its.subscribable!) + ' / ' + plan()!.interval],
           ]"
         />
       } @else {
@@ -83,6 +84,9 @@ const list = '/subscriptions/subscription-payment-manager';
   `,
 })
 export class SubscriptionPaymentDetail {
+  protected readonly money = moneyWriter();
+  protected readonly date = dateWriter();
+  protected readonly nameOf = nameOf;
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
@@ -91,8 +95,6 @@ export class SubscriptionPaymentDetail {
   protected readonly router = inject(Router);
   protected readonly help = help;
   protected readonly list = list;
-  protected readonly fullName = fullName;
-  protected readonly fromCents = fromCents;
 
   protected readonly payment = liveCopy(
     'subscriptionPayments',

@@ -1,14 +1,15 @@
-import { DatePipe, TitleCasePipe } from '@angular/common';
+import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import { stripeHooksPath } from '#domain/integrations';
-import { fromCents } from '#domain/money';
 import type { SubscriptionPaymentRecord } from '#domain/subscriptions';
-import { fullName } from '#domain/user-records';
+import { nameOf } from '#domain/user-records';
+import { dateWriter } from '../../core/dates';
 import { live } from '../../core/live';
+import { moneyWriter } from '../../core/money';
 import { UserDetailService } from '../../core/user-detail.service';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -25,17 +26,7 @@ const failed = { name: 'failed' };
 /** What subscriptions have paid at this location, or failed to, the newest first, until it is archived. */
 @Component({
   selector: 'app-subscription-payment-manager',
-  imports: [
-    DatePipe,
-    EmptyComponent,
-    IonButton,
-    IonIcon,
-    IonList,
-    ListRowComponent,
-    StaffPageComponent,
-    StatusFilterComponent,
-    TitleCasePipe,
-  ],
+  imports: [EmptyComponent, IonButton, IonIcon, IonList, ListRowComponent, StaffPageComponent, StatusFilterComponent, TitleCasePipe],
   template: `
     <app-staff-page heading="Subscription Payments" badge="Manager" backTo="/subscriptions/manager" [help]="help">
       @if (activeHooks().length) {
@@ -52,17 +43,16 @@ const failed = { name: 'failed' };
         <ion-list>
           @for (payment of queue.shown(); track payment.id) {
             @let invoice = payment.invoice.data.object;
-            @let name = (fullName(payment.subscription) | titlecase) || payment.subscription.email || 'name unknown';
             <app-list-row
               opens
               class="pictures"
               icon="person"
               [image]="payment.subscription.photo"
-              [heading]="name + (payment.subscribable?.title ? ' - ' + payment.subscribable!.title : '')"
-              [line]="'paid: ' + fromCents(invoice.amount_paid) + ' (due: ' + fromCents(invoice.amount_due) + ')'"
+              [heading]="nameOf(payment.subscription) + (payment.subscribable?.title ? ' - ' + payment.subscribable!.title : '')"
+              [line]="'paid: ' + money(invoice.amount_paid / 100, invoice) + ' (due: ' + money(invoice.amount_due / 100, invoice) + ')'"
               (press)="detailSubscriptionPayment(payment)"
             >
-              <p [class.failed]="payment.status === failed.name">{{ payment.status | titlecase }} - {{ payment.date | date: 'long' }}</p>
+              <p [class.failed]="payment.status === failed.name">{{ payment.status | titlecase }} - {{ date(payment.date) }}</p>
             </app-list-row>
           }
         </ion-list>
@@ -83,6 +73,9 @@ const failed = { name: 'failed' };
   `,
 })
 export class SubscriptionPaymentManagerPage {
+  protected readonly money = moneyWriter();
+  protected readonly date = dateWriter();
+  protected readonly nameOf = nameOf;
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
   private readonly overlays = inject(Overlays);
@@ -90,8 +83,6 @@ export class SubscriptionPaymentManagerPage {
   private readonly flow = statusFlow('subscriptionPayments');
   protected readonly help = help;
   protected readonly failed = failed;
-  protected readonly fromCents = fromCents;
-  protected readonly fullName = fullName;
 
   /** Without these the card service tells of no payments. */
   protected readonly activeHooks = live(() => this.database.collection(stripeHooksPath), []);

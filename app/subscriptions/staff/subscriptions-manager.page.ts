@@ -1,4 +1,3 @@
-import { DatePipe, TitleCasePipe } from '@angular/common';
 import { Component, computed, effect, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import type { AlertInput } from '@ionic/angular';
@@ -9,8 +8,9 @@ import { IonList } from '@ionic/angular/ion-list';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { firstValueFrom } from 'rxjs';
 import type { SubscriptionRecord } from '#domain/subscriptions';
-import { listedName } from '#domain/user-records';
+import { nameOf } from '#domain/user-records';
 import { dataExport } from '../../core/data-export';
+import { dateWriter } from '../../core/dates';
 import { forEverybody } from '../../core/for-everybody';
 import { GroupsService } from '../../core/groups.service';
 import { live, onScreen } from '../../core/live';
@@ -38,7 +38,6 @@ const statuses: readonly Tab[] = [all, { value: 'active', label: 'Active' }, { v
   selector: 'subscriptions-manager',
   imports: [
     BadgesComponent,
-    DatePipe,
     EmptyComponent,
     IonBadge,
     IonButton,
@@ -48,7 +47,6 @@ const statuses: readonly Tab[] = [all, { value: 'active', label: 'Active' }, { v
     ListRowComponent,
     StaffPageComponent,
     TabStripComponent,
-    TitleCasePipe,
   ],
   templateUrl: './subscriptions-manager.page.html',
   styles: `
@@ -79,6 +77,8 @@ const statuses: readonly Tab[] = [all, { value: 'active', label: 'Active' }, { v
   `,
 })
 export class SubscriptionsManager {
+  protected readonly date = dateWriter();
+  protected readonly nameOf = nameOf;
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
   private readonly display = inject(StaffDisplayService);
@@ -92,7 +92,6 @@ export class SubscriptionsManager {
   protected readonly router = inject(Router);
   protected readonly help = help;
   protected readonly statuses = statuses;
-  protected readonly listedName = listedName;
 
   protected readonly status = signal<string | undefined>('active');
   protected readonly subscribable = signal<string | undefined>(all.value);

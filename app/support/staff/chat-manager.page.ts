@@ -3,7 +3,8 @@ import { Router } from '@angular/router';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonList } from '@ionic/angular/ion-list';
-import { type SupportRequestRecord, nameOf, supportRequestsPath } from '#domain/support';
+import { type SupportRequestRecord, supportRequestsPath } from '#domain/support';
+import { nameOf } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { LocationService } from '../../core/location.service';
@@ -35,7 +36,6 @@ const help: Help = {
           @for (request of requests(); track request.id) {
             <app-list-row
               opens
-              class="capitalize"
               [heading]="nameOf(request)"
               [line]="'&quot;' + (request.lastMessageContent ?? '') + '&quot;'"
               (press)="navigateTo(request)"

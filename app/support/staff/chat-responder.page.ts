@@ -7,8 +7,8 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { NavController } from '@ionic/angular/nav-controller';
-import { type Customer, type SupportMessageRecord, nameOf, staffMessage, supportPath, supportRequestsPath } from '#domain/support';
-import type { UserRecord } from '#domain/user-records';
+import { type Customer, type SupportMessageRecord, staffMessage, supportPath, supportRequestsPath } from '#domain/support';
+import { type UserRecord, nameOf } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
 import { leavePage } from '../../core/leave-page';
 import { live } from '../../core/live';
@@ -32,7 +32,7 @@ import { ChatComponent } from '../chat.component';
         @if (customer().photo; as photo) {
           <ion-avatar><img [src]="photo" alt="" /></ion-avatar>
         }
-        <ion-label class="capitalize">{{ nameOf(customer()) }}</ion-label>
+        <ion-label>{{ nameOf(customer()) }}</ion-label>
       </ion-chip>
       <ion-button actions fill="clear" aria-label="Done" (click)="osSupportReqDone()">
         <ion-icon slot="icon-only" name="archive" aria-hidden="true" />

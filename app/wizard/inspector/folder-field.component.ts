@@ -13,6 +13,7 @@ import {
   returnHydratedCollections,
   returnHydratedContainers,
 } from '#domain/library/quick-folders';
+import { moneyWriter } from '../../core/money';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { chooseFolder, readDataUrl } from '../../platform/files/device-files';
@@ -89,6 +90,7 @@ import { devicePlatforms } from '../../platform/phone/device';
   `,
 })
 export class FolderFieldComponent {
+  protected readonly money = moneyWriter();
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
   protected readonly isPhone = devicePlatforms().includes('mobile');
@@ -96,7 +98,7 @@ export class FolderFieldComponent {
   readonly of = input.required<'content' | 'product'>();
   readonly files = model.required<readonly QuickFolderFile[] | undefined>();
 
-  protected readonly collections = computed(() => (this.of() === 'content' ? contentIn : productsIn)(this.files() ?? []));
+  protected readonly collections = computed(() => (this.of() === 'content' ? contentIn : productsIn)(this.files() ?? [], this.money));
 
   protected async select() {
     const picked = await chooseFolder();
@@ -128,26 +130,28 @@ interface Made {
   price?: string;
 }
 
-const contentIn = (files: readonly QuickFolderFile[]): Made[] =>
+type Written = (amount: number | null) => string;
+
+const contentIn = (files: readonly QuickFolderFile[], money: Written): Made[] =>
   returnHydratedContainers(files).map(({ name, content }) => {
     const { containerName, productPrice, subscribablePrice, subscribableInterval } = returnContainerPaymentConfig(name);
-    const price = productPrice ?? (subscribablePrice === null ? null : `${subscribablePrice}/${subscribableInterval}`);
+    const monthly = subscribablePrice === null ? undefined : `${money(subscribablePrice)}/${subscribableInterval}`;
     return {
       name: containerName,
       line: content.map(fetchContentNameWithoutIndex).join(', '),
-      price: price === null ? undefined : `$${price}`,
+      price: productPrice === null ? monthly : money(productPrice),
     };
   });
 
-const productsIn = (files: readonly QuickFolderFile[]): Made[] =>
+const productsIn = (files: readonly QuickFolderFile[], money: Written): Made[] =>
   returnHydratedCollections(files).map(({ name, image, products }) => ({
     image,
     name: `${name} (${products.length})`,
-    line: products.map(described).join(', '),
+    line: products.map((file) => described(file, money)).join(', '),
   }));
 
 /** "Hoodie $99 (Sm: +$0, Md: +$0)" */
-function described(file: QuickFolderFile): string {
-  const options = fetchOptions(file, newId).map(({ name, price }) => `${name}: +$${price}`);
-  return `${fetchProductName(file)} $${fetchProductBasePrice(file) ?? 0}${options.length ? ` (${options.join(', ')})` : ''}`;
+function described(file: QuickFolderFile, money: Written): string {
+  const options = fetchOptions(file, newId).map(({ name, price }) => `${name}: +${money(price)}`);
+  return `${fetchProductName(file)} ${money(fetchProductBasePrice(file))}${options.length ? ` (${options.join(', ')})` : ''}`;
 }

@@ -6,8 +6,7 @@ import { minutesOf, weekOf } from '#domain/opening-hours';
 import type { Hours } from '#domain/opening-state';
 import { darken, isDark, lighten } from '#domain/theme';
 import { knownZone, midnightAt, momentOf } from '#domain/time-zones';
-import { fullName } from '#domain/user-records';
-import { capitalise } from '#domain/users';
+import { fullName, nameOf } from '#domain/user-records';
 import { TinyColor } from '@ctrl/tinycolor';
 
 export type CalendarView = 'day' | 'week';
@@ -85,7 +84,7 @@ export function appointments(bookable: ColoredBookable, bookings: readonly Booki
       start: new Date(end.getTime() + from * minute),
       end: new Date(end.getTime() + (from + length) * minute),
     });
-    const person = capitalise(fullName(booking));
+    const person = fullName(booking) || booking['email'] ? nameOf(booking) : '';
     return [
       { title: person ? `${bookable.name} (${person})` : bookable.name, start: startTime, end, color, meta: { ...meta, person } },
       ...(gap || second ? [later('Split', 'sp', gap, second)] : []),

@@ -14,6 +14,7 @@ import type { Data } from '#domain/documents';
 import { newId } from '#domain/documents';
 import { knownZone } from '#domain/time-zones';
 import { live } from '../../../core/live';
+import { moneyWriter } from '../../../core/money';
 import { LocationService } from '../../../core/location.service';
 import { PaymentService } from '../../../core/payment.service';
 import { UiFeedbackService } from '../../../core/ui-feedback.service';
@@ -185,7 +186,9 @@ export class BookablesCrud {
   private readonly storedAt = computed(() => this.draft.stored()?.availableAt ?? null);
   /** The location on whose clocks the draft has its times. */
   private readonly clocksOf = linkedSignal(() => this.storedAt());
-  private readonly around = { record: this.draft.record, zone: this.zone, groups: groupChoices() };
+  private readonly money = moneyWriter();
+  private readonly price = (price: number | null | undefined) => this.money(price, this.draft.record());
+  private readonly around = { record: this.draft.record, zone: this.zone, groups: groupChoices(), money: this.price };
   protected readonly showsPast = signal(false);
   protected readonly numberPast = computed(() => this.draft.record().recurringOptions.bookableItems.filter(isPast).length);
 

@@ -21,6 +21,8 @@ export interface Around {
   /** Where it takes place: all times are those of the clocks there. */
   zone(): string;
   groups: Choices;
+  /** Writes a price in the currency of that place. */
+  money(price: number | null | undefined): string;
 }
 
 const titleCase = new TitleCasePipe();
@@ -44,7 +46,10 @@ export const commonRows = ({ record, groups }: Around): FieldRow<BookableItem & 
 const titleRow = { label: 'Title', key: 'name', control: 'text', placeholder: '...', required: true } as const;
 const priceRow = { label: 'Price', key: 'price', control: 'number', placeholder: '...' } as const;
 export const capacityRow = { label: 'Capacity', key: 'capacity', control: 'number', placeholder: 'no limit' } as const;
-const price = ({ price }: BookableItem) => (Number(price) > 0 ? `price: $${price}` : null);
+const priceOf =
+  ({ money }: Around) =>
+  ({ price }: BookableItem) =>
+    Number(price) > 0 ? `price: ${money(price)}` : null;
 
 export function appointmentKind(its: Around): ElementKind<BookableItem> {
   const minutes = (intervals: number | null | undefined) => (intervals ?? 0) * its.record().ongoingOptions.baseIntervalMins;
@@ -56,7 +61,7 @@ export function appointmentKind(its: Around): ElementKind<BookableItem> {
     name: 'Appointment',
     fresh: () => newAppointmentItem(newId()),
     duplicated: () => ({ id: newId(), availableTimes: null }),
-    note: (item) => [`length: ${minutes(item.bookingLength)} mins`, price(item)].filter(Boolean).join(', '),
+    note: (item) => [`length: ${minutes(item.bookingLength)} mins`, priceOf(its)(item)].filter(Boolean).join(', '),
     rows: [
       titleRow,
       { ...priceRow, placeholder: 'na' },
@@ -94,7 +99,7 @@ export const ticketKind = (its: Around): ElementKind<BookableItem> => ({
   name: 'Ticket',
   fresh: () => newTicketItem(newId()),
   duplicated: () => ({ id: newId(), number: 0 }),
-  note: price,
+  note: priceOf(its),
   badges: ({ full }) => (full ? [{ text: 'disabled', color: 'warning' }] : []),
   rows: [
     titleRow,
@@ -121,7 +126,7 @@ export function classKind(its: Around, showsPast: () => boolean): ClassKind {
     name: 'Class',
     fresh: () => ({ ...newClassItem(newId()), name: its.record().name }),
     duplicated: () => ({ id: newId(), number: 0, configId: null }),
-    title: ({ name, price }) => name + (Number(price) > 0 ? ` $${price}` : ''),
+    title: ({ name, price }) => name + (Number(price) > 0 ? ` ${its.money(price)}` : ''),
     note: when,
     hidden: (item) => isPast(item) && !showsPast(),
     badges(item) {
