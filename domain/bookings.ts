@@ -1,7 +1,7 @@
 /** Bookings: their price, and when members may cancel or move them. */
 
 import { type BookableItem, type BookableRecord, itemsOf, withItems } from './bookables.ts';
-import { type DiscountCode, discountOn } from './discounts.ts';
+import { type DiscountCode, discountOn, isForMember } from './discounts.ts';
 import type { Data } from './documents.ts';
 import { exact, payable, percentOf, sum, toCents } from './money.ts';
 import {
@@ -99,10 +99,10 @@ interface BookingChoices {
   claimDiscount?: number | null;
 }
 
-/** What booking an item costs without fees, and what the code or the reward takes off. Friends aren't in the group of a code. */
+/** What booking an item costs without fees, and what the code or the reward takes off. */
 export function bookingPrice({ price }: Pick<BookableItem, 'price'>, { number = 1, discountCode, claimDiscount }: BookingChoices = {}) {
   const full = payable((price ?? 0) * number);
-  const covered = discountCode?.onlyGroup && discountCode.onlyGroup !== 'all' ? Math.min(full, payable(price ?? 0)) : full;
+  const covered = discountCode && isForMember(discountCode) ? Math.min(full, payable(price ?? 0)) : full;
   const discount = discountCode ? discountOn(covered, discountCode) : Math.min(full, payable(percentOf(price ?? 0, claimDiscount)));
   return { price: exact(full - discount), discount };
 }

@@ -67,6 +67,9 @@ export function discountOn(price: number, { type, percentage, fixedDiscount }: D
   return Math.min(price, payable(type === 'fixed' ? (fixedDiscount ?? 0) : percentOf(price, percentage)));
 }
 
+/** Whether it pays for its member alone, who may book for friends as well: they aren't in the group. */
+export const isForMember = ({ onlyGroup }: Pick<DiscountCode, 'onlyGroup'>): boolean => !!onlyGroup && onlyGroup !== 'all';
+
 export type DiscountAnswer = { code: DiscountCode; message?: undefined } | { code?: undefined; message: string };
 
 const notFound = 'No code found. Please try again';
@@ -142,7 +145,8 @@ export function usedDiscountProblem(
   now: Date,
 ): string | null {
   // compared as text, a list that holds "fixed" would pass for it, and then take off percent
-  const takesTheSame = (code: DiscountCode | null) => !!code && code.type === used.type && discountAmount(code) === discountAmount(used);
+  const takesTheSame = (code: DiscountCode | null) =>
+    !!code && code.type === used.type && discountAmount(code) === discountAmount(used) && isForMember(code) === isForMember(used);
   if (takesTheSame(automaticDiscount(codes, place, buyer))) return null;
   const { code, message } = claimDiscount(codes, used.code, place, buyer, now);
   return message ?? (takesTheSame(code) ? null : notFound);
