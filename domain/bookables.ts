@@ -48,6 +48,8 @@ export interface BookableItem extends Partial<ReturnType<typeof newBookableItem>
   capacity?: number | null;
   /** The people who come. The backend counts them. */
   number?: number | null;
+  /** Free places that newcomers can't have, as somebody waits for them. The backend counts them, too. */
+  held?: number | null;
   /** Closed by staff: new bookings go on the waiting list. */
   full?: boolean | null;
   // of a class

@@ -186,16 +186,28 @@ export function bookedTime(bookable: BookableRecord, item: BookableItem, chosen:
   return { startTime: chosen, endTime: chosen && new Date(chosen.getTime() + minutes * minute) };
 }
 
-/** The refund in cents when a member cancels: a share of the price without fees, minus earlier refunds. */
-export function cancelRefund(
-  booking: Pick<BookingRecord, 'bookable' | 'bookableItem' | 'paid' | 'paymentMethod' | 'paymentAmount'> & { refundedAmount?: number },
-): number {
-  const { bookable, bookableItem, paid, paymentMethod, paymentAmount, refundedAmount } = booking;
+type Paying = Pick<BookingRecord, 'bookable' | 'bookableItem' | 'paid' | 'paymentMethod' | 'paymentAmount'>;
+
+/**
+ * The refund in cents when a member cancels: a share of the price without fees, minus earlier refunds. Who never had a place gets
+ * everything.
+ */
+export function cancelRefund(booking: Paying & { status?: BookingRecord['status']; refundedAmount?: number }): number {
+  const { bookable, bookableItem, paid, paymentMethod, paymentAmount, refundedAmount, status } = booking;
   if (!paid || paymentMethod !== 'stripe') return 0;
+  if (status === 'request') return Math.max(0, toCents(amountPaid(booking as BookingRecord)) - toCents(refundedAmount ?? 0));
   const price = Math.ceil(exact((bookableItem?.price ?? 0) * 100));
   const most = paymentAmount === null ? price : Math.min(price, toCents(paymentAmount));
   const share = percentOf(most, Math.min(bookable?.['autoRefundOnUserCancelPercentage'] ?? 0, 100));
   return Math.max(0, Math.floor(share) - toCents(refundedAmount ?? 0));
+}
+
+/** Whether somebody who gets a place now could still give it up, and loses no more than the fees of the card. */
+export function isFreeToCancel(booking: BookingRecord, now: Date): boolean {
+  const { bookable, bookableItem, paid, paymentMethod, claimsTaken } = booking;
+  if (changeProblem(booking, 'cancel', now) || claimsTaken) return false;
+  const comesBack = paymentMethod === 'stripe' && (bookable.autoRefundOnUserCancelPercentage ?? 0) >= 100;
+  return !paid || !bookableItem.price || comesBack;
 }
 
 /** The reward program that pays for a booking. */

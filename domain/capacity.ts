@@ -6,7 +6,7 @@ import type { BookingRecord } from './bookings.ts';
 type Counted = Pick<BookingRecord, 'bookableId' | 'bookableItemId' | 'status' | 'number'>;
 
 /** Bookings without a number count as one person. */
-const peopleOf = ({ number }: { number?: unknown }): number => Math.max(1, Number(number) || 1);
+export const peopleOf = ({ number }: { number?: unknown }): number => Math.max(1, Number(number) || 1);
 
 /** Occupied places of an item. Both ids are needed: duplicated bookables share the ids of their items. */
 export const placesTaken = (bookings: readonly Counted[], bookableId: string, itemId: string): number =>
@@ -14,12 +14,33 @@ export const placesTaken = (bookings: readonly Counted[], bookableId: string, it
     .filter((one) => one.status === 'confirmed' && one.bookableId === bookableId && one.bookableItemId === itemId)
     .reduce((sum, booking) => sum + peopleOf(booking), 0);
 
+/** Where people wait for a place. Staff decide about all other requests, and about those for what they have closed. */
+export const hasWaitingList = (
+  { type, disabled }: Pick<BookableRecord, 'type' | 'disabled'>,
+  { capacity, full }: Pick<BookableItem, 'capacity' | 'full'>,
+): boolean => type !== 'ongoing' && !disabled && !!capacity && !full;
+
+/** Imported ones may not say when they were sent. */
+const sentAt = (booking: { sentAt?: unknown }) => (booking.sentAt instanceof Date ? booking.sentAt.getTime() : Number.MAX_SAFE_INTEGER);
+
+/** Those who wait and get the free places: the first whose whole party fits, then the next. */
+export function nextInLine<T extends Pick<BookingRecord, 'number' | 'sentAt'>>(waiting: readonly T[], free: number): T[] {
+  let left = free;
+  return waiting
+    .toSorted((a, b) => sentAt(a) - sentAt(b))
+    .filter((party) => {
+      const fits = peopleOf(party) <= left;
+      if (fits) left -= peopleOf(party);
+      return fits;
+    });
+}
+
 /** Confirmed or on the waiting list ("request"). A group is never split. */
 export function bookingStatus(
   { type, autoConfirm }: Pick<BookableRecord, 'type' | 'autoConfirm'>,
-  { full, capacity, number }: Pick<BookableItem, 'full' | 'capacity' | 'number'>,
+  { full, capacity, number, held }: Pick<BookableItem, 'full' | 'capacity' | 'number' | 'held'>,
   people = 1,
-  taken = number ?? 0,
+  taken = (number ?? 0) + (held ?? 0),
 ): 'confirmed' | 'request' {
   if (full) return 'request';
   if (type !== 'ongoing' && capacity) return taken + people <= capacity ? 'confirmed' : 'request';

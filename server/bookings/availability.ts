@@ -6,16 +6,20 @@ import { textOf } from '#domain/encoding';
 import type { Business, CloudFunction } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { inBatches } from '../in-batches.ts';
-import { bookedBetween, calendarOf, peopleIn } from './occupancy.ts';
+import { bookedBetween, calendarOf, placesOf } from './occupancy.ts';
 
 const kind = 'places and free times';
+/** The job that gives free places of a date to those who wait. */
+export const waitingList = 'waiting list';
 /** Free times are computed for this much time at once. */
 const stretch = 28 * 24 * 60 * 60 * 1000;
 
-/** What a confirmed booking takes. */
+const isAppointment = (booking: Data) => booking['bookable']?.type === 'ongoing';
+
+/** What a booking takes. Places are also held for those who wait for them. */
 const takenBy = (booking: Data | null) =>
-  booking?.['status'] === 'confirmed'
-    ? ['bookableId', 'bookableItemId', 'number', 'startTime', 'endTime'].map((field) => booking[field] ?? null)
+  booking?.['status'] === 'confirmed' || (booking?.['status'] === 'request' && !isAppointment(booking))
+    ? ['status', 'bookableId', 'bookableItemId', 'number', 'startTime', 'endTime'].map((field) => booking[field] ?? null)
     : null;
 
 const areSame = (a: readonly Date[] | null | undefined, b: readonly Date[]) =>
@@ -43,8 +47,7 @@ export function keepAvailability({ clock, documents, functions, jobs }: Business
     if (textOf(takenBy(before)) === textOf(takenBy(after))) return;
     for (const booking of [before, after]) {
       if (!booking?.['bookableId']) continue;
-      const isAppointment = booking['bookable']?.type === 'ongoing';
-      void refresh(booking['bookableId'], isAppointment ? undefined : booking['bookableItemId']);
+      void refresh(booking['bookableId'], isAppointment(booking) ? undefined : booking['bookableItemId']);
     }
   });
   documents.guard(`${placeholdersPath}/{id}`, ({ before, after }) => {
@@ -66,10 +69,15 @@ export function keepAvailability({ clock, documents, functions, jobs }: Business
 
   async function attendanceOf(bookable: BookableRecord, only?: string): Promise<Map<string, Partial<BookableItem>>> {
     const found = new Map<string, Partial<BookableItem>>();
-    await inBatches(itemsOf(bookable), ({ id, number: old }) => {
+    await inBatches(itemsOf(bookable), (item) => {
+      const { id } = item;
       if (only && id !== only) return;
-      const number = peopleIn(documents, bookable.id, id);
-      if (number !== old) found.set(id, { number });
+      const now = clock.now();
+      const { number, held, next, lastHour } = placesOf(documents, bookable, item, now);
+      if (number !== item.number || held !== (item.held ?? 0)) found.set(id, { number, held });
+      const key = `${bookable.id}/${id}`;
+      if (next.length) void jobs.schedule({ kind: waitingList, key, at: now, data: { id: bookable.id, item: id } });
+      if (held && lastHour) void jobs.schedule({ kind, key: `${key} in its last hour`, at: lastHour, data: { id: bookable.id, item: id } });
     });
     return found;
   }

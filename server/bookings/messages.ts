@@ -5,11 +5,13 @@ import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { sum } from '#domain/money';
 import { knownZone } from '#domain/time-zones';
+import { fullName } from '#domain/user-records';
 import { isRemindedOf } from '../automations/rules.ts';
 import type { Business, Documents, Message } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { locationOfBookable } from '../locations/location-of.ts';
 import { messageTo } from '../messages/member-message.ts';
+import { tellStaff } from '../statuses/tell-staff.ts';
 
 const hour = 60 * 60 * 1000;
 const [reminder, move] = ['reminder of a booking', 'moved booking'];
@@ -80,6 +82,18 @@ export function tellOfBookings(business: Business) {
     }
   });
 
+  documents.react('free places for those who wait', 'bookings/{id}', async ({ before, after }) => {
+    if (!before || before['placeFreeAt'] || !after?.['placeFreeAt']) return;
+    const booking = after as BookingRecord;
+    const bookable = bookableOf(documents, booking);
+    const what = `${nameOf(bookable, booking)} : ${timesOf(bookable, booking).date}`;
+    const message = messageAbout(booking, `A place has become free, and staff will confirm whether it is yours. ${what}`);
+    if (message) await outbox.send(message);
+    const text = `${fullName(booking) || 'Somebody'} waits for it. ${what}`;
+    const data = { route: `/staffDetailBooking?id=${booking.id}` };
+    await tellStaff(business, booking.location, { title: 'A place to confirm', text, data });
+  });
+
   documents.guardLast('bookings/{id}', ({ params, before, after, trusted, time: now }) => {
     const [was, is] = [beginning(before), beginning(after)];
     const isMoved = !!was && !!is;
@@ -111,13 +125,15 @@ export function tellOfBookings(business: Business) {
     // No reminder if the booking is in the phone's calendar at the right time.
     if ((booking['addedToCalendar'] && !isMoved) || isRemindedOf(documents, booking)) return null;
     const bookable = bookableOf(documents, booking);
-    const name = [booking['bookableName'] ?? bookable.name, booking.bookableItem?.name].filter(Boolean).join(' - ');
-    return messageAbout(booking, `${name} begins at ${timesOf(bookable, booking).time}.`);
+    return messageAbout(booking, `${nameOf(bookable, booking)} begins at ${timesOf(bookable, booking).time}.`);
   });
 }
 
 /** The current bookable, or the snapshot in the booking. */
 const bookableOf = (documents: Documents, booking: BookingRecord) =>
   (find(documents, bookablesPath, booking.bookableId) ?? booking.bookable ?? {}) as BookableRecord;
+
+const nameOf = (bookable: BookableRecord, booking: BookingRecord): string =>
+  [booking['bookableName'] ?? bookable.name, booking.bookableItem?.name].filter(Boolean).join(' - ');
 
 const beginning = (booking: Data | null): Date | null => (booking?.['status'] === 'confirmed' && booking['startTime']) || null;

@@ -2,7 +2,7 @@
 
 import { type BookingRecord, claimedProgram, pointsPaid, wasUsed } from '#domain/bookings';
 import { copiesOf } from '#domain/copies';
-import type { Data } from '#domain/documents';
+import type { Data, Write } from '#domain/documents';
 import { fromCents, sum } from '#domain/money';
 import { paymentIn } from '#domain/refunds';
 import { type RewardProgramRecord, programsPath } from '#domain/rewards';
@@ -16,6 +16,23 @@ const kind = 'waited in vain';
 
 /** The card payment that is left, in cents. Cash is refunded at the till. */
 export const paidByCard = (booking: Data) => (({ byCard, left }) => (byCard ? left : 0))(paymentIn('bookings', booking));
+
+type Parts = Pick<Business, 'clock' | 'documents'>;
+
+/** What gives everything back to somebody who never had a place, and what the booking says about it then. */
+export function givingAllBack(business: Parts, booking: BookingRecord): { writes: Write[]; fields: Data } {
+  const { documents } = business;
+  const { id, refundedAmount = 0, refundedPoints = 0, uid } = booking;
+  const { cents, writes } = giveAllBack(documents, `bookings/${id}`, booking.paymentIntentId, paidByCard(booking));
+  const programId = claimedProgram(booking);
+  const program = find(documents, programsPath, programId) as RewardProgramRecord | null;
+  const stamps = booking['claimsTaken'] && uid && programId ? pointsPaid(booking, program) - refundedPoints : 0;
+  const points = stamps > 0 ? awarding(business, uid!, [{ programId: programId!, stamps }]) : [];
+  return {
+    writes: [...writes, ...points],
+    fields: { refundedAmount: sum([refundedAmount, fromCents(cents)]), refundedPoints: refundedPoints + Math.max(0, stamps) },
+  };
+}
 
 /** When the waiting list is over, for a booking that was paid by card or with stamps. */
 const overAt = (booking: Data | null): Date | null =>
@@ -39,14 +56,7 @@ export function refundWaitlist(business: Business) {
     if (!booking || !at) return;
     if (at > clock.now()) return jobs.schedule({ kind, key: id, at, data: { id } });
 
-    const { refundedAmount = 0, refundedPoints = 0, uid } = booking;
-    const { cents, writes } = giveAllBack(documents, path, booking.paymentIntentId, paidByCard(booking));
-    const programId = claimedProgram(booking);
-    const program = find(documents, programsPath, programId) as RewardProgramRecord | null;
-    const stamps = booking['claimsTaken'] && uid && programId ? pointsPaid(booking, program) - refundedPoints : 0;
-    if (stamps > 0) writes.push(...awarding(business, uid!, [{ programId: programId!, stamps }]));
-    if (!writes.length) return;
-    const fields = { refundedAmount: sum([refundedAmount, fromCents(cents)]), refundedPoints: refundedPoints + Math.max(0, stamps) };
-    await documents.write([...writes, ...changeCopies(documents, 'bookings', { ...booking, id }, fields)]);
+    const { writes, fields } = givingAllBack(business, { ...booking, id });
+    if (writes.length) await documents.write([...writes, ...changeCopies(documents, 'bookings', { ...booking, id }, fields)]);
   });
 }

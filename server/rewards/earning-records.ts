@@ -27,13 +27,13 @@ interface EarningKind {
   acts(record: Data, documents: Reader): EarningAct[];
   /** Whether nothing has come of it, so that it is worth nothing any more. */
   undone?(record: Data): boolean;
-  /** What has to be confirmed or paid first. All else is worth something at once, as is what staff sell at the till. */
+  /** What has to be confirmed or paid first. All else is worth something at once. */
   waits?: {
     /** When it was made. What is older has earned before it comes back from the archive. */
     madeAt(record: Data): unknown;
     /** Whether people are in its groups by now. */
     opens(record: Data): boolean;
-    /** From when on it earns, null while nobody knows. */
+    /** From when on it earns, null while nobody knows. What staff sell at the till earns as soon as it opens. */
     earnsFrom(record: Data): Date | null;
   };
   /** Whether it earns anything beside what has earned before, by what `mark` has noted of that. */
@@ -76,7 +76,7 @@ export const earningKinds: Record<string, EarningKind> = {
     undone: isUndone,
     waits: {
       madeAt: ({ time }) => time,
-      opens: ({ paid, price }) => isSettled(paid, price),
+      opens: ({ paid, price, mode }) => mode === posMode || isSettled(paid, price),
       earnsFrom: ({ paid, price }) => (isSettled(paid, price) ? fromTheStart : null),
     },
     spent: ({ cart, claimsTaken }) => (claimsTaken ? claimsIn(mapsIn(cart)) : []),
@@ -171,8 +171,7 @@ export const earningKinds: Record<string, EarningKind> = {
 };
 
 /** Whether people are in the groups of a record by now. */
-export const isOpen = ({ undone, waits }: EarningKind, record: Data): boolean =>
-  !undone?.(record) && (!waits || record['mode'] === posMode || waits.opens(record));
+export const isOpen = ({ undone, waits }: EarningKind, record: Data): boolean => !undone?.(record) && (!waits || waits.opens(record));
 
 /** From when on a record earns, null while nobody knows. */
 export const earnsFrom = (kind: EarningKind, record: Data): Date | null =>

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { bookablesPath } from '#domain/bookables';
 import type { Data } from '#domain/documents';
-import { balancesPath } from '#domain/rewards';
+import { balancesPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
 import { newSegment, segmentsPath } from '#domain/segments';
 import { put, testBusiness } from '../../tests/business.ts';
 
@@ -76,3 +76,12 @@ test('a booking opens its group once it is confirmed, and gives its stamps when 
   assert.deepEqual(await settled(), [4, 'guests']);
   assert.deepEqual(await set('bookings/b', { paid: true }), [4, 'guests']);
 });
+
+test('who is put on the waiting list at the till earns with the place', async () => {
+  await using business = await studio();
+  const { set, booking } = business;
+  const rule = { ...newRule('earner'), earnerAssetType: 'bookable' as const, selectedAssetId: 'yoga', earns: 3 };
+  const program = { ...newRewardProgram(), rewardProgramAssetConfigs: [rule] };
+  await business.documents.write([put(`${programsPath}/visits`, program)]);
+  assert.deepEqual(await set('bookings/a', { ...booking, mode: 'pos', status: 'request', paid: true }), [0]);
+  assert.deepEqual(await set('bookings/a', { status: 'confirmed' }), [3, 'guests']);

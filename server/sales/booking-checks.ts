@@ -1,9 +1,9 @@
-import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
+import { type BookableItem, type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
 import { gone, isStillOffered } from '#domain/bookings';
 import { bookingStatus } from '#domain/capacity';
 import { isStaff } from '#domain/roles';
-import { isFree, peopleIn } from '../bookings/occupancy.ts';
-import { type Business, CallError } from '../business.ts';
+import { isFree, placesOf } from '../bookings/occupancy.ts';
+import { type Business, CallError, type Caller } from '../business.ts';
 import { find } from '../documents/find.ts';
 import type { Paying } from './paying.ts';
 
@@ -16,6 +16,12 @@ export function answerChecks({ clock, documents, functions }: Business, paying: 
     return { bookable, item };
   };
 
+  /** The places that somebody can't have. */
+  const takenFor = ({ uid }: Caller, bookable: BookableRecord, item: BookableItem) => {
+    const { number, held } = placesOf(documents, bookable, item, clock.now(), { others: paying.others(uid, 'bookings') });
+    return number + held;
+  };
+
   functions.add({
     path: 'stripeExpressApp/bookings/check',
     who: 'member',
@@ -23,8 +29,7 @@ export function answerChecks({ clock, documents, functions }: Business, paying: 
       const { bookable, item } = asked(body['bookable']?.id, body['item']?.id);
       const time = new Date(body['time']);
       if (bookable.type !== 'ongoing') {
-        const taken = peopleIn(documents, bookable.id, item.id, { others: paying.others(caller!.uid, 'bookings') });
-        const allow = !item.full && (!item.capacity || taken < item.capacity);
+        const allow = !item.full && (!item.capacity || takenFor(caller!, bookable, item) < item.capacity);
         return { allow, message: allow ? '' : 'All places are taken.' };
       }
       const others = paying.others(caller!.uid, 'bookings');
@@ -43,8 +48,7 @@ export function answerChecks({ clock, documents, functions }: Business, paying: 
     /** Whether a group of this size would be confirmed or put on the waiting list. */
     run({ caller, body }): { status: 'confirmed' | 'request'; numberConfirmed: number } {
       const { bookable, item } = asked(body['bookableId'], body['bookableItemId']);
-      const others = paying.others(caller!.uid, 'bookings');
-      const numberConfirmed = peopleIn(documents, bookable.id, item.id, { others });
+      const numberConfirmed = takenFor(caller!, bookable, item);
       return { status: bookingStatus(bookable, item, Number(body['number']) || 1, numberConfirmed), numberConfirmed };
     },
   });

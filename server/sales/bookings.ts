@@ -22,8 +22,9 @@ import { bookableUntil } from '#domain/free-times';
 import { bookingStatus } from '#domain/capacity';
 import { textOf } from '#domain/encoding';
 import { isOpenToGroups } from '#domain/visibility';
-import { type Taken, isFree, peopleIn } from '../bookings/occupancy.ts';
-import type { Documents, Guarded } from '../business.ts';
+import { type Taken, isFree, placesOf } from '../bookings/occupancy.ts';
+import { givingAllBack } from '../bookings/refund-waitlist.ts';
+import type { Business, Documents, Guarded } from '../business.ts';
 import { buyer, buyerDetails, checkoutSettings } from '../checkout/buyers.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
@@ -36,10 +37,9 @@ import type { CodeJudge } from './codes.ts';
 import type { Paying } from './paying.ts';
 import { changedFields, correctCopies } from './guard-copies.ts';
 
-const hour = 60 * 60 * 1000;
-
 /** Validation of members' bookings: place, time, price and payment. */
-export function guardBookings(documents: Documents, judgeCode: CodeJudge, paying: Paying) {
+export function guardBookings(business: Business, judgeCode: CodeJudge, paying: Paying) {
+  const { documents } = business;
   documents.guard('bookings/{id}', (change) => {
     const { before, after, trusted } = change;
     if (!after) return;
@@ -47,7 +47,7 @@ export function guardBookings(documents: Documents, judgeCode: CodeJudge, paying
     const { paymentIntentId: paymentId } = booking;
     if (!trusted)
       return before
-        ? judgeChange(documents, change, before as BookingRecord, booking, paying)
+        ? judgeChange(business, change, before as BookingRecord, booking, paying)
         : judge(documents, change, booking, judgeCode, paying);
     if (paymentId !== before?.['paymentIntentId']) {
       noteUse(documents, change, { paymentId, type: 'booking', price: booking.bookableItem?.price ?? 0 });
@@ -104,8 +104,6 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   const terms = claim && { rewardCost: claim.cost, rewardPercentageDiscount: claim.discount };
 
   const location = locationOfBookable(documents, bookable);
-  const { sentAt } = booking;
-  const age = sentAt instanceof Date ? change.time.getTime() - sentAt.getTime() : -1;
   correctCopies(documents, change, 'bookings', uid!, {
     ...{ bookable: copyForBooking({ ...bookable, ...terms }, item.id), bookableId: bookable.id, bookableName: bookable.name },
     ...{ bookableItem: { ...copyOfItem(item), price }, ...bookedTime(bookable, item, booking.startTime) },
@@ -113,7 +111,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
     ...{ paidAt: booking.paid ? change.time : null, inappFeesApplied: fees, refundedAmount: 0, refundedPoints: 0 },
     paymentAmount: !booking.paid ? 0 : byCard && booking.paymentAmount === null ? null : sum([price, fees]),
     // the waiting list is sorted by it
-    ...(!(age >= 0 && age < hour) && { sentAt: change.time }),
+    sentAt: change.time,
     ...{ cancelledBy: null, redeemed: !!bookable['autoRedeem'], archived: false, discountApplied: discount },
     ...buyerDetails(documents, uid!),
     ...(bookable['showForSomeoneElse'] && nameIn(booking)),
@@ -168,8 +166,8 @@ function judgePlace(
     const own = documents.query({ collection: 'bookings', where, order: [] });
     if (own.some(({ id, status }) => id !== params['id'] && status !== 'cancelled')) refuse('You have booked this already.');
   }
-  const status: BookingRecord['status'] =
-    kept?.['status'] ?? bookingStatus(bookable, item, number, isAppointment ? 0 : peopleIn(documents, bookable.id, item.id, taken));
+  const places = isAppointment ? { number: 0, held: 0 } : placesOf(documents, bookable, item, now, taken);
+  const status: BookingRecord['status'] = kept?.['status'] ?? bookingStatus(bookable, item, number, places.number + places.held);
   if (booking.status !== status) refuse(gone.place);
   return status;
 }
@@ -189,8 +187,14 @@ function offered(documents: Documents, { bookableId, bookableItemId }: BookingRe
   return [bookable, item];
 }
 
+function givingBack(documents: Documents, path: string, booking: BookingRecord) {
+  const { cents, writes } = giveBack(documents, path, booking.paymentIntentId, cancelRefund(booking));
+  return { writes, fields: { refundedAmount: sum([booking['refundedAmount'] ?? 0, fromCents(cents)]) } };
+}
+
 /** Checks a member's change of their own booking: cancelling, moving and redeeming, as far as its terms allow. */
-function judgeChange(documents: Documents, change: Guarded, before: BookingRecord, booking: BookingRecord, paying: Paying) {
+function judgeChange(business: Business, change: Guarded, before: BookingRecord, booking: BookingRecord, paying: Paying) {
+  const { documents } = business;
   const changed = new Set(changedFields(before, booking));
   if (before.status === 'cancelled' && changed.size) refuse('This booking has been cancelled.');
   const takes = (...fields: string[]) => fields.filter((field) => changed.delete(field)).length > 0;
@@ -199,12 +203,9 @@ function judgeChange(documents: Documents, change: Guarded, before: BookingRecor
     const problem = changeProblem(before, 'cancel', change.time);
     if (problem) refuse(problem);
     if (booking.status !== 'cancelled' || booking.cancelledBy !== 'user') refuse('Only staff can confirm a booking.');
-    const { cents, writes } = giveBack(documents, change.path, before.paymentIntentId, cancelRefund(before));
+    const { writes, fields } = before.status === 'request' ? givingAllBack(business, before) : givingBack(documents, change.path, before);
+    if (writes.length) correctCopies(documents, change, 'bookings', booking.uid!, fields);
     change.write(...writes);
-    if (cents)
-      correctCopies(documents, change, 'bookings', booking.uid!, {
-        refundedAmount: sum([before['refundedAmount'] ?? 0, fromCents(cents)]),
-      });
   }
   if (takes('startTime', 'endTime')) {
     const problem = changeProblem(before, 'change', change.time);

@@ -16,6 +16,7 @@ import { type Sold, guardOwnCopies } from './guard-copies.ts';
 import { guardOrders, mostLines } from './orders.ts';
 import { Paying } from './paying.ts';
 import { type SoldLine, seller } from './stock.ts';
+import { keepWaitingLists } from './waiting-lists.ts';
 import { keepTaxes } from './tax.ts';
 
 /** Thrown to roll back the dry run. */
@@ -29,7 +30,8 @@ export async function addSales(business: Business) {
   renewCarts(documents);
   const paying = new Paying(clock);
   guardOrders(documents, judgeCode, paying);
-  guardBookings(documents, judgeCode, paying);
+  guardBookings(business, judgeCode, paying);
+  keepWaitingLists(business, paying);
   answerChecks(business, paying);
   await keepTaxes(business);
   guardOwnCopies(documents, 'orders');

@@ -46,7 +46,7 @@ export interface Backend {
   stored(bookableId: string): Promise<BookableRecord | null>;
   /** Whether an appointment can begin then. */
   isFree(selection: Selection): Promise<boolean>;
-  /** How many have a place. */
+  /** How many places are taken, or held for those who wait. */
   numberConfirmed(bookableId: string, itemId: string, party: number): Promise<number>;
 }
 
@@ -59,7 +59,7 @@ export async function fresh({ bookable: { id }, items: seen, time }: Selection, 
     const now = { bookable, items, time };
     return { ...now, time: time && (await backend.isFree(now)) ? time : null };
   }
-  const counted = items.map(async (item) => ({ ...item, number: await backend.numberConfirmed(id, item.id, party) }));
+  const counted = items.map(async (item) => ({ ...item, number: await backend.numberConfirmed(id, item.id, party), held: 0 }));
   return { bookable, items: await Promise.all(counted), time };
 }
 
