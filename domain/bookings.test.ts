@@ -1,7 +1,16 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { type BookableItem, type BookableRecord, newClassItem } from './bookables.ts';
-import { type BookingRecord, bookingPrice, cancelRefund, changeProblem, copyForBooking, pointsNote, pointsPaid } from './bookings.ts';
+import {
+  type BookingRecord,
+  bookingPrice,
+  cancelRefund,
+  changeProblem,
+  copyForBooking,
+  isFreeToCancel,
+  pointsNote,
+  pointsPaid,
+} from './bookings.ts';
 import { type DiscountCode, newDiscountCode } from './discounts.ts';
 import type { Data } from './documents.ts';
 import { type RewardAssetRule, newRewardProgram, newRule } from './rewards.ts';
@@ -36,6 +45,34 @@ test('what goes back to the card when a member cancels', () => {
     const bookable = { autoRefundOnUserCancelPercentage: percent } as unknown as BookableRecord;
     const bookableItem = { price } as BookableItem;
     assert.equal(cancelRefund({ bookable, bookableItem, paid: true, paymentMethod, paymentAmount }), cents, `${price} by ${paymentMethod}`);
+  }
+});
+
+test('who waits gets back all that was paid by card, and is let in if that can be undone for free', () => {
+  const now = new Date('2030-01-07T09:00:00Z');
+  const startTime = new Date('2030-01-08T09:00:00Z');
+  const table: [terms: Partial<BookableRecord>, payment: Data, isFree: boolean, cents: number][] = [
+    [{}, { paid: false }, true, 0],
+    [{ allowUserCancel: false }, { paid: false }, false, 0],
+    [{ userCantCancelWithinXDaysPrior: 2 }, { paid: false }, false, 0],
+    [{}, { paymentMethod: 'stripe', paymentAmount: 20.5 }, true, 2050],
+    [{ autoRefundOnUserCancelPercentage: 50 }, { paymentMethod: 'stripe', paymentAmount: 20.5, refundedAmount: 5 }, false, 1550],
+    [{}, { paymentMethod: 'cash', paymentAmount: 20 }, false, 0],
+    [{}, { paid: false, claimsTaken: true }, false, 0],
+  ];
+  for (const [terms, payment, isFree, cents] of table) {
+    const bookable = { type: 'recurring', allowUserCancel: true, autoRefundOnUserCancelPercentage: 100, ...terms };
+    const waits = {
+      bookable,
+      bookableItem: { price: 20 },
+      startTime,
+      status: 'request',
+      paid: true,
+      ...payment,
+    } as unknown as BookingRecord;
+    const name = JSON.stringify([terms, payment]);
+    assert.equal(isFreeToCancel(waits, now), isFree, name);
+    assert.equal(cancelRefund(waits), cents, name);
   }
 });
 
@@ -85,6 +122,8 @@ test('which points a booking was paid with', () => {
     const note = pointsNote({ ...record, rewardProgramActive: true }, program);
     assert.match(note, points ? new RegExp(`${points} points .*ask staff`) : /^$/, name);
     assert.equal(pointsNote({ ...record, rewardProgramActive: true, refundedPoints: 5 }, program), '');
+    const waits = pointsNote({ ...record, rewardProgramActive: true, status: 'request', claimsTaken: true }, program);
+    assert.match(waits, /^ You get your \d+ points back\.$/, name);
   }
 });
 

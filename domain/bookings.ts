@@ -225,10 +225,11 @@ export function pointsPaid(booking: BookingRecord, program: RewardProgramRecord 
   return (rules.length === 1 || rewardClaimerActive) && rules[0] ? (rules[0].claimCost ?? 0) : 0;
 }
 
-/** What whoever cancels has to know of the points that they paid: only staff give them back. */
+/** What whoever cancels has to know of the points that they paid: only staff give them back, except to those who still wait. */
 export function pointsNote(booking: BookingRecord, program: RewardProgramRecord | null): string {
   const points = booking['rewardProgramActive'] && !booking['refundedPoints'] ? pointsPaid(booking, program) : 0;
   const unit = program ? unitOf(program, points) : 'points';
+  if (points > 0 && booking.status === 'request' && booking['claimsTaken']) return ` You get your ${points} ${unit} back.`;
   return points > 0 ? ` The ${points} ${unit} that you paid won’t come back by themselves. Please ask staff for them.` : '';
 }
 

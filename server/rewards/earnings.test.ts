@@ -85,3 +85,4 @@ test('who is put on the waiting list at the till earns with the place', async ()
   await business.documents.write([put(`${programsPath}/visits`, program)]);
   assert.deepEqual(await set('bookings/a', { ...booking, mode: 'pos', status: 'request', paid: true }), [0]);
   assert.deepEqual(await set('bookings/a', { status: 'confirmed' }), [3, 'guests']);
+});

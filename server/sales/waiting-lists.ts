@@ -1,16 +1,16 @@
 import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
 import { isFreeToCancel } from '#domain/bookings';
 import { hasWaitingList, peopleOf } from '#domain/capacity';
-import type { Documents } from '../business.ts';
-import type { Business } from '../business.ts';
 import { waitingList } from '../bookings/availability.ts';
 import { placesOf, waitingFor } from '../bookings/occupancy.ts';
+import type { Business, Documents } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import { correctCopies } from './guard-copies.ts';
 import type { Paying } from './paying.ts';
 
 const minute = 60_000;
+const hour = 60 * minute;
 
 function dateOf(documents: Documents, bookableId: unknown, itemId: unknown) {
   const bookable = find(documents, bookablesPath, bookableId) as BookableRecord | null;
@@ -33,7 +33,9 @@ export function keepWaitingLists({ clock, documents, jobs }: Business, paying: P
       return number + held + peopleOf(after) > item!.capacity!;
     };
     const waits = !!bookable && !!item && hasWaitingList(bookable, item) && (!trusted || isFull());
-    correctCopies(documents, change, 'bookings', after['uid'], { waits });
+    // the list is sorted by it, and the clock of a till may be wrong; what comes back from the archive is older
+    const isOld = after['sentAt'] instanceof Date && time.getTime() - after['sentAt'].getTime() > hour;
+    correctCopies(documents, change, 'bookings', after['uid'], { waits, ...(change.caller && !isOld && { sentAt: time }) });
   });
 
   jobs.handle(waitingList, async (data) => {
