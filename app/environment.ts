@@ -25,7 +25,7 @@ interface Environment {
   mapSearch: string | null;
   /** Whose files may be larger than everybody else's. */
   uploadLimitExemptEmails: readonly string[];
-  /** Shown for people who have no picture of their own. */
+  /** Shown for people who have no picture of their own. It is stored with them, so it names no host. */
   defaultProfileImage: string;
 }
 
@@ -56,7 +56,7 @@ export const environment: Environment = {
   mapCredit: '',
   mapSearch: null,
   uploadLimitExemptEmails: [],
-  defaultProfileImage: `${backendURL}/assets/person.svg`,
+  defaultProfileImage: 'assets/person.svg',
   ...BUILD,
   backendURL,
 };

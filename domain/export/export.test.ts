@@ -123,8 +123,14 @@ test('every answer stands under its own question, in rows of several forms, too'
   assert.equal(rows[1]!.form.items.length, 1);
 });
 
-test('orders have a column for ten lines each, and what nobody has prepared begins without', () => {
-  const { columns } = presetFor('orders', [])!;
+test('orders name their payment and have a column for ten lines each, and what nobody has prepared begins without', () => {
+  const orders = [
+    { chargeId: 'ch_1', paymentIntentId: 'pi_1' },
+    { chargeId: null, paymentIntentId: 'pi_2' },
+  ];
+  const { columns, rows } = presetFor('orders', orders)!;
+  const [, payment] = columns.find(([heading]) => heading === 'stripe_charge_id')!;
+  assert.deepEqual(rows!.map((row) => valueOf(row, payment)), ['ch_1', 'pi_2']); // prettier-ignore
   assert.equal(columns.length, 42);
   assert.deepEqual(columns.slice(-2), [
     ['product_10_price', 'cart[9].price'],

@@ -67,8 +67,13 @@ const presets: Record<string, Preset> = {
 };
 
 /** The columns that a kind of record begins with. */
-export const presetFor = (dataType: string | null, rows: readonly Data[]): Preset | undefined =>
-  dataType === 'forms' ? formsPreset(rows) : Object.hasOwn(presets, dataType ?? '') ? presets[dataType!] : undefined;
+export function presetFor(dataType: string | null, rows: readonly Data[]): Preset | undefined {
+  if (dataType === 'forms') return formsPreset(rows);
+  // Newer payments are known by their intent
+  if (dataType === 'orders')
+    return { ...presets['orders']!, rows: rows.map((row) => ({ ...row, chargeId: row['chargeId'] || row['paymentIntentId'] })) };
+  return Object.hasOwn(presets, dataType ?? '') ? presets[dataType!] : undefined;
+}
 
 type Question = Data & { id?: unknown; name?: unknown };
 
