@@ -9,6 +9,9 @@ test('a product is for sale where and to whom staff offer it', () => {
   const cases: [offered: object, expected: boolean][] = [
     [{}, true],
     [{ type: 'display' }, false],
+    [{ basePrice: null, price: null }, false],
+    [{ basePrice: null, price: null, options: ['small'] }, true],
+    [{ basePrice: undefined, price: null }, true],
     [{ currentlyUnavailable: ['north'] }, false],
     [{ currentlyUnavailable: ['south'] }, true],
     [{ availableAt: ['south'] }, false],

@@ -178,14 +178,25 @@ export function markdownPercent(product: Partial<Pick<ProductRecord, 'preMarkdow
   return before && Math.ceil(exact(((before - priceWith(product, [])) / before) * 100));
 }
 
-type Offered = VisibilityRule & { type?: unknown; currentlyUnavailable?: unknown };
+interface Priced {
+  type?: unknown;
+  basePrice?: unknown;
+  price?: unknown;
+  options?: unknown;
+}
+
+/** Some products are only to be looked at, and so are those whose price staff have emptied. What is free costs 0. */
+export const isOnlyShown = ({ type, basePrice, price, options }: Priced): boolean =>
+  type === 'display' || (basePrice === null && !amountIn(price) && !(Array.isArray(options) && options.length));
+
+type Offered = VisibilityRule & Priced & { currentlyUnavailable?: unknown };
 
 export const isSwitchedOff = ({ currentlyUnavailable }: Offered, locationId: string | null): boolean =>
   Array.isArray(currentlyUnavailable) && currentlyUnavailable.includes(locationId);
 
 /** Whether this person may buy it at this location. Stock is checked by `Stock`. */
 export const isForSale = (product: Offered, viewer: Viewer): boolean =>
-  product.type !== 'display' && !isSwitchedOff(product, viewer.locationId) && isVisible(product, viewer, { allIsEveryone: true });
+  !isOnlyShown(product) && !isSwitchedOff(product, viewer.locationId) && isVisible(product, viewer, { allIsEveryone: true });
 
 interface Tracked {
   id: string;

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { setTimeout as pause } from 'node:timers/promises';
-import { newToolbar, newToolbarElement } from '#domain/header-bars';
+import { newToolbar, newToolbarElement, newToolbarSubelement } from '#domain/header-bars';
 import { type MenuEntry, newMenuEntry } from '#domain/menu';
 import type { ThemeSettings } from '#domain/theme';
 import { journey } from './browser.ts';
@@ -112,7 +112,8 @@ journey('who opens a page with the keyboard, beside a menu that stays, goes on i
 });
 
 journey("staff's header bars neither hide the end of a page nor keep people from coming back to it", async ({ business, person }) => {
-  const search = { ...newToolbarElement(), type: 'searchbar' as const, searchRoute: '/products' };
+  const subelements = [{ ...newToolbarSubelement(), title: 'Shelves', route: '/collections' }];
+  const search = { ...newToolbarElement(), type: 'searchbar' as const, searchRoute: '/products', searchQueryParam: 'q', subelements };
   const toolbars = [
     { ...newToolbar(), showScroll: false, minHeightOverride: '160px', elements: [search] },
     { ...newToolbar(), showTop: false, elements: [{ ...newToolbarElement(), type: 'title' as const }] },
@@ -136,6 +137,14 @@ journey("staff's header bars neither hide the end of a page nor keep people from
 
   await page.getByRole('searchbox').click();
   await anna.isAt('#/products');
+  await pause(600);
+  await page.keyboard.type('mat');
+  await anna.isAt('#/products?q=mat');
+  await page.keyboard.press('Enter');
+  await anna.isAt('#/collections?q=mat');
+  assert.equal(await page.getByRole('searchbox').last().inputValue(), 'mat');
+  await page.goBack();
+  await anna.isAt('#/products?q=mat');
   await page.goBack();
   await anna.see('Logout');
   await pause(600);

@@ -1,4 +1,4 @@
-import { Injectable, computed, inject, resource, signal } from '@angular/core';
+import { Injectable, computed, inject, linkedSignal, resource, signal } from '@angular/core';
 import type { BookableItem, BookableRecord } from '#domain/bookables';
 import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
 import { byIndex } from '#domain/collections';
@@ -266,7 +266,6 @@ export class PosTransaction {
   readonly paymentMethod = signal<string | null>(null);
   /** One of the customer's saved cards. */
   readonly paymentSource = signal<StripePaymentMethod | null>(null);
-  readonly applyInappPaymentFees = signal(false);
   /** The fields for a new card, from when staff first open them until they are cleared. */
   readonly cardEntry = signal<CardElement | null>(null);
   readonly showAddCard = signal(false);
@@ -278,6 +277,8 @@ export class PosTransaction {
   readonly onChargeCard = signal(false);
   /** A way to pay in store wins over a card that was typed in. */
   readonly paysByCard = computed(() => !!this.paymentSource() || (this.formComplete() && !this.paymentMethod() && !this.onChargeCard()));
+  /** Every card brings them along, until staff take them off. */
+  readonly applyInappPaymentFees = linkedSignal(() => this.paysByCard());
   /** "visa 4242", "new card" or "cash": what pays for this transaction. */
   readonly paidWith = computed(() => {
     const card = this.paymentSource();
@@ -291,13 +292,11 @@ export class PosTransaction {
   );
 
   togglePaymentMethod(method: string): void {
-    this.applyInappPaymentFees.set(false);
     this.paymentSource.set(null);
     this.paymentMethod.update((chosen) => (chosen ? null : method));
   }
 
   togglePaymentSource(card: StripePaymentMethod): void {
-    this.applyInappPaymentFees.set(true);
     this.paymentMethod.set(null);
     this.paymentSource.update((chosen) => (chosen ? null : card));
   }

@@ -2,7 +2,7 @@ import { cartPath, choiceOf, chosenOptions, withMore } from '#domain/cart';
 import type { Data } from '#domain/documents';
 import { amountIn, payable } from '#domain/money';
 import { type CartLineRecord, type SoldProduct, linePrice } from '#domain/orders';
-import { choiceProblem, priceWith, productOptionsPath, productsPath } from '#domain/products';
+import { choiceProblem, isOnlyShown, priceWith, productOptionsPath, productsPath } from '#domain/products';
 import { textOf } from '#domain/encoding';
 import { isOpenToGroups } from '#domain/visibility';
 import type { Documents } from '../business.ts';
@@ -47,7 +47,7 @@ const linesOf = (documents: Documents, uid: string, choice: string) =>
   );
 
 const isOffered = (product: Data, groups: readonly string[]) =>
-  product['type'] !== 'display' && isOpenToGroups(product, groups, { allIsEveryone: true });
+  !isOnlyShown(product) && isOpenToGroups(product, groups, { allIsEveryone: true });
 
 /** Why these options can't be chosen together, by the product's current rules; null if they can. */
 export function choiceProblemOf(documents: Pick<Documents, 'read'>, copy: SoldProduct): string | null {

@@ -9,7 +9,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonNote } from '@ionic/angular/ion-note';
 import { exact, round } from '#domain/money';
-import { choiceProblem, type ProductRecord, Stock, isForSale, isSwitchedOff, priceWith, productsPath } from '#domain/products';
+import { choiceProblem, type ProductRecord, Stock, isForSale, isOnlyShown, isSwitchedOff, priceWith, productsPath } from '#domain/products';
 import { ContentComponent } from '../../content/content.component';
 import { CarouselComponent } from '../../content/carousel.component';
 import { AuthService } from '../../core/auth.service';
@@ -64,7 +64,7 @@ export class ProductDetail {
   };
   protected readonly menuItem = computed(() => (this.waiting.loading() ? null : this.stored()));
   /** Others are only on display. */
-  protected readonly isSold = computed(() => !!this.menuItem() && this.menuItem()!.type !== 'display');
+  protected readonly isSold = computed(() => !!this.menuItem() && !isOnlyShown(this.menuItem()!));
   protected readonly name = computed(() => {
     const product = this.stored();
     return product ? { ...product, name: product.title, image: product.imageUrls[0] } : null;

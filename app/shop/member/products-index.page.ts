@@ -4,6 +4,7 @@ import { features } from '#domain/collections';
 import {
   type ProductCollectionRecord,
   type ProductRecord,
+  isOnlyShown,
   isSwitchedOff,
   markdownPercent,
   priceWith,
@@ -31,7 +32,7 @@ import { ProductService } from '../product.service';
           <p>
             @if (product.showMarkdownAsPercentage && product.preMarkdownPrice) {
               approx. {{ markdownPercent(product) }}% off {{ money(product.preMarkdownPrice) }}
-            } @else {
+            } @else if (price(product, []) || !isOnlyShown(product)) {
               {{ money(price(product, [])) }}
               @if (product.preMarkdownPrice) {
                 : <s>{{ money(product.preMarkdownPrice) }}</s>
@@ -58,6 +59,7 @@ export class ProductsIndex {
     : inject(ProductService).products;
 
   protected readonly markdownPercent = markdownPercent;
+  protected readonly isOnlyShown = isOnlyShown;
   protected readonly price = priceWith;
   protected readonly row = (product: ProductRecord): MemberRow => ({
     heading: product.title,

@@ -5,7 +5,14 @@ import type { FieldRow } from '../../kit/field-rows';
 export const detailRows: readonly FieldRow<ProductRecord>[] = [
   { label: 'Name', key: 'title', control: 'text', placeholder: '...', required: true },
   { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
-  { label: 'Price', key: 'basePrice', control: 'number', placeholder: '10' },
+  {
+    label: 'Price',
+    key: 'basePrice',
+    control: 'number',
+    placeholder: '10',
+    expected: true,
+    help: 'What has none is shown, but not sold. Type 0 for what is free.',
+  },
   { label: 'Images', key: 'imageUrls', control: 'images' },
   { label: 'Icon', key: 'icon', control: 'icon' },
 ];

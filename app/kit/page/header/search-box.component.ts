@@ -1,5 +1,5 @@
-import { Component, DOCUMENT, inject, input } from '@angular/core';
-import { Router } from '@angular/router';
+import { Component, DOCUMENT, computed, inject, input } from '@angular/core';
+import { ActivatedRoute, Router } from '@angular/router';
 import { IonSearchbar } from '@ionic/angular/ion-searchbar';
 import { type ToolbarElement, searchTarget } from '#domain/header-bars';
 import { MenuNavigation } from '../menu-navigation';
@@ -12,6 +12,7 @@ import { MenuNavigation } from '../menu-navigation';
     <ion-searchbar
       [color]="element().color ?? undefined"
       [debounce]="200"
+      [value]="taken()"
       (ionInput)="searchChange($event.detail.value ?? '')"
       (click)="toSearchRoute()"
       (keyup.enter)="search($event)"
@@ -37,7 +38,11 @@ export class SearchBoxComponent {
   private readonly router = inject(Router);
   private readonly navigation = inject(MenuNavigation);
 
+  private readonly address = inject(ActivatedRoute).snapshot;
+
   readonly element = input.required<ToolbarElement>();
+  /** What somebody has typed on the page before. */
+  protected readonly taken = computed(() => this.address.queryParamMap.get(this.element().searchQueryParam ?? '') ?? '');
 
   protected searchChange(text: string): void {
     const name = this.element().searchQueryParam;
@@ -47,18 +52,26 @@ export class SearchBoxComponent {
   protected search(event: Event): void {
     const { value } = event.target as HTMLInputElement;
     const target = searchTarget(this.element().subelements ?? [], value);
-    void (target ? this.navigation.ensureMenuCloseRouteTo(target) : this.toSearchRoute());
+    void (target ? this.navigation.ensureMenuCloseRouteTo(this.withText(target, value)) : this.toSearchRoute(value));
+  }
+
+  private withText(route: string, text: string): string {
+    const name = this.element().searchQueryParam;
+    if (!name || !text) return route;
+    const address = this.router.parseUrl(route);
+    address.queryParams = { ...address.queryParams, [name]: text };
+    return this.router.serializeUrl(address);
   }
 
   /**
    * Typing goes on in the search box of the page that opens. On that page itself the box is the right one already.
    * The focus alone leads nowhere: a box also has it when somebody comes back, or goes on with the Tab key.
    */
-  protected async toSearchRoute(): Promise<void> {
+  protected async toSearchRoute(text = ''): Promise<void> {
     const route = this.element().searchRoute;
     const path = (address: string) => address.split('?')[0];
     if (!route || path(route) === path(this.router.url)) return;
-    await this.navigation.ensureMenuCloseRouteTo(route);
+    await this.navigation.ensureMenuCloseRouteTo(this.withText(route, text));
     setTimeout(() => {
       const boxes = [...this.page.querySelectorAll('ion-searchbar')].filter((box) => box.checkVisibility());
       void boxes.at(-1)?.setFocus();
