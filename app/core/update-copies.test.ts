@@ -8,10 +8,12 @@ async function studio() {
   const business = await testBusiness();
   const [anna, sam, mia] = [await business.member(), await business.member('staff'), await business.member('manager')];
   const [asAnna, asSam, asMia] = [anna, sam, mia].map((person) => business.connect(person).business) as [Database, Database, Database];
-  const booking = { id: 'mat', uid: anna.uid, price: 20, status: 'new', archived: false, bookable: { allowUserCancel: true } };
+  const made = { id: 'mat', uid: anna.uid, price: 20, status: 'new', archived: false, bookable: { allowUserCancel: true } };
   const batch = asSam.batch();
-  setCopies(batch, 'bookings', booking);
+  setCopies(batch, 'bookings', made);
   await batch.commit();
+  // with what the backend adds
+  const booking = { ...business.documents.read('bookings/mat'), ...made };
   /** What is stored in the three places. */
   const copies = () => ['bookings', `users/${anna.uid}/bookings`, 'bookingsArchive'].map((path) => business.documents.read(`${path}/mat`));
   return { business, anna, asAnna, asSam, asMia, booking, copies };

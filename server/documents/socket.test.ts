@@ -27,18 +27,18 @@ function watch<T>(source: { follow: Query<T>['follow'] | Doc<T>['follow'] }) {
 test('what one client writes, another one sees', async () => {
   await using business = await testBusiness();
   const [one, two] = [business.connect(await business.owner()).business, business.connect(await business.owner()).business];
-  const open = watch(two.collection('bookings').where('status', '==', 'open').orderBy('date'));
+  const open = watch(two.collection('media').where('status', '==', 'open').orderBy('date'));
   const date = new Date('2026-05-01T10:00:00Z');
   const b = { status: 'open', date, id: 'b' };
   assert.deepEqual(await open.next(), []);
-  await one.doc('bookings/b').set({ status: 'open', date });
+  await one.doc('media/b').set({ status: 'open', date });
   assert.deepEqual(await open.next(), [b]);
-  await one.doc('bookings/c').set({ status: 'closed', date });
-  await one.doc('bookings/a').set({ status: 'open', date: new Date(0) });
+  await one.doc('media/c').set({ status: 'closed', date });
+  await one.doc('media/a').set({ status: 'open', date: new Date(0) });
   assert.deepEqual(await open.next(), [{ status: 'open', date: new Date(0), id: 'a' }, b]);
-  await one.doc('bookings/b').update({ status: 'closed' });
+  await one.doc('media/b').update({ status: 'closed' });
   assert.deepEqual(await open.next(), [{ status: 'open', date: new Date(0), id: 'a' }]);
-  await one.doc('bookings/a').delete();
+  await one.doc('media/a').delete();
   assert.deepEqual(await open.next(), []);
 });
 
