@@ -1,7 +1,7 @@
 /** Revenue for the reports: what came in, by way of payment. */
 
 import { type BookingRecord, amountPaid } from './bookings.ts';
-import { exact, round, sum } from './money.ts';
+import { exact, payable, round, sum } from './money.ts';
 import type { OrderRecord } from './orders.ts';
 import { isTestPayment } from './payments.ts';
 import { taxInBooking, taxInOrder } from './tax.ts';
@@ -62,8 +62,8 @@ export function paymentMethodTable<T>(
   ];
 }
 
-/** The tax in what wasn't refunded. */
-const keptOf = (tax: number, gross: number, refunded: number) => (gross ? exact((tax * (gross - refunded)) / gross) : 0);
+/** The tax in what wasn't refunded, in whole cents, as files show it for each. */
+const keptOf = (tax: number, gross: number, refunded: number) => (gross ? payable((tax * (gross - refunded)) / gross) : 0);
 
 /** `taxRate` is the one of `taxRateOf`, here and for orders. */
 export function revenueOfBooking(

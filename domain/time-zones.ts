@@ -29,6 +29,13 @@ const day = 24 * 60 * 60_000;
 /** The local time of a zone as if it were UTC, for calculating with days and months. */
 export const shownAt = (moment: Date, zone: string) => new Date(moment.getTime() + zoneOffset(moment, zone));
 
+/** "2026-07-01T08:30:00.000+10:00" */
+export function isoText(moment: Date, zone: string): string {
+  const offset = zoneOffset(moment, zone) / 60_000;
+  const [hours, minutes] = [Math.trunc(Math.abs(offset) / 60), Math.abs(offset) % 60].map((part) => String(part).padStart(2, '0'));
+  return `${shownAt(moment, zone).toISOString().slice(0, -1)}${offset < 0 ? '-' : '+'}${hours}:${minutes}`;
+}
+
 /** The midnight before, as a zone's clocks show it. */
 export const midnightAt = (moment: Date, zone: string) => Math.floor(shownAt(moment, zone).getTime() / day) * day;
 

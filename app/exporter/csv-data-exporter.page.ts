@@ -17,6 +17,7 @@ import { pathsIn, readable, valueOf } from '#domain/export/values';
 import { returnCutOffDates } from '#domain/periods';
 import { DynamicCtaHelpersService } from '../content/dynamic-cta-helpers.service';
 import { AnalyticsService } from '../core/analytics.service';
+import { LocationService } from '../core/location.service';
 import { ChoiceFieldComponent } from '../kit/choice-field.component';
 import { DateFieldComponent } from '../kit/date-field.component';
 import { MemberPageComponent } from '../kit/page/member-page.component';
@@ -66,6 +67,7 @@ const orderTypes = [
   styleUrl: './csv-data-exporter.page.css',
 })
 export class CsvDataExporterPage {
+  private readonly locations = inject(LocationService);
   private readonly overlays = inject(Overlays);
   private readonly query = inject(ActivatedRoute).snapshot.queryParamMap;
   private readonly passedRows = takeRows();
@@ -241,7 +243,7 @@ export class CsvDataExporterPage {
   }
 
   /** Goes through the cells of all rows in the table while they are wanted, and lets the page answer meanwhile. */
-  private async eachRow(work: (cells: unknown[]) => void, isWanted = () => true) {
+  private async eachRow(work: (cells: unknown[], row: Data) => void, isWanted = () => true) {
     const [rows, keys] = [this.csvData(), this.rowdatakey()];
     for (let from = 0; from < rows.length; from += batchSize) {
       if (from) {
@@ -249,9 +251,18 @@ export class CsvDataExporterPage {
         await new Promise((resolve) => setTimeout(resolve));
         if (!isWanted()) return;
       }
-      for (const row of rows.slice(from, from + batchSize)) work(keys.map((key) => valueOf(row, key)));
+      for (const row of rows.slice(from, from + batchSize))
+        work(
+          keys.map((key) => valueOf(row, key)),
+          row,
+        );
     }
     this.progress.set(null);
+  }
+
+  /** The clocks of the place that it is about. */
+  private zoneOf({ location, activeLocation }: Data): string | undefined {
+    return this.locations.returnLocationObjectFromId(this.locations.standing(location ?? activeLocation))?.openingHoursTz;
   }
 
   /** A file that was asked for comes, whatever is chosen for the next one meanwhile. */
@@ -260,7 +271,7 @@ export class CsvDataExporterPage {
     await this.constructCsv();
     const headings = this.colheadings();
     const lines = headings.length ? [csvLine(headings)] : [];
-    await this.eachRow((cells) => lines.push(csvLine(cells, headings.length || undefined)));
+    await this.eachRow((cells, row) => lines.push(csvLine(cells, headings.length || undefined, this.zoneOf(row))));
     saveFile(new Blob([lines.join('\r\n')]), `${this.fileName() || 'newdata'}.csv`);
     this.saving.set(false);
   }

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { asTyped } from './formulas.ts';
 import { presetFor } from './presets.ts';
 import { type RowChoice, addToTotals, csvLine, isItemToBeIncluded, orderArray } from './table.ts';
 import { pathsIn, readable, valueOf } from './values.ts';
@@ -95,10 +96,46 @@ test('a line of the file can be read back, whatever people have written', () => 
   ];
   assert.equal(
     csvLine(cells),
-    'Müller,"a,b","say ""hi""","two\r\nlines"," edge",=1+1,+61412,12.5,1e+21,false,1970-01-01T00:00:00.000Z,"a,b",,"{""lat"":1}"',
+    'Müller,"a,b","say ""hi""","two\r\nlines"," edge",\'=1+1,+61412,12.5,1e+21,false,1970-01-01T00:00:00.000Z,"a,b",,"{""lat"":1}"',
   );
   assert.equal(csvLine(['a', 'b', 'c'], 2), 'a,b');
+  const midwinter = new Date('2026-06-30T22:30:00Z');
+  assert.equal(csvLine([midwinter], 1, 'Australia/Sydney'), '2026-07-01T08:30:00.000+10:00');
+  assert.equal(csvLine([midwinter], 1, 'America/St_Johns'), '2026-06-30T20:00:00.000-02:30');
   assert.equal(csvLine([undefined], 3), ',,');
+});
+
+test('nothing that people have typed is a formula in the file, and it is read back as it was', () => {
+  const cases: [typed: unknown, inFile: string][] = [
+    ['=HYPERLINK("http://x.example")', `'=HYPERLINK("http://x.example")`],
+    ['@SUM(A1)', "'@SUM(A1)"],
+    ['-2+3', "'-2+3"],
+    ['\t=1', "'\t=1"],
+    ["'=1", "''=1"],
+    [['=1', 'b'], "'=1,b"],
+    ["'t Hooft", "'t Hooft"],
+    ['+61 (0)2 1234-5678', '+61 (0)2 1234-5678'],
+    ['-12.50', '-12.50'],
+    ['-', '-'],
+    [-12.5, '-12.5'],
+  ];
+  for (const [typed, inFile] of cases) {
+    const line = csvLine([typed]);
+    assert.equal(line.startsWith('"') ? line.slice(1, -1).replaceAll('""', '"') : line, inFile);
+    assert.equal(asTyped(inFile), String(typed));
+  }
+});
+
+test('a file of sales says what came in with each, like the report', () => {
+  const shared = { paid: true, paymentAmount: null, bookableItem: { price: 20 }, inappFeesApplied: 0.9, bookable: { gst: 'inclusive' } };
+  const cells = (dataType: string, row: object, headings: string[]) => {
+    const { columns, rows } = presetFor(dataType, [{ taxRate: 10, ...row }])!;
+    return headings.map((name) => valueOf(rows![0], columns.find(([heading]) => heading === name)![1]));
+  };
+  assert.deepEqual(cells('bookings', { ...shared, refundedAmount: 10.45 }, ['price_paid', 'refunded', 'tax']), [20.9, 10.45, 0.95]);
+  assert.deepEqual(cells('orders', { price: 22, taxIncluded: 2 }, ['price', 'refunded', 'tax']), [22, 0, 2]);
+  const revenue = { gross: 0, refunded: 0, tax: 0 };
+  assert.deepEqual(cells('bookings', { ...shared, revenue }, ['price_paid', 'tax']), [0, 0], 'a report knows what was only tried');
 });
 
 test('every answer stands under its own question, in rows of several forms, too', () => {
@@ -131,10 +168,10 @@ test('orders name their payment and have a column for ten lines each, and what n
   const { columns, rows } = presetFor('orders', orders)!;
   const [, payment] = columns.find(([heading]) => heading === 'stripe_charge_id')!;
   assert.deepEqual(rows!.map((row) => valueOf(row, payment)), ['ch_1', 'pi_2']); // prettier-ignore
-  assert.equal(columns.length, 42);
+  assert.equal(columns.length, 44);
   assert.deepEqual(columns.slice(-2), [
     ['product_10_price', 'cart[9].price'],
     ['currency', 'currency'],
   ]);
-  for (const dataType of ['users', 'subscriptions_all', 'toString', null]) assert.equal(presetFor(dataType, []), undefined);
+  for (const dataType of ['subscriptions_all', 'toString', null]) assert.equal(presetFor(dataType, []), undefined);
 });

@@ -1,7 +1,11 @@
 /** CSV export: the columns that each kind of record begins with. */
 
+import type { BookingRecord } from '../bookings.ts';
 import type { Data } from '../documents.ts';
 import { isMap } from '../encoding.ts';
+import type { OrderRecord } from '../orders.ts';
+import { type Revenue, revenueOfBooking, revenueOfOrder } from '../revenue.ts';
+import { taxRateOf } from '../tax.ts';
 import { valueOf } from './values.ts';
 
 interface Preset {
@@ -36,6 +40,8 @@ const presets: Record<string, Preset> = {
       ['phone', 'phone'],
       ['order_status', 'status'],
       ['price', 'price'],
+      ['refunded', 'revenue.refunded'],
+      ['tax', 'revenue.tax'],
       ['paid', 'paid'],
       ['payment_type', 'paymentType'],
       ['stripe_charge_id', 'chargeId'],
@@ -54,7 +60,9 @@ const presets: Record<string, Preset> = {
       ['bookable', 'bookableName'],
       ['item', 'bookableItem.name'],
       ['price', 'bookableItem.price'],
-      ['price_paid', 'paymentAmount'],
+      ['price_paid', 'revenue.gross'],
+      ['refunded', 'revenue.refunded'],
+      ['tax', 'revenue.tax'],
       ['payment_method', 'paymentMethod'],
       ['number', 'number'],
       ['start_time', 'startTime'],
@@ -62,17 +70,46 @@ const presets: Record<string, Preset> = {
       ['currency', 'currency'],
     ],
   },
+  users: {
+    // headings that the importer of people knows
+    columns: [
+      ['firstName', 'firstName'],
+      ['lastName', 'lastName'],
+      ['email', 'email'],
+      ['phone', 'phone'],
+      ['signed_up', 'signedUp'],
+      ['last_purchase', 'lastPurchase'],
+    ],
+  },
+  subscriptions: { columns: [...subscriber, ['status', 'status'], ['cancelled', 'cancelledDate']] },
+  subscription_payments: {
+    columns: [
+      ['id', 'id'],
+      ['date', 'date'],
+      ['amount', 'amount'],
+      ['refunded', 'refunded'],
+      ['currency', 'currency'],
+      ['status', 'status'],
+    ],
+  },
   subscriptions_active: { rangeProperty: 'created', columns: subscriber },
   subscriptions_cancelled: { rangeProperty: 'cancelledDate', columns: [...subscriber, ['cancelled', 'cancelledDate']] },
+};
+
+/** What came in with each, as reports hand it over; otherwise as far as the records tell. */
+const revenueOf: Record<string, (record: Data) => Revenue> = {
+  orders: (order) => revenueOfOrder(order as OrderRecord, taxRateOf(order, null), false),
+  bookings: (booking) => revenueOfBooking(booking as BookingRecord, taxRateOf(booking, null), false),
 };
 
 /** The columns that a kind of record begins with. */
 export function presetFor(dataType: string | null, rows: readonly Data[]): Preset | undefined {
   if (dataType === 'forms') return formsPreset(rows);
-  // Newer payments are known by their intent
-  if (dataType === 'orders')
-    return { ...presets['orders']!, rows: rows.map((row) => ({ ...row, chargeId: row['chargeId'] || row['paymentIntentId'] })) };
-  return Object.hasOwn(presets, dataType ?? '') ? presets[dataType!] : undefined;
+  if (!dataType || !Object.hasOwn(presets, dataType)) return undefined;
+  const revenue = revenueOf[dataType];
+  // newer payments are known by their intent
+  const sale = (row: Data) => ({ revenue: revenue!(row), ...row, chargeId: row['chargeId'] || row['paymentIntentId'] });
+  return { ...presets[dataType]!, ...(revenue && { rows: rows.map(sale) }) };
 }
 
 type Question = Data & { id?: unknown; name?: unknown };

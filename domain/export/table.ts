@@ -2,6 +2,7 @@
 
 import type { Data } from '../documents.ts';
 import { exact } from '../money.ts';
+import { withoutFormula } from './formulas.ts';
 import { instantOf, readable, textOf, valueOf } from './values.ts';
 
 export type OrderType = 'date' | 'string' | 'number';
@@ -61,9 +62,14 @@ export function addToTotals(totals: number[], cells: readonly unknown[]): void {
   });
 }
 
-/** One line of the file, with as many fields as there are headings. */
-export function csvLine(cells: readonly unknown[], columns = cells.length): string {
-  return Array.from({ length: columns }, (_, column) => field(textOf(cells[column]))).join(',');
+/** One line of the file, with as many fields as there are headings. Times have the offset of `zone`, so that day and tax year are right. */
+export function csvLine(cells: readonly unknown[], columns = cells.length, zone?: string | null): string {
+  return Array.from({ length: columns }, (_, column) => field(cellOf(cells[column], zone))).join(',');
+}
+
+function cellOf(value: unknown, zone?: string | null): string {
+  const text = textOf(value, zone);
+  return typeof value === 'string' || Array.isArray(value) ? withoutFormula(text) : text;
 }
 
 const field = (text: string) => (/[,"\r\n\uFEFF]|^ | $/.test(text) ? `"${text.replaceAll('"', '""')}"` : text);

@@ -2,6 +2,7 @@
 
 import type { Data } from '../documents.ts';
 import { isMap } from '../encoding.ts';
+import { isoText } from '../time-zones.ts';
 
 /** What stands at a path such as "cart[0].product.title". A name may hold dots itself. */
 export function valueOf(value: unknown, path: string | null | undefined): unknown {
@@ -33,7 +34,8 @@ export const pathsIn = (record: Data): string[] =>
   });
 
 /** As it stands in a file. */
-export const textOf = (value: unknown): string => written(value, (date) => date.toISOString());
+export const textOf = (value: unknown, zone?: string | null): string =>
+  written(value, (date) => (zone ? isoText(date, zone) : date.toISOString()));
 
 /** As people read it. */
 export const readable = (value: unknown): string => written(value, String);

@@ -1,3 +1,5 @@
+import { asTyped } from '#domain/export/formulas';
+
 /** Stands in every cell that holds nothing, and counts as nothing when the file says so itself. */
 export const emptyCell = '-';
 
@@ -27,5 +29,5 @@ export function parseCSV(text: string): string[][] {
   if (field !== null) row.push(field);
   if (row.length) rows.push(row);
   const columns = rows[0]?.length ?? 0;
-  return rows.map((cells) => Array.from({ length: Math.max(columns, cells.length) }, (_, i) => cells[i] || emptyCell));
+  return rows.map((cells) => Array.from({ length: Math.max(columns, cells.length) }, (_, i) => asTyped(cells[i] ?? '') || emptyCell));
 }
