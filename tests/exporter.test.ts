@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { readFile } from 'node:fs/promises';
+import { isoText } from '#domain/time-zones';
 import { journey } from './browser.ts';
 
 journey('staff take a list away as a file, with the rows and columns that they want', async ({ business, person }) => {
@@ -33,5 +34,5 @@ journey('staff take a list away as a file, with the rows and columns that they w
   const line = (name: string) => lines.find((text) => text.startsWith(name));
   assert.equal(lines.length, 3);
   assert.equal(lines[0], 'first_name,last_name,email,subscribable,created');
-  assert.equal(line('zoë'), `zoë,"o""hara, jr",zoe@b.c,yoga,${created.toISOString()}`);
+  assert.equal(line('zoë'), `zoë,"o""hara, jr",zoe@b.c,yoga,${isoText(created, 'Australia/Sydney')}`);
 });

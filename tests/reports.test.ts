@@ -38,9 +38,13 @@ journey('the owner sees what bookings brought in, takes one back from the archiv
   await mia.tap('Download');
   const file = await waiting;
   assert.equal(file.suggestedFilename(), 'Bookings.csv');
-  const [head, first] = (await readFile(await file.path(), 'utf8')).split('\r\n');
-  assert.equal(head, 'first_name,last_name,email,bookable,item,price,price_paid,payment_method,number,start_time,end_time,currency');
-  assert.match(first!, /^anna,bell,a@b\.c,yoga,mat,20,/);
+  const [head, first, ...others] = (await readFile(await file.path(), 'utf8')).split('\r\n');
+  assert.equal(
+    head,
+    'first_name,last_name,email,bookable,item,price,price_paid,refunded,tax,payment_method,number,start_time,end_time,currency',
+  );
+  const paid = [first, ...others].map((line) => line!.split(',').slice(6, 9).map(Number));
+  assert.deepEqual(paid.toSorted((a, b) => b[0]! - a[0]!), [[110, 10, 9.09], [20, 0, 1.82], [20, 0, 1.82], [20, 0, 1.82]]); // prettier-ignore
   await mia.page.goBack();
 
   await mia.tap('paid: $110');

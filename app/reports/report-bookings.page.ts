@@ -45,6 +45,7 @@ const consequence =
   template: `
     <app-report-page
       heading="Bookings"
+      about="Archived bookings, by the date on which they begin."
       [report]="report"
       [help]="help"
       [views]="views"
@@ -114,7 +115,10 @@ export class ReportBookingsPage {
     [nameOf(booking), '-', booking.bookable?.name, booking.bookableItem?.name].filter(Boolean).join(' ');
 
   protected toDataExporter(bookings: readonly Archived[]) {
-    return this.report.export(bookings, 'bookings', 'Bookings', false);
+    return this.report.export(
+      bookings.map((booking) => ({ ...booking, revenue: this.taken(booking) })),
+      ...(['bookings', 'Bookings', false] as const),
+    );
   }
 
   protected async unarchive(booking: Archived) {

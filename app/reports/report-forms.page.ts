@@ -11,7 +11,12 @@ import { report } from './report';
   selector: 'app-report-forms',
   imports: [ListRowComponent, ReportPageComponent, RowsInViewComponent],
   template: `
-    <app-report-page heading="Forms" [report]="report" (export)="report.export(formSubmissions(), 'forms', 'forms')">
+    <app-report-page
+      heading="Forms"
+      about="Archived submissions, by the date on which they were sent."
+      [report]="report"
+      (export)="report.export(formSubmissions(), 'forms', 'forms')"
+    >
       <h2 class="section">Submissions: {{ formSubmissions().length }}</h2>
       @if (formSubmissions().length) {
         <app-rows-in-view class="list" [items]="formSubmissions()" [height]="104">

@@ -39,6 +39,9 @@ import type { Report } from './report';
           <app-tab-strip [tabs]="views()" [(tab)]="view" />
         }
       </ng-container>
+      @if (about(); as text) {
+        <p class="muted">{{ text }}</p>
+      }
       @if (its.fetched()) {
         <div class="head">
           <ion-button size="small" fill="outline" (click)="its.clear()">
@@ -95,6 +98,8 @@ export class ReportPageComponent {
   readonly report = input.required<Report>();
   readonly heading = input.required<string>();
   readonly backTo = input('/controls/reports');
+  /** What is counted, and by which date. */
+  readonly about = input<string>();
   readonly help = input<Help>();
   /** Whether the content can be read while more is on its way. */
   readonly partly = input(false, { transform: booleanAttribute });

@@ -20,10 +20,11 @@ import { report } from './report';
     <app-report-page
       heading="Orders"
       backTo="/controls/users"
+      about="Archived orders, by the date on which they were made."
       [report]="report"
       [views]="views"
       [(view)]="displayOrders"
-      (export)="report.export(orders(), 'orders', 'orders')"
+      (export)="toDataExporter()"
     >
       <app-payment-methods what="orders" [table]="paymentMethodTable()" [view]="displayOrders()">
         <ng-template let-order>
@@ -47,11 +48,15 @@ export class ReportPurchasesPage {
   protected readonly displayOrders = signal<string | undefined>('list');
   protected readonly report = report({ orders: { collection: 'ordersArchive', date: 'time', follow: true } });
   protected readonly orders = computed(() => this.report.found<OrderRecord>('orders'));
-  protected readonly paymentMethodTable = computed(() => {
-    if (this.report.loading()) return [];
-    const real = !this.payments.testMode();
-    return paymentMethodTable(this.orders(), this.settings()?.instorePaymentMethods ?? [], (order) =>
-      revenueOfOrder(order, taxRateOf(order, this.locations.returnLocationObjectFromId(order.location)), real),
-    );
-  });
+  protected readonly paymentMethodTable = computed(() =>
+    this.report.loading() ? [] : paymentMethodTable(this.orders(), this.settings()?.instorePaymentMethods ?? [], this.taken),
+  );
+
+  private readonly taken = (order: OrderRecord) =>
+    revenueOfOrder(order, taxRateOf(order, this.locations.returnLocationObjectFromId(order.location)), !this.payments.testMode());
+
+  protected toDataExporter() {
+    const orders = this.orders().map((order) => ({ ...order, revenue: this.taken(order) }));
+    return this.report.export(orders, 'orders', 'orders');
+  }
 }

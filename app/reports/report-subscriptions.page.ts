@@ -1,6 +1,7 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { dayjs } from '#domain/dates';
+import { fromCents } from '#domain/money';
 import { filterAllChargesTimeRestricted } from '#domain/payments';
 import type { SubscriptionRecord } from '#domain/subscriptions';
 import { nameOf } from '#domain/user-records';
@@ -52,11 +53,12 @@ type Activity = SubscriptionRecord & { isNew: boolean };
     <app-report-page
       heading="Subscriptions"
       backTo="/controls"
+      about="Subscriptions by the date on which they began or ended, payments by the date of the charge."
       [report]="report"
       [help]="help()"
       [views]="views"
       [(view)]="displaySubscriptions"
-      (export)="report.export(subscriptionsCreated(), 'subscriptions', 'subscriptions')"
+      (export)="toDataExporter()"
     >
       @if (displaySubscriptions() === 'listPayments') {
         <h2 class="section">Payments ({{ payments().length }})</h2>
@@ -155,6 +157,26 @@ export class ReportSubscriptionsPage {
     const { start, end } = this.days();
     return filterAllChargesTimeRestricted(this.charges.allCharges(), start, end, 'subscriptions');
   });
+
+  /** What is on the screen. Who came and left in the same period is one row. */
+  protected toDataExporter() {
+    if (this.displaySubscriptions() !== 'listPayments') {
+      const rows = new Map(this.activity().map(({ isNew: _, ...subscription }) => [subscription.id, subscription]));
+      return this.report.export([...rows.values()], 'subscriptions', 'subscriptions');
+    }
+    const rows = this.payments().map(({ id, created, amount, paid, amount_refunded, currency, status }) => ({
+      ...{
+        id,
+        date: new Date(created * 1000),
+        amount: fromCents(amount),
+        paid: paid ? fromCents(amount) : 0,
+        refunded: fromCents(amount_refunded ?? 0),
+        currency,
+        status,
+      },
+    }));
+    return this.report.export(rows, 'subscription_payments', 'subscription payments');
+  }
 
   protected load() {
     void this.charges.getAllCharges(this.days().start);

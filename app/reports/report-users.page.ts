@@ -12,6 +12,7 @@ import { report } from './report';
   template: `
     <app-report-page
       [heading]="report.fetched() ? 'Users (' + users().length + ')' : 'Users'"
+      about="Members by the date on which they signed up."
       [report]="report"
       (export)="report.export(users(), 'users', 'users')"
     >

@@ -87,6 +87,7 @@ const presets: Record<string, Preset> = {
       ['id', 'id'],
       ['date', 'date'],
       ['amount', 'amount'],
+      ['paid', 'paid'],
       ['refunded', 'refunded'],
       ['currency', 'currency'],
       ['status', 'status'],
