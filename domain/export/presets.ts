@@ -107,10 +107,10 @@ const revenueOf: Record<string, (record: Data) => Revenue> = {
 export function presetFor(dataType: string | null, rows: readonly Data[]): Preset | undefined {
   if (dataType === 'forms') return formsPreset(rows);
   if (!dataType || !Object.hasOwn(presets, dataType)) return undefined;
-  const revenue = revenueOf[dataType];
+  if (!Object.hasOwn(revenueOf, dataType)) return presets[dataType];
   // newer payments are known by their intent
-  const sale = (row: Data) => ({ revenue: revenue!(row), ...row, chargeId: row['chargeId'] || row['paymentIntentId'] });
-  return { ...presets[dataType]!, ...(revenue && { rows: rows.map(sale) }) };
+  const sale = (row: Data) => ({ revenue: revenueOf[dataType]!(row), ...row, chargeId: row['chargeId'] || row['paymentIntentId'] });
+  return { ...presets[dataType]!, rows: rows.map(sale) };
 }
 
 type Question = Data & { id?: unknown; name?: unknown };
