@@ -4,6 +4,7 @@ import type { BookingRecord } from '#domain/bookings';
 import { checkoutSettingsPath } from '#domain/checkout';
 import { newDiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
+import { stripePublishablePath } from '#domain/integrations';
 import { locationsPath } from '#domain/locations';
 import { weekOf } from '#domain/opening-hours';
 import { type Start, journey } from './browser.ts';
@@ -83,6 +84,18 @@ journey('several classes are booked with one payment, and the full one waits', a
   await anna.open(`#/booking-details?id=${bookings[2]!.id}`);
   await anna.tap('Waitlist?');
   await anna.see('This booking is currently number 1 on the waitlist.');
+});
+
+journey('without card keys, members read where they can book, and staff what is missing', async ({ business, person }) => {
+  await business.business.documents.write([{ type: 'delete', path: stripePublishablePath }]);
+  await offer(business, yoga([{}]));
+  const at = '#/bookables/yoga/class0/newbooking';
+  const anna = await person('member', { at });
+  await anna.see(/You can book this at/);
+  assert.equal(await anna.page.getByText('Add the keys').count(), 0);
+  const sam = await person('staff', { at });
+  await sam.tap('Add the keys');
+  await sam.isAt('#/setupStripe');
 });
 
 journey('whoever taps again and again has one ticket', async ({ business, person }) => {

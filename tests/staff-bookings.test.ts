@@ -28,7 +28,7 @@ async function studio({ business }: Start, type: 'recurring' | 'ongoing', item: 
   return (id: string, more: Data = {}) => {
     const booking = {
       ...{ id, uid: null, firstName: id, lastName: 'berg', location: firstLocation, bookableId: 'yoga', bookableItemId: 'one' },
-      ...{ bookable: { ...bookable, allowUserRedeem: true }, bookableItem: its, number: 1, status: 'confirmed', sentAt: new Date() },
+      ...{ bookable, bookableItem: its, number: 1, status: 'confirmed', sentAt: new Date() },
       ...{ startTime: its.startTime, endTime: its.endTime, paid: false, paymentAmount: 0, refundedAmount: 0, ...more },
     };
     const { business: path, member } = copiesOf('bookings', booking);
@@ -60,6 +60,9 @@ journey('the day of a class: somebody who waited comes, pays, gets a part back, 
   await sam.tap('Redeem?');
   await sam.see('You have redeemed the selected booking.');
   await sam.tap('OK');
+  await sam.tap('Back');
+  await sam.see('came');
+  await sam.tap('Anna Berg');
   await sam.tap('Refund');
   await sam.fill('Amount', '5.509');
   await sam.tap('Refund Partial Value');

@@ -34,6 +34,8 @@ export class PaymentService extends CloudOperations {
   readonly publishableKey = signal<string | null>(null);
   /** Switches every card feature on. */
   readonly stripeKeyAvailable = computed(() => this.publishableKey() !== null);
+  /** False until it is known whether there is a key. */
+  readonly keyKnown = signal(false);
   /** Whether payments are in test mode, because staff haven't connected an account yet. */
   readonly testMode = computed(() => isTestKey(this.publishableKey()));
 
@@ -41,6 +43,7 @@ export class PaymentService extends CloudOperations {
     super();
     const settings = inject(DATABASE).doc<{ publishableKey?: string }>('config/stripe/publishable/publishable');
     settings.follow((stored) => {
+      this.keyKnown.set(true);
       const key = stored?.publishableKey?.trim();
       if (!key) return;
       this.publishableKey.set(key);

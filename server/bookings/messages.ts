@@ -5,7 +5,7 @@ import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { sum } from '#domain/money';
 import { knownZone } from '#domain/time-zones';
-import { fullName } from '#domain/user-records';
+import { nameOf } from '#domain/user-records';
 import { isRemindedOf } from '../automations/rules.ts';
 import type { Business, Documents, Message } from '../business.ts';
 import { find } from '../documents/find.ts';
@@ -86,10 +86,10 @@ export function tellOfBookings(business: Business) {
     if (!before || before['placeFreeAt'] || !after?.['placeFreeAt']) return;
     const booking = after as BookingRecord;
     const bookable = bookableOf(documents, booking);
-    const what = `${nameOf(bookable, booking)} : ${timesOf(bookable, booking).date}`;
+    const what = `${titleOf(bookable, booking)} : ${timesOf(bookable, booking).date}`;
     const message = messageAbout(booking, `A place has become free, and staff will confirm whether it is yours. ${what}`);
     if (message) await outbox.send(message);
-    const text = `${fullName(booking) || 'Somebody'} waits for it. ${what}`;
+    const text = `${nameOf(booking)} waits for it. ${what}`;
     const data = { route: `/staffDetailBooking?id=${booking.id}` };
     await tellStaff(business, booking.location, { title: 'A place to confirm', text, data });
   });
@@ -125,7 +125,7 @@ export function tellOfBookings(business: Business) {
     // No reminder if the booking is in the phone's calendar at the right time.
     if ((booking['addedToCalendar'] && !isMoved) || isRemindedOf(documents, booking)) return null;
     const bookable = bookableOf(documents, booking);
-    return messageAbout(booking, `${nameOf(bookable, booking)} begins at ${timesOf(bookable, booking).time}.`);
+    return messageAbout(booking, `${titleOf(bookable, booking)} begins at ${timesOf(bookable, booking).time}.`);
   });
 }
 
@@ -133,7 +133,7 @@ export function tellOfBookings(business: Business) {
 const bookableOf = (documents: Documents, booking: BookingRecord) =>
   (find(documents, bookablesPath, booking.bookableId) ?? booking.bookable ?? {}) as BookableRecord;
 
-const nameOf = (bookable: BookableRecord, booking: BookingRecord): string =>
+const titleOf = (bookable: BookableRecord, booking: BookingRecord): string =>
   [booking['bookableName'] ?? bookable.name, booking.bookableItem?.name].filter(Boolean).join(' - ');
 
 const beginning = (booking: Data | null): Date | null => (booking?.['status'] === 'confirmed' && booking['startTime']) || null;

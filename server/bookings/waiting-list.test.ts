@@ -96,7 +96,7 @@ test('who couldn’t cancel for free any more is asked, and keeps the place unti
   await catLeaves();
   assert.deepEqual(await states(waits), ['request']);
   assert.deepEqual(told(anna), ['A place has become free, and staff will confirm whether it is yours']);
-  assert.deepEqual(told(sam), ['Somebody waits for it']);
+  assert.deepEqual(told(sam), [`${anna.email} waits for it`]);
   assert.partialDeepStrictEqual(item(), { number: 8, held: 1 });
 
   const bens = await book(ben, 1, 'confirmed');

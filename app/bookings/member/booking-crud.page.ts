@@ -20,6 +20,7 @@ import type { DiscountCode } from '#domain/discounts';
 import { round, sum, toCents } from '#domain/money';
 import { CardOnAccountService } from '../../checkout/card-on-account.service';
 import { DiscountCodesService } from '../../checkout/discount-codes.service';
+import { NotForSaleComponent } from '../../checkout/not-for-sale.component';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
 import { moneyWriter } from '../../core/money';
@@ -62,6 +63,7 @@ const unverified = 'An error occurred. Could not verify the availability of the 
     ListRowComponent,
     MemberPageComponent,
     NavbarComponent,
+    NotForSaleComponent,
   ],
   templateUrl: './booking-crud.page.html',
   styles: `
@@ -103,7 +105,7 @@ export class BookingCrud {
   private readonly navigation = inject(NavController);
   private readonly orders = inject(OrderService);
   private readonly overlays = inject(Overlays);
-  private readonly payments = inject(PaymentService);
+  protected readonly payments = inject(PaymentService);
   private readonly rewards = inject(RewardProgramsService);
 
   private readonly path = toSignal(inject(ActivatedRoute).paramMap);

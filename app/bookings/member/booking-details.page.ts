@@ -143,6 +143,7 @@ export class BookingDetailsPage {
     const time = (date: Date | null, zone?: string) => deviceTime(date, zone);
     const lines: [shown: unknown, text: string][] = [
       [true, nameOf(its)],
+      [its.status === 'request' && its['placeFreeAt'], 'A place has become free. Staff will confirm whether it is yours.'],
       [its.status === 'cancelled', `Cancelled By: ${its.cancelledBy}`],
       [its.startTime, `Start Time: ${time(its.startTime, its['locationTimezone'])}`],
       [its.endTime, `End Time: ${time(its.endTime, its['locationTimezone'])}`],

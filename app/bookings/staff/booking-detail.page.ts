@@ -99,8 +99,8 @@ export class BookingDetail {
     return !this.isPast(booking) && booking.status === 'request' && booking.bookable.type === 'recurring';
   });
   protected readonly showRedeem = computed(() => {
-    const { bookable, redeemed, status } = this.booking()!;
-    return bookable.allowUserRedeem && !redeemed && status !== 'cancelled';
+    const { redeemed, status } = this.booking()!;
+    return !redeemed && status !== 'cancelled';
   });
   protected readonly canPay = computed(() => {
     const booking = this.booking()!;

@@ -1,20 +1,33 @@
 import { Component, computed, input, output } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonList } from '@ionic/angular/ion-list';
 import { dateText } from '#domain/dates';
 import type { BookableRecord } from '#domain/bookables';
-import type { BookingRecord } from '#domain/bookings';
+import { type BookingRecord, wasUsed } from '#domain/bookings';
 import { nameOf } from '#domain/user-records';
 import { everyMinute } from '../../core/clock';
+import { type Badge, BadgesComponent } from '../../kit/badges.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { type ItemEntry, isPast, placesText, returnBookingArrayByStatus } from './item-entries';
+
+/** What staff have to know of somebody at the door. */
+function badgesOf(booking: BookingRecord): Badge[] {
+  const { status, paid, bookableItem } = booking;
+  const refunded = booking['refundedAmount'] > 0;
+  const isComing = status === 'confirmed' && !refunded && (bookableItem.price ?? 0) > 0;
+  return [
+    [wasUsed(booking) && 'came', 'success', 'checkmark'],
+    [status === 'request' && booking['placeFreeAt'] && 'place free', 'success'],
+    [refunded && 'refunded', 'warning'],
+    [isComing && (paid ? 'paid' : 'unpaid'), paid ? 'medium' : 'danger'],
+  ];
+}
 
 /** One date of a class, or one ticket: who comes, who waits for a place, and who has cancelled. */
 @Component({
   selector: 'app-item-card',
-  imports: [IonBadge, IonIcon, IonItemDivider, IonList, ListRowComponent],
+  imports: [BadgesComponent, IonBadge, IonItemDivider, IonList, ListRowComponent],
   template: `
     @let its = entry();
     <ion-list>
@@ -30,10 +43,7 @@ import { type ItemEntry, isPast, placesText, returnBookingArrayByStatus } from '
         </ion-item-divider>
         @for (booking of section.bookings; track booking.id) {
           <app-list-row opens [detail]="false" [heading]="heading(booking)" (press)="press.emit(booking)">
-            @if (section.name === 'Confirmed') {
-              @let settled = booking.paid || !booking.bookableItem.price;
-              <ion-icon slot="end" role="img" [name]="settled ? 'checkmark' : 'close'" [attr.aria-label]="settled ? 'Paid' : 'Unpaid'" />
-            }
+            <app-badges slot="end" [of]="badgesOf(booking)" />
           </app-list-row>
         }
       }
@@ -53,11 +63,8 @@ import { type ItemEntry, isPast, placesText, returnBookingArrayByStatus } from '
     ion-item-divider ion-badge {
       margin-inline-start: var(--space-8);
     }
-    [name='checkmark'] {
-      color: var(--good);
-    }
-    [name='close'] {
-      color: var(--ion-color-danger);
+    app-badges {
+      margin: 0;
     }
   `,
 })
@@ -82,5 +89,6 @@ export class ItemCardComponent {
     ].filter(({ bookings }) => bookings.length);
   });
 
+  protected readonly badgesOf = badgesOf;
   protected readonly heading = (booking: BookingRecord) => `${nameOf(booking)}${booking.number > 1 ? ` (${booking.number})` : ''}`;
 }

@@ -20,6 +20,7 @@ import { fullName } from '#domain/user-records';
 import { AddressChoiceComponent } from '../../checkout/address-choice.component';
 import { CardOnAccountService } from '../../checkout/card-on-account.service';
 import { DiscountCodesService } from '../../checkout/discount-codes.service';
+import { NotForSaleComponent } from '../../checkout/not-for-sale.component';
 import { ShippingService } from '../../checkout/shipping.service';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
@@ -59,6 +60,7 @@ import { OrderService } from '../order.service';
     ListRowComponent,
     MemberPageComponent,
     NavbarComponent,
+    NotForSaleComponent,
   ],
   templateUrl: '../../checkout/member/checkout.page.html',
   styleUrl: '../../checkout/member/checkout.page.css',
@@ -66,14 +68,14 @@ import { OrderService } from '../order.service';
 export class CheckoutPage {
   protected readonly money = moneyWriter();
   private readonly analytics = inject(AnalyticsService);
-  private readonly auth = inject(AuthService);
+  protected readonly auth = inject(AuthService);
   private readonly cards = inject(CardOnAccountService);
   private readonly codes = inject(DiscountCodesService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly hours = inject(OpencloseService);
   private readonly locations = inject(LocationService);
   private readonly overlays = inject(Overlays);
-  private readonly payments = inject(PaymentService);
+  protected readonly payments = inject(PaymentService);
   private readonly rewards = inject(RewardProgramsService);
   private readonly theme = inject(ThemeService);
   protected readonly checkout = inject(CheckoutService);
@@ -115,6 +117,7 @@ export class CheckoutPage {
     orderTotals(this.orders.cart(), { shippingMethod, discountCode: this.orders.activeDiscountCode() }).shipping;
 
   protected readonly mayPay = computed(() => this.orders.showPay() && this.payments.stripeKeyAvailable() && this.orders.total() > 0);
+  protected readonly maySend = computed(() => this.orders.showSend() || this.orders.total() === 0);
   protected readonly hasFees = computed(() => this.settings()?.applyPaymentSurchage || this.settings()?.applyPaymentPercentage);
 
   protected selectMethod(id: string | null | undefined): void {

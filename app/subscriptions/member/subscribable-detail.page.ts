@@ -12,6 +12,7 @@ import type { StripePaymentMethod } from '#domain/payments';
 import type { ShippingAddressRecord } from '#domain/shipping';
 import { type SubscribablePlan, type SubscribableRecord, newSubscription } from '#domain/subscriptions';
 import { CardOnAccountService } from '../../checkout/card-on-account.service';
+import { NotForSaleComponent } from '../../checkout/not-for-sale.component';
 import { ContentComponent } from '../../content/content.component';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
@@ -45,6 +46,7 @@ import { oneSubscribable } from './own-subscriptions';
     IonSpinner,
     MemberPageComponent,
     NavbarComponent,
+    NotForSaleComponent,
   ],
   templateUrl: './subscribable-detail.page.html',
   styleUrl: './subscribable-detail.page.css',
