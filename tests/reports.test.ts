@@ -29,7 +29,7 @@ journey('the owner sees what bookings brought in, takes one back from the archiv
   const mia = await start.person('owner', { at: '#/bookings/report' });
   await mia.tap('Search');
   await mia.tap('Table');
-  for (const figure of ['gross: $170', 'net: $160', 'gst: $14.55']) await mia.see(figure);
+  for (const figure of ['gross: $170', 'net: $160', 'GST: $14.55']) await mia.see(figure);
   await mia.tap('List');
   await mia.see('Stripe (4)');
   await mia.tap('Download');

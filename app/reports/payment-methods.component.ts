@@ -1,9 +1,10 @@
 import { NgTemplateOutlet, TitleCasePipe } from '@angular/common';
-import { Component, TemplateRef, contentChild, input, linkedSignal } from '@angular/core';
+import { Component, TemplateRef, contentChild, inject, input, linkedSignal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import type { PaymentMethodRow } from '#domain/revenue';
+import { LocationService } from '../core/location.service';
 import { moneyWriter } from '../core/money';
 import type { Tab } from '../kit/tab-strip.component';
 
@@ -34,7 +35,7 @@ export const revenueViews: readonly Tab[] = [
                 @for (its of row.sums; track its.currency) {
                   <div>gross: {{ money(its.gross, its) }}</div>
                   <div>net: {{ money(its.net, its) }}</div>
-                  <div>gst: {{ money(its.gst, its) }}</div>
+                  <div>{{ taxName(its.currency) }}: {{ money(its.gst, its) }}</div>
                 }
               </td>
             </tr>
@@ -98,6 +99,7 @@ export const revenueViews: readonly Tab[] = [
   `,
 })
 export class PaymentMethodsComponent<T> {
+  private readonly locations = inject(LocationService).locations;
   protected readonly money = moneyWriter();
   readonly table = input.required<readonly PaymentMethodRow<T>[]>();
   readonly view = input<string>();
@@ -108,6 +110,12 @@ export class PaymentMethodsComponent<T> {
 
   protected readonly line = contentChild.required(TemplateRef);
   protected readonly shown = linkedSignal(() => this.table().map(() => 3));
+
+  /** As the business calls it where it takes this currency. */
+  protected taxName(currency: string | null): string {
+    const there = this.locations().find((location) => location.currency === currency) ?? this.locations()[0];
+    return there?.taxName || 'Tax';
+  }
 
   protected showMore(place: number) {
     this.shown.update((shown) => shown.with(place, shown[place]! + 5));
