@@ -1,22 +1,18 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { type BookableRecord, bookablesPath, defaultNotifications, itemsOf } from '#domain/bookables';
-import { type BookingRecord, claimedProgram, claimsFor, pointsPaid } from '#domain/bookings';
-import { cardFees, checkoutSettingsPath } from '#domain/checkout';
+import { type BookingRecord, claimedProgram, pointsPaid } from '#domain/bookings';
+import { checkoutSettingsPath } from '#domain/checkout';
 import { type DiscountCode, newDiscountCode } from '#domain/discounts';
 import { type Data, increment } from '#domain/documents';
 import { bookingInvoice } from '#domain/invoice';
 import { locationsPath } from '#domain/locations';
-import { sum, toCents } from '#domain/money';
 import { type RewardProgramRecord, balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
 import { revenueOfBooking } from '#domain/revenue';
-import { encode } from '#domain/encoding';
-import { bookingsOf, partsOf } from '../../app/bookings/member/selection.ts';
-import { archiveCopies, setCopies, updateCopies } from '../../app/core/update-copies.ts';
+import { archiveCopies, updateCopies } from '../../app/core/update-copies.ts';
 import { hour, later, studio } from '../studio.ts';
-import { checkoutSettings } from '../../server/checkout/buyers.ts';
-import { programsOf } from '../../server/rewards/stamps.ts';
 import { firstLocation } from '../../server/seed/documents.ts';
+import { buying } from './buying.ts';
 import { following, listeners } from './following.ts';
 
 const merge = (path: string, data: Data) => ({ type: 'merge', path, data }) as const;
@@ -25,7 +21,7 @@ const after = (hours: number) => new Date(later.getTime() + hours * hour);
 
 test('two appointments, one with a code and one with points, are paid, moved, cancelled and refunded', async () => {
   await using business = await studio();
-  const { call, documents, pay } = business;
+  const { call, documents } = business;
   const advice = () => documents.read(`${bookablesPath}/advice`) as BookableRecord;
   await documents.write([
     merge(`${locationsPath}/${firstLocation}`, { taxRate }),
@@ -50,26 +46,9 @@ test('two appointments, one with a code and one with points, are paid, moved, ca
   const { news, points, reminders, cameIn } = following(business, anna);
   await news();
 
-  /** As the booking form does it. */
-  async function book(time: Date, discountCode: DiscountCode | null, withPoints = false): Promise<BookingRecord> {
-    const [bookable, items] = [advice(), itemsOf(advice())];
-    const claims = withPoints ? claimsFor(programsOf(documents), bookable, items, points()) : null;
-    const selection = { bookable, items, time };
-    const choices = { number: 1, discountCode, claims };
-    const parts = partsOf(selection, choices);
-    const fees = cardFees(parts[0]!.price, checkoutSettings(documents));
-    const paymentAmount = sum([parts[0]!.price, fees]);
-    const own = { uid: anna.uid, email: anna.email, location: firstLocation, sentAt: business.clock.now(), paid: true, paymentAmount };
-    const how = { paymentMethod: 'stripe', inappFeesApplied: fees };
-    const [record] = bookingsOf(selection, parts, choices, { ...own, ...how }, () => database.newId());
-    const asked = { kind: 'bookings', amount: toCents(paymentAmount), records: encode([record]) };
-    assert.deepEqual((await call('stripeExpressApp/sales/check', asked, anna)).body, { message: null });
-    const batch = database.batch();
-    setCopies(batch, 'bookings', { ...record!, paymentIntentId: await pay(anna, paymentAmount) });
-    await batch.commit();
-    await call('stripeExpressApp/rewards/stored', { kind: 'bookings', id: record!.id }, anna);
-    return record!;
-  }
+  const { book: bookAll } = buying(business, anna);
+  const book = async (time: Date, discountCode: DiscountCode | null, withPoints = false) =>
+    (await bookAll('advice', { time, discountCode, withPoints }))[0]!;
   const isFree = async (time: Date) => {
     const { body } = await call('stripeExpressApp/bookings/check', { bookable: { id: 'advice' }, item: { id: 'talk' }, time }, ben);
     const shown = itemsOf(advice())[0]!.availableTimes!.some((one) => one.getTime() === time.getTime());

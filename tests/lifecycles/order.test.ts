@@ -1,25 +1,20 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { cartPath, chosenCart, newLine } from '#domain/cart';
-import { cardFees, checkoutSettingsPath } from '#domain/checkout';
+import { checkoutSettingsPath } from '#domain/checkout';
 import { newDiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { orderInvoice } from '#domain/invoice';
 import { locationsPath } from '#domain/locations';
-import { sum, toCents } from '#domain/money';
-import { type CartLineRecord, type OrderChoices, type OrderRecord, lineTax, newOrder, orderTotals } from '#domain/orders';
+import { type OrderRecord } from '#domain/orders';
 import { newProduct, newTracker } from '#domain/products';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
 import { newShippingMethod, shippingMethodsPath } from '#domain/shipping';
 import { newStatusStep } from '#domain/status-steps';
 import { revenueOfOrder } from '#domain/revenue';
-import { encode } from '#domain/encoding';
-import { archiveCopies, setCopies, updateCopies } from '../../app/core/update-copies.ts';
-import { CartStore } from '../../app/orders/cart-store.ts';
+import { archiveCopies, updateCopies } from '../../app/core/update-copies.ts';
 import { testBusiness } from '../business.ts';
-import { checkoutSettings } from '../../server/checkout/buyers.ts';
-import { programsOf } from '../../server/rewards/stamps.ts';
 import { firstLocation } from '../../server/seed/documents.ts';
+import { buying } from './buying.ts';
 import { following, listeners } from './following.ts';
 
 const merge = (path: string, data: Data) => ({ type: 'merge', path, data }) as const;
@@ -36,7 +31,7 @@ const product = (id: string, price: number, number: number, own: Data) => ({
 
 test('one order is sent and in part given back, another is called off before it leaves the shop', async () => {
   await using business = await testBusiness();
-  const { call, documents, pay } = business;
+  const { call, documents } = business;
   await documents.write([
     merge(`${locationsPath}/${firstLocation}`, { taxRate }),
     merge(checkoutSettingsPath, {
@@ -52,46 +47,13 @@ test('one order is sent and in part given back, another is called off before it 
   ]);
   const anna = await business.member();
   const { uid } = anna;
-  const database = business.connect(anna).business;
   const sam = business.connect(await business.member('staff')).business;
   await documents.write([merge(`users/${uid}`, { activeLocation: firstLocation }), merge(balancesPath(uid), { points: 10 })]);
   const { news, points, reminders, cameIn } = following(business, anna);
   await news();
   const left = () => ['mat', 'bottle'].map((id) => documents.read(`products/${id}`)!['inventoryTrackers'][0].number);
 
-  const carts = new CartStore(database);
-  const fill = async (id: string, quantity: number) => {
-    await carts.add(uid, newLine((await database.doc(`products/${id}`).get()) as never, quantity));
-  };
-  /** As the checkout does it. */
-  async function order(choices: OrderChoices, rewardFor?: string): Promise<OrderRecord> {
-    const stored = (await database.collection(cartPath(uid)).get()) as CartLineRecord[];
-    const reward = stored.find((line) => line.product.id === rewardFor);
-    const chosen = reward ? { [reward.id!]: { rewardActive: 'points', discountActive: null } } : {};
-    const cart = chosenCart(stored, chosen, programsOf(documents), points());
-    const { total, tax, shipping, discount } = orderTotals(cart, { ...choices, taxRate });
-    const fees = cardFees(total, checkoutSettings(documents));
-    const price = sum([total, fees]);
-    const record = newOrder({
-      ...{ id: database.newId(), uid, email: anna.email, location: firstLocation, time: business.clock.now(), notes: null },
-      ...{ cart: cart.map((line) => ({ ...line, tax: lineTax(line, taxRate) })), status: 'new', price, taxIncluded: tax },
-      ...{ shippingRequired: false, shippingPrice: shipping, shippingMethod: choices.shippingMethod ?? null, shippingAddress: null },
-      ...{
-        discountCode: choices.discountCode ?? null,
-        discountApplied: discount,
-        inappFeesApplied: fees,
-        paid: true,
-        paymentType: 'stripe',
-      },
-    });
-    const asked = { kind: 'orders', amount: toCents(price), records: encode([record]) };
-    assert.deepEqual((await call('stripeExpressApp/sales/check', asked, anna)).body, { message: null });
-    const batch = database.batch();
-    setCopies(batch, 'orders', { ...record, paymentIntentId: await pay(anna, price) });
-    await batch.commit();
-    await call('stripeExpressApp/rewards/stored', { kind: 'orders', id: record.id }, anna);
-    return record;
-  }
+  const { fill, order } = buying(business, anna);
   const keptOf = (...orders: OrderRecord[]) =>
     cameIn<OrderRecord>(
       ...(['orders', orders] as const),
@@ -107,7 +69,7 @@ test('one order is sent and in part given back, another is called off before it 
   assert.deepEqual(await news(), { told: [], hooks: ['order_received', 'order: new'] });
   await fill('mat', 1);
   await fill('bottle', 1);
-  const undone = await order({}, 'bottle');
+  const undone = await order({}, { rewardFor: 'bottle' });
   await news();
   assert.deepEqual(left(), [2, 2]);
   assert.deepEqual(points(), { points: 10 + 4 + 2 - 6 });
