@@ -93,6 +93,8 @@ test('a job is done once also while the disk is full', async (context) => {
   const complaints = context.mock.method(console, 'error', () => {});
   let runs = 0;
   jobs.handle('call', () => void runs++);
+  // what every business begins with
+  await runDueJobs();
   db.exec("CREATE TRIGGER full BEFORE DELETE ON jobs BEGIN SELECT RAISE(ABORT, 'disk is full'); END");
   await jobs.schedule({ kind: 'call', key: '', at: clock.now() });
   await runDueJobs();
