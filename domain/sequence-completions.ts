@@ -34,7 +34,8 @@ export function retimed(completion: SequenceCompletionRecord, start: Date, minut
 
 type Span = Pick<SequenceCompletionRecord, 'start' | 'end'>;
 
-export const exactMinutes = ({ start, end }: Span) => (end.getTime() - start.getTime()) / minute;
+/** None where another system has told only one of the two. */
+export const exactMinutes = ({ start, end }: Partial<Span>) => (start && end ? (end.getTime() - start.getTime()) / minute : 0);
 export const wholeMinutes = (span: Span) => Math.round(exactMinutes(span));
 
 /** What an event in a calendar is called. */

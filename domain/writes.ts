@@ -2,7 +2,9 @@
 
 import { DocumentError, FieldChange, type Data, type FieldPath, type Write } from './documents.ts';
 import { threeWayMerge } from './merge.ts';
+import { withElementIds } from './element-ids.ts';
 import { checkDocumentPath } from './paths.ts';
+import { asRead } from './records.ts';
 import { keysOf } from './queries.ts';
 import { encode, isMap, put, textOf } from './encoding.ts';
 
@@ -40,9 +42,21 @@ function known(before: Data | null): Data {
 /** Lists are compared by the text of each element, at every depth. */
 const readingsOfEdit = 2;
 
-function edited(before: Data, { read, now, byPlace }: Write & { type: 'edit' }, effort: Effort): Data {
+function edited(before: Data, { path, read, now, byPlace }: Write & { type: 'edit' }, effort: Effort): Data {
   if (effort.left < Infinity) spend(effort, readingsOfEdit * encode([read, now, before]).length);
-  return threeWayMerge(read, applyFieldChanges(now, effort), before, byPlace) as Data;
+  return threeWayMerge(read, applyFieldChanges(now, effort), asEdited(path, before, read), byPlace) as Data;
+}
+
+/**
+ * Elements of lists are found again by what they held when they were read, and people read whole ones. Apps that are older than
+ * `asRead` read what is stored.
+ */
+function asEdited(path: string, before: Data, read: Data): Data {
+  const whole = asRead(path, before);
+  const isSeenWhole = (key: string) =>
+    Array.isArray(before[key]) && whole[key] !== before[key] && textOf(withElementIds(before[key])) !== textOf(read[key]);
+  const keys = whole === before ? [] : Object.keys(read).filter(isSeenWhole);
+  return keys.length ? { ...before, ...Object.fromEntries(keys.map((key) => [key, whole[key]])) } : before;
 }
 
 function merged(old: Data, data: Data, effort: Effort): Data {

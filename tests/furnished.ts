@@ -16,7 +16,7 @@ import { newContentContainer, newContentPage } from '#domain/content';
 import { type Copied, type Owned, copiesOf } from '#domain/copies';
 import { newCtaElement } from '#domain/cta-element';
 import { newDiscountCode } from '#domain/discounts';
-import type { Data } from '#domain/documents';
+import type { Data, Write } from '#domain/documents';
 import { newEngagement, newEngager } from '#domain/engagements';
 import { type FieldType, newField, newForm, newFormCollection, newSubmission } from '#domain/forms/form';
 import { newMedia } from '#domain/media';
@@ -255,18 +255,19 @@ function belongingsOf(user: UserRecord) {
     put(`interactions/${one}`, message),
     put(`engagements/${one}`, newEngagement(user, one, { reactionId: one, comment: null, share: null })),
   ];
-  const selected: Selected = {
-    ...{ userForStaffDetail: user, selectedOrder: order, selectedBooking: booking, selectedSubscription: subscription },
-    ...{ selectedSubscriptionPayment: payment, editNote: note, selectedFormSubmission: submission, selectedObject: object },
-    selectedObjectForm: form,
+  const selected: Record<string, string> = {
+    ...{ userForStaffDetail: `users/${uid}`, selectedOrder: `orders/${one}`, selectedBooking: `bookings/${one}` },
+    ...{ selectedSubscription: `subscriptions/${one}`, selectedSubscriptionPayment: `subscriptionPayments/${one}` },
+    ...{ editNote: `users/${uid}/customerNotes/${one}`, selectedFormSubmission: `formSubmissions/${one}` },
+    ...{ selectedObject: `users/${uid}/custom/display/${entity}/${one}`, selectedObjectForm: `${features.forms.items.path}/${one}` },
   };
   return { records, selected };
 }
 
-/** Fills a business with one of everything, and gives this member something of it all. */
-export async function furnish({ documents }: OpenBusiness, uid: string): Promise<Selected> {
-  await documents.write([{ type: 'merge', path: `users/${uid}`, data: { firstName: 'anna', lastName: 'bell' } }, ...made]);
+/** Fills a business with one of everything, and gives this member something of it all. `change` may make anything else of each record. */
+export async function furnish({ documents }: OpenBusiness, uid: string, change = (write: Write): Write[] => [write]): Promise<Selected> {
+  await documents.write([{ type: 'merge', path: `users/${uid}`, data: { firstName: 'anna', lastName: 'bell' } }, ...made.flatMap(change)]);
   const { records, selected } = belongingsOf(documents.read(`users/${uid}`) as UserRecord);
-  await documents.write(records);
-  return selected;
+  await documents.write(records.flatMap(change));
+  return Object.fromEntries(Object.entries(selected).map(([name, path]) => [name, documents.read(path)!]));
 }

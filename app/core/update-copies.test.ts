@@ -8,12 +8,11 @@ async function studio() {
   const business = await testBusiness();
   const [anna, sam, mia] = [await business.member(), await business.member('staff'), await business.member('manager')];
   const [asAnna, asSam, asMia] = [anna, sam, mia].map((person) => business.connect(person).business) as [Database, Database, Database];
-  const made = { id: 'mat', uid: anna.uid, price: 20, status: 'new', archived: false, bookable: { allowUserCancel: true } };
+  const sold = { id: 'mat', uid: anna.uid, price: 20, status: 'new', archived: false, bookable: { allowUserCancel: true } };
   const batch = asSam.batch();
-  setCopies(batch, 'bookings', made);
+  setCopies(batch, 'bookings', sold);
   await batch.commit();
-  // with what the backend adds
-  const booking = { ...business.documents.read('bookings/mat'), ...made };
+  const booking = business.documents.read('bookings/mat') as typeof sold;
   /** What is stored in the three places. */
   const copies = () => ['bookings', `users/${anna.uid}/bookings`, 'bookingsArchive'].map((path) => business.documents.read(`${path}/mat`));
   return { business, anna, asAnna, asSam, asMia, booking, copies };
@@ -115,4 +114,18 @@ test('what only its member holds goes into the archive once, too', async () => {
   await business.documents.write([{ type: 'update', path: `users/${anna.uid}/bookings/mat`, changes: [['archived', false]] }]);
   await archiveCopies(asSam, 'bookings', booking);
   assert.deepEqual(copies(), [null, archived, { ...archived, note: 'kept' }]);
+});
+
+test('what goes into the archive and comes back is as it was stored', async () => {
+  const { business, anna, asSam, asMia } = await studio();
+  await using _ = business;
+  const old = { id: 'old', uid: anna.uid, number: '2', archived: false };
+  await business.documents.write([{ type: 'set', path: 'bookings/old', data: old }]);
+  const stored = (path: string) => asMia.collection(path).where('id', '==', 'old').asStored().get();
+  const [before] = await stored('bookings');
+  assert.ok(before?.['number'] === '2' && !('bookable' in before));
+  await archiveCopies(asSam, 'bookings', old);
+  assert.deepEqual(await stored('bookingsArchive'), [{ ...before, archived: true }]);
+  await restoreCopies(asMia, 'bookings', old);
+  assert.deepEqual(await stored('bookings'), [before]);
 });

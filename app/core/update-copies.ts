@@ -53,7 +53,7 @@ export function updateCopies(
 export function archiveCopies(database: Database, kind: Copied, record: Owned): Promise<void> {
   const { business, member, archive } = copiesOf(kind, record);
   return database.transaction(async (transaction) => {
-    const [stored, own, kept] = await Promise.all([business, member, archive].map((path) => read(transaction, path)));
+    const [stored, own, kept] = await Promise.all([business, member, archive].map((path) => read(transaction, path, asStored)));
     const last = stored ?? (kept || own?.['archived'] ? null : own);
     // Staff who can't read the archive must not overwrite a newer record there.
     if (last) transaction.delete(business)[stored || kept === null ? 'set' : 'merge'](archive!, { ...last, archived: true });
@@ -64,18 +64,20 @@ export function archiveCopies(database: Database, kind: Copied, record: Owned): 
 export function restoreCopies(database: Database, kind: Copied, record: Owned): Promise<void> {
   const { business, member, archive } = copiesOf(kind, record);
   return database.transaction(async (transaction) => {
-    const [stored, own] = await Promise.all([transaction.get(archive!), read(transaction, member)]);
+    const [stored, own] = await Promise.all([transaction.get(archive!, asStored), read(transaction, member)]);
     if (!stored) return;
     transaction.delete(archive!).set(business, { ...stored, archived: false });
     if (own) transaction.update(member!, { archived: false });
   });
 }
 
+const asStored = { asStored: true } as const;
+
 /** Undefined where the person has no business. */
-async function read(transaction: Transaction, path: string | null): Promise<Data | null | undefined> {
+async function read(transaction: Transaction, path: string | null, asked?: typeof asStored): Promise<Data | null | undefined> {
   if (!path) return null;
   try {
-    return await transaction.get(path);
+    return await transaction.get(path, asked);
   } catch (error) {
     if (isDenied(error)) return undefined;
     throw error;

@@ -38,7 +38,7 @@ export class RelatorHelpersService {
   held({ id, permissions: [lowest] }: RelatorRecord): Query<RelatorImplementationRecord> | null {
     const { uid } = this.viewer();
     if (!lowest) console.warn('incorrectly setup... no permissions');
-    if (!lowest || !uid) return null;
+    if (!lowest?.id || !uid) return null;
     return this.database.collection<RelatorImplementationRecord>(implementationsPath(id!)).where([lowest.id], 'array-contains', uid);
   }
 

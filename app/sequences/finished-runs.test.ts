@@ -25,7 +25,7 @@ test('a run is stored once for whoever finished it, and earns once that is done'
 
   const runs = runsOf(anna);
   await Promise.all([runs.store(anna.uid), runs.store(anna.uid)]);
-  assert.deepEqual(stored(anna), [{ id: 'guests', sequenceId: 'yoga' }, { id: 'one', sequenceId: 'yoga' }]); // prettier-ignore
+  assert.partialDeepStrictEqual(stored(anna), [{ id: 'guests', sequenceId: 'yoga' }, { id: 'one', sequenceId: 'yoga' }]); // prettier-ignore
   assert.deepEqual(held(), [run('one', { earns: true, isStored: true }), { id: 'nobodys' }], 'the stamps are still to come');
 
   await business.documents.write([{ type: 'merge', path: `users/${anna.uid}/sequenceCompletions/one`, data: { noteId: 'knee' } }]);

@@ -50,8 +50,8 @@ test('records come in as the app would write them', async () => {
   assert.equal((await send({ password: 'till', path: placeholdersPath, dataType: 'bookable_placeholder', data: {} })).status, 400);
   assert.match((await send({ password: 'till', path: '', data: {} })).body.message, /path is missing/);
   const path = 'users/{uid}/staffNotes/a';
-  assert.deepEqual(await bring({ path, data: { content: 'Knee', time: '2030-02-01T09:00:00.000Z' } }), { id: 'a', content: 'Knee', time: start }); // prettier-ignore
-  assert.deepEqual(await bring({ path, importType: 'update', data: { content: 'Hip' } }), { id: 'a', content: 'Hip', time: start });
+  assert.partialDeepStrictEqual(await bring({ path, data: { content: 'Knee', time: '2030-02-01T09:00:00.000Z' } }), { id: 'a', content: 'Knee', time: start }); // prettier-ignore
+  assert.partialDeepStrictEqual(await bring({ path, importType: 'update', data: { content: 'Hip' } }), { content: 'Hip', time: start });
   assert.equal(await bring({ path, importType: 'delete' }), null);
   const record = { firstName: ' Anna ', email: 'other@example.com' };
   assert.partialDeepStrictEqual(await bring({ path: 'users/{uid}', dataType: 'user_record', data: record }), { firstName: 'anna', email: anna.email }); // prettier-ignore

@@ -83,7 +83,7 @@ test('a waiting list has a length, and no names', async () => {
   const booking = { bookableId: 'yoga', bookableItemId: 'mon', status: 'request', sentAt: new Date(1) };
   await business.documents.write([{ type: 'set', path: 'bookings/b', data: { ...booking, uid: anna.uid, firstName: 'anna' } }]);
   const waiting = asBen.collection('bookings').where('bookableId', '==', 'yoga').where('status', '==', 'request');
-  assert.deepEqual(await waiting.get(), [{ ...booking, id: 'b' }]);
+  assert.deepEqual(await waiting.asStored().get(), [booking]);
   assert.deepEqual(await waiting.where('firstName', '==', 'anna').get(), []);
 });
 

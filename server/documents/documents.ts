@@ -16,7 +16,7 @@ import { indexTables, Indexes, linesOf } from './indexes.ts';
 import { Reactions } from './reactions.ts';
 import { Reader, tables, type Found } from './reader.ts';
 import { QueryWorker, type Asked, type Finding } from './query-worker.ts';
-import { Stored, type Changed } from './stored.ts';
+import { Stored, recordOf, type Changed } from './stored.ts';
 
 /** Limit on the work that a member's write may cause, in characters read: everybody else waits meanwhile. */
 const mostEffort = 4_000_000;
@@ -113,7 +113,7 @@ export class Store implements Documents {
   }
 
   query(spec: QuerySpec): Data[] {
-    return this.search(spec).map(({ data, id }) => ({ ...data, id }));
+    return this.search(spec).map(recordOf);
   }
 
   paths(spec: QuerySpec): string[] {

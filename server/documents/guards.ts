@@ -4,7 +4,7 @@ import { DocumentError, type Write } from '#domain/documents';
 import { isStaff } from '#domain/roles';
 import type { Clock, Guarded, Writer } from '../business.ts';
 import { ByPattern } from './patterns.ts';
-import type { Changed, Stored } from './stored.ts';
+import { type Changed, type Stored, recordOf } from './stored.ts';
 
 /** A guard's write is guarded as well. More steps than this are an endless loop. */
 const mostSteps = 10;
@@ -53,6 +53,9 @@ export class Guards {
     const waiting = changes.map((change) => ({ change, caller, step: 0, place: orderOf(change) })).sort((a, b) => a.place - b.place);
     for (const { change, caller, step } of waiting) {
       const { path, before } = change;
+      const trusted = !caller || isStaff(caller.roles);
+      // Members are judged by every letter of what they send
+      const shown = (record: Stored | null) => record && (trusted ? recordOf(record) : { ...record.data, id: record.id });
       if (step > mostSteps) throw new Error(`The guard of "${path}" and others answer each other without an end.`);
       for (const { value, params } of this.fitting(path)) {
         const after = all.get(path)?.after ?? null;
@@ -62,14 +65,14 @@ export class Guards {
           params,
           // decoded only when a guard reads it: a calendar with all its free times takes a while
           get before() {
-            return recordOf(before);
+            return shown(before);
           },
           get after() {
-            return recordOf(after);
+            return shown(after);
           },
           time: this.clock.now(),
           caller,
-          trusted: !caller || isStaff(caller.roles),
+          trusted,
           correct: (fields) => void add([{ type: 'update', path, changes: Object.entries(fields).map(([key, value]) => [[key], value]) }]),
           // Counts as the backend's own write, and is guarded as well.
           write: (...writes) => void waiting.push(...add(writes).map((made) => ({ change: made, caller: null, step: step + 1, place: 0 }))),
@@ -80,5 +83,3 @@ export class Guards {
     return [...all.values()].filter(({ before, after }) => before?.text !== after?.text);
   }
 }
-
-const recordOf = (record: Stored | null) => record && { ...record.data, id: record.id };

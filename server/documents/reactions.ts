@@ -8,6 +8,7 @@ import { createHash } from 'node:crypto';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { hearNewIds, type Data, type Write } from '#domain/documents';
 import { lastSegment } from '#domain/paths';
+import { asRead } from '#domain/records';
 import { decode, encode } from '#domain/encoding';
 import type { Change, Clock } from '../business.ts';
 import type { Commits } from './commits.ts';
@@ -213,7 +214,7 @@ export class Reactions {
     for (const seconds of [...tryAgainAfter, null]) {
       try {
         const row = this.sql.find.get(change) as { before: string | null; after: string | null; time: number; made: string };
-        const value = (text: string | null) => (text === null ? null : { ...(decode(text) as Data), id: lastSegment(path) });
+        const value = (text: string | null) => (text === null ? null : { ...asRead(path, decode(text) as Data), id: lastSegment(path) });
         const params = match(handler.segments, path.split('/')) ?? {};
         const event = { path, params, before: value(row.before), after: value(row.after), time: new Date(row.time) };
         const attempt = { of: this, change, since: row.time, made: JSON.parse(row.made) as Trace[], ids: new Set<string>() };

@@ -6,7 +6,7 @@ import type { DatabaseName } from '#domain/socket-protocol';
 import { splitPath } from '#domain/paths';
 import { limited, queryRules, type Entry } from '#domain/queries';
 import { keysFor, indexScope, planFor, type Field } from './query-planner.ts';
-import { Stored, toBytes, type Row } from './stored.ts';
+import { Stored, recordOf, toBytes, type Row } from './stored.ts';
 
 export const tables: Record<DatabaseName, string> = { business: 'documents', maker: 'maker_documents' };
 
@@ -93,7 +93,7 @@ export class Reader {
 
   read(path: string): Data | null {
     const found = this.find(path);
-    return found && { ...found.data, id: found.id };
+    return found && recordOf(found);
   }
 
   /** The index for such a query, or null. */

@@ -27,18 +27,18 @@ function watch<T>(source: { follow: Query<T>['follow'] | Doc<T>['follow'] }) {
 test('what one client writes, another one sees', async () => {
   await using business = await testBusiness();
   const [one, two] = [business.connect(await business.owner()).business, business.connect(await business.owner()).business];
-  const open = watch(two.collection('media').where('status', '==', 'open').orderBy('date'));
+  const open = watch(two.collection('buildConfigs').where('status', '==', 'open').orderBy('date'));
   const date = new Date('2026-05-01T10:00:00Z');
   const b = { status: 'open', date, id: 'b' };
   assert.deepEqual(await open.next(), []);
-  await one.doc('media/b').set({ status: 'open', date });
+  await one.doc('buildConfigs/b').set({ status: 'open', date });
   assert.deepEqual(await open.next(), [b]);
-  await one.doc('media/c').set({ status: 'closed', date });
-  await one.doc('media/a').set({ status: 'open', date: new Date(0) });
+  await one.doc('buildConfigs/c').set({ status: 'closed', date });
+  await one.doc('buildConfigs/a').set({ status: 'open', date: new Date(0) });
   assert.deepEqual(await open.next(), [{ status: 'open', date: new Date(0), id: 'a' }, b]);
-  await one.doc('media/b').update({ status: 'closed' });
+  await one.doc('buildConfigs/b').update({ status: 'closed' });
   assert.deepEqual(await open.next(), [{ status: 'open', date: new Date(0), id: 'a' }]);
-  await one.doc('media/a').delete();
+  await one.doc('buildConfigs/a').delete();
   assert.deepEqual(await open.next(), []);
 });
 
@@ -78,7 +78,7 @@ test('a limited live query brings in the next record when one leaves', async () 
 test('a read sees the writes before it, which took their copy when they were called', async () => {
   await using business = await testBusiness();
   const { business: documents } = business.connect(await business.owner());
-  const doc = documents.doc('pages/a');
+  const doc = documents.doc('buildConfigs/a');
   const data = { list: [1], at: new Date(5), gone: undefined, nothing: null, 'a.b/c d': { __proto__x: 1 } };
   void doc.set(data);
   data.list.push(2);
@@ -91,7 +91,7 @@ test('a read sees the writes before it, which took their copy when they were cal
     ...{ id: 'a', list: [1, 7], at: new Date(5), nothing: null },
     ...{ 'a.b/c d': { __proto__x: 1, 'e.f': 'typed' }, count: 5 },
   });
-  const added = await documents.collection('pages').add({ title: 'x' });
+  const added = await documents.collection('buildConfigs').add({ title: 'x' });
   assert.match(added.id, /^[A-Za-z0-9]{20}$/);
   assert.deepEqual(business.documents.read(added.path), { title: 'x', id: added.id });
   await documents.doc('content/c').set({ title: 'y' });
@@ -125,9 +125,9 @@ test('those who edit one list at the same time keep what everybody wrote, the ba
   await using business = await testBusiness();
   const owner = await business.owner();
   const steps = (counts: Data) => ['anna', 'ben', 'own'].map((id) => ({ id, count: 0, ...counts[id] }));
-  await business.documents.write([{ type: 'set', path: 'sequences/s', data: { steps: steps({}), title: 'Warm up' } }]);
+  await business.documents.write([{ type: 'set', path: 'buildConfigs/s', data: { steps: steps({}), title: 'Warm up' } }]);
   const edit = async (id: string) => {
-    const doc = business.connect(owner).business.doc('sequences/s');
+    const doc = business.connect(owner).business.doc('buildConfigs/s');
     let read = steps({});
     for (let count = 1; count <= 20; count++) {
       const now = read.map((step) => (step.id === id ? { ...step, count } : step));
@@ -137,19 +137,19 @@ test('those who edit one list at the same time keep what everybody wrote, the ba
   };
   const count = async () => {
     for (let count = 1; count <= 20; count++) {
-      const { steps, title } = business.documents.read('sequences/s')!;
+      const { steps, title } = business.documents.read('buildConfigs/s')!;
       const now = steps.map((step: Data) => (step['id'] === 'own' ? { ...step, count } : step));
-      await business.documents.write([{ type: 'set', path: 'sequences/s', data: { steps: now, title } }]);
+      await business.documents.write([{ type: 'set', path: 'buildConfigs/s', data: { steps: now, title } }]);
     }
   };
   await Promise.all([edit('anna'), edit('ben'), count()]);
   const done = { count: 20 };
-  assert.deepEqual(business.documents.read('sequences/s'), {
+  assert.deepEqual(business.documents.read('buildConfigs/s'), {
     id: 's',
     title: 'Warm up',
     steps: steps({ anna: done, ben: done, own: done }),
   });
-  await assert.rejects(business.connect(owner).business.doc('sequences/gone').edit({}, { title: 'x' }), { code: 'missing' });
+  await assert.rejects(business.connect(owner).business.doc('buildConfigs/gone').edit({}, { title: 'x' }), { code: 'missing' });
 });
 
 test('nonsense gets an answer and disturbs nobody', async () => {

@@ -1,6 +1,7 @@
 import type { Data } from '#domain/documents';
 import type { Entry } from '#domain/queries';
 import { decode, encode } from '#domain/encoding';
+import { asRead } from '#domain/records';
 
 /** A row of the documents table. */
 export interface Row {
@@ -33,6 +34,8 @@ export class Stored implements Entry {
     return (this.read ??= decode(this.text) as Data);
   }
 }
+
+export const recordOf = ({ path, id, data }: Stored): Data => ({ ...asRead(path, data), id });
 
 export interface Changed {
   path: string;

@@ -120,6 +120,15 @@ test('a planned message comes once, at its time, whatever happens to its record 
   assert.ok(mail?.kind === 'email' && mail.to === 'anna@example.com' && mail.subject === 'Open day' && mail.html?.includes('/#/shop'));
 });
 
+test('a phone number that another system has stored as a number keeps nobody from their messages', async () => {
+  await using business = await testBusiness();
+  await business.documents.write([person('anna', { phone: 412345678 }), person('ben', { phone: '0400 000 000' })]);
+  await business.documents.write([put('news/a', write({ push: false, email: true, sms: true }))]);
+  await runDueJobs(business);
+  const reached = sent(business).map(({ to }) => to);
+  assert.deepEqual(reached.sort(), ['+61400000000', '+61412345678', 'anna@example.com', 'ben@example.com', 'owner@example.com']);
+});
+
 test('a mail to many reaches each of them once over a restart, and a password link passes it', async (context) => {
   const many = 240;
   await using server = await mailServer({ takes: 20 });

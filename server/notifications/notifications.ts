@@ -1,4 +1,5 @@
 import type { Data } from '#domain/documents';
+import { eachApart } from '#domain/each-apart';
 import { type NotificationRecord, addressed, missingToGo, newNotification, newsPath } from '#domain/notifications';
 import { cleanEmail } from '../accounts/accounts.ts';
 import type { Business, Message } from '../business.ts';
@@ -47,8 +48,7 @@ export function addNotifications(business: Business) {
       const found = new Set<string>();
       await inBatches(people, (uid) => {
         const person = documents.read(`users/${uid}`);
-        const address = person && channels[channel](person);
-        if (address) found.add(address);
+        for (const address of eachApart(person ? [person] : [], (one) => [channels[channel](one)])) if (address) found.add(address);
       });
       const to = [...found];
       while (to.length > 0) batches.push({ message: wording[channel], to: to.splice(0, batchSize) });

@@ -21,6 +21,7 @@ import { amountIn, fromCents, payable, round, sum } from '#domain/money';
 import { bookableUntil } from '#domain/free-times';
 import { bookingStatus } from '#domain/capacity';
 import { textOf } from '#domain/encoding';
+import { asRead } from '#domain/records';
 import { isOpenToGroups } from '#domain/visibility';
 import { type Taken, isFree, placesOf } from '../bookings/occupancy.ts';
 import { givingAllBack } from '../bookings/refund-waitlist.ts';
@@ -193,9 +194,10 @@ function givingBack(documents: Documents, path: string, booking: BookingRecord) 
 }
 
 /** Checks a member's change of their own booking: cancelling, moving and redeeming, as far as its terms allow. */
-function judgeChange(business: Business, change: Guarded, before: BookingRecord, booking: BookingRecord, paying: Paying) {
+function judgeChange(business: Business, change: Guarded, stored: BookingRecord, booking: BookingRecord, paying: Paying) {
   const { documents } = business;
-  const changed = new Set(changedFields(before, booking));
+  const changed = new Set(changedFields(stored, booking));
+  const before = asRead(change.path, stored) as BookingRecord;
   if (before.status === 'cancelled' && changed.size) refuse('This booking has been cancelled.');
   const takes = (...fields: string[]) => fields.filter((field) => changed.delete(field)).length > 0;
 

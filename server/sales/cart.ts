@@ -17,7 +17,7 @@ export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
     if (trusted || !after) return;
     const [sent, last] = [after as CartLineRecord, before as CartLineRecord | null];
     const person = buyer(documents, params['uid']!);
-    const isSame = last && choiceOf(last.product) === choiceOf(sent.product);
+    const isSame = last?.product && choiceOf(last.product) === choiceOf(sent.product);
     const product = isSame ? { ...last.product, orderNotes: sent.product['orderNotes'] ?? null } : asSold(documents, sent.product);
     if (!product || (!isSame && !isOffered(product, person.groups))) refuse('This product is not for sale any more.');
 

@@ -21,6 +21,7 @@ import { IonItemOptions } from '@ionic/angular/ion-item-options';
 import { IonItemSliding } from '@ionic/angular/ion-item-sliding';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { eachApart } from '#domain/each-apart';
 import type { VisibilityRule } from '#domain/visibility';
 import { AuthService } from '../../core/auth.service';
 import { ThemeService } from '../../core/theme.service';
@@ -121,7 +122,8 @@ export class MemberListComponent<T extends { id?: string | null }> {
   protected readonly rows = computed(() => {
     const known = this.auth.viewerKnown() && !this.in()?.loading();
     const records = (known && this.of()()) || [];
-    return records.filter(this.shows()).map((record) => ({ record, ...this.withPicture(this.row()(record)) }));
+    const [shows, row] = [this.shows(), this.row()];
+    return eachApart(records, (record) => (shows(record) ? [{ record, ...this.withPicture(row(record)) }] : []));
   });
   protected readonly goesOn = computed(() => {
     const [found, limit] = [this.of()()?.length ?? 0, this.limit()];

@@ -108,5 +108,6 @@ export interface Batch extends Writer {
 }
 
 export interface Transaction extends Writer {
-  get<T = Data>(path: string): Promise<T | null>;
+  /** As it is stored, for who moves a record without looking into it. */
+  get<T = Data>(path: string, asked?: { asStored: true }): Promise<T | null>;
 }

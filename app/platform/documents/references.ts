@@ -1,5 +1,6 @@
 import { DocumentError, newId, type Condition, type Data, type FieldPath, type QuerySpec, type Write } from '#domain/documents';
 import type { DatabaseName, SentRecord } from '#domain/socket-protocol';
+import { asRead } from '#domain/records';
 import { checkCollectionPath, checkDocumentPath, lastSegment } from '#domain/paths';
 import { checkQuery, keysOf, queryRules, valueAt, type Entry } from '#domain/queries';
 import { copy, encode } from '#domain/encoding';
@@ -37,7 +38,7 @@ export function openNamespace(channel: Channel, db: DatabaseName): Database {
       collection: (name) => collection(`${path}/${name}`),
       async get() {
         const [found] = (await channel.get(db, path)).records;
-        return found ? (toRecord(found, false) as T) : null;
+        return found ? (toRecord(found) as T) : null;
       },
       follow: (next, failed = report) =>
         channel.follow(
@@ -45,7 +46,7 @@ export function openNamespace(channel: Channel, db: DatabaseName): Database {
           path,
           (change) => {
             const [found] = 'records' in change ? change.records : change.put;
-            next(found ? (toRecord(found, false) as T) : null);
+            next(found ? (toRecord(found) as T) : null);
           },
           failed,
         ),
@@ -58,6 +59,7 @@ export function openNamespace(channel: Channel, db: DatabaseName): Database {
   };
 
   const query = <T>(spec: QuerySpec, asStored: boolean): Query<T> => {
+    const asked = { asStored, without: spec.without };
     const next = (more: Partial<QuerySpec>) => query<T>(checkQuery({ ...spec, ...copy(more) }), asStored);
     const cursor = (position: unknown[], inclusive: boolean) => ({ values: place(spec, position), inclusive });
     return {
@@ -78,7 +80,7 @@ export function openNamespace(channel: Channel, db: DatabaseName): Database {
       without: (...fields) => next({ without: fields }),
       asStored: () => query<T>(spec, true),
       async get() {
-        return (await channel.get(db, spec)).records.map((sent) => toRecord(sent, asStored) as T);
+        return (await channel.get(db, spec)).records.map((sent) => toRecord(sent, asked) as T);
       },
       follow(update, failed = report) {
         const { compare } = queryRules(spec);
@@ -91,7 +93,7 @@ export function openNamespace(channel: Channel, db: DatabaseName): Database {
             else for (const path of change.drop) shown.delete(path);
             for (const sent of 'records' in change ? change.records : change.put) {
               const [path, data] = sent;
-              shown.set(path, { entry: { path, id: lastSegment(path), data }, record: toRecord(sent, asStored) as T });
+              shown.set(path, { entry: { path, id: lastSegment(path), data }, record: toRecord(sent, asked) as T });
             }
             update([...shown.values()].sort((a, b) => compare(a.entry, b.entry)).map(({ record }) => record));
           },
@@ -118,10 +120,10 @@ export function openNamespace(channel: Channel, db: DatabaseName): Database {
         const read = new Map<string, number>();
         const transaction: Transaction = {
           ...writer(writes, () => transaction),
-          async get<T>(path: string) {
+          async get<T>(path: string, asked?: { asStored: true }) {
             const { records, version } = await channel.get(db, checkDocumentPath(path));
             read.set(path, version);
-            return records[0] ? (toRecord(records[0], false) as T) : null;
+            return records[0] ? (toRecord(records[0], asked) as T) : null;
           },
         };
         const result = await work(transaction);
@@ -155,9 +157,15 @@ function writer<W>(writes: Write[], self: () => W) {
 const toPairs = (changes: Changes): [FieldPath, unknown][] =>
   (Array.isArray(changes) ? (changes as [FieldPath, unknown][]) : Object.entries(changes)).filter(([, value]) => value !== undefined);
 
-function toRecord([path, data]: SentRecord, asStored: boolean): Data {
+interface Asked {
+  asStored?: boolean;
+  without?: string[];
+}
+
+function toRecord([path, data]: SentRecord, { asStored, without = [] }: Asked = {}): Data {
   const id = lastSegment(path);
-  const record = asStored ? data : { ...data, id };
+  const record = asStored ? data : { ...asRead(path, data), id };
+  if (!asStored) for (const field of without) delete record[field];
   origins.set(record, { path, id, data });
   return record;
 }

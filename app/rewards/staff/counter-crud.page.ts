@@ -182,7 +182,9 @@ export class CounterCrud {
   protected readonly form = form(this.draft.record, (path) => {
     rulesOf(this.tabs)(path);
     validate(path.rewardProgramAssetConfigs, ({ value }) => {
-      const problems = value().map((rule) => elementProblem(this.kinds[`${rule.type}s`], rule));
+      // no tab shows one of another type, so nobody could mend it
+      const shown = value().filter(({ type }) => `${type}s` in this.kinds);
+      const problems = shown.map((rule) => elementProblem(this.kinds[`${rule.type}s`], rule));
       const message = problems.find(Boolean);
       return message ? { kind: 'rule', message } : null;
     });

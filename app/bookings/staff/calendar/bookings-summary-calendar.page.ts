@@ -11,6 +11,7 @@ import { firstValueFrom } from 'rxjs';
 import { type BookableItem, type BookableRecord, newPlaceholder, placeholdersPath } from '#domain/bookables';
 import { type BookingRecord, copyOfBookable, copyOfItem } from '#domain/bookings';
 import { dayjs } from '#domain/dates';
+import { eachApart } from '#domain/each-apart';
 import { deviceZone, haveSameClocks, knownZone, zoneAbbreviation } from '#domain/time-zones';
 import { AuthService } from '../../../core/auth.service';
 import { everyMinute } from '../../../core/clock';
@@ -188,7 +189,7 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
   private readonly booked = computed(() => {
     const bookings = this.bookings() ?? [];
     const shown = this.focusBookable() ? [this.focusBookable()!] : this.bookables();
-    return shown.flatMap((bookable) =>
+    return eachApart(shown, (bookable) =>
       bookable.type === 'ongoing' ? appointments(bookable, bookings) : occurrences(bookable, this.today()),
     );
   });
