@@ -263,3 +263,11 @@ export const itemsOf = (bookable: Partial<BookableRecord>): BookableItem[] =>
 /** The record with its items changed. */
 export const withItems = <T extends Partial<BookableRecord>>(bookable: T, items: BookableItem[]): T =>
   bookable.type ? { ...bookable, [optionsOf[bookable.type]]: { ...bookable[optionsOf[bookable.type]], bookableItems: items } } : bookable;
+
+/** What staff have just deleted or disabled: dates of a class, or all of it (null). */
+export function calledOff(before: BookableRecord, after: BookableRecord): string[] | null {
+  if (after.disabled && !before.disabled) return null;
+  if (before.type !== 'recurring') return [];
+  const left = new Map(itemsOf(after).map((item) => [item.id, item]));
+  return itemsOf(before).flatMap(({ id, full }) => (!left.has(id) || (left.get(id)!.full && !full) ? [id] : []));
+}

@@ -236,6 +236,20 @@ export function pointsNote(booking: BookingRecord, program: RewardProgramRecord 
 /** Whether the booking was used. Bookings that are redeemed automatically don't tell. */
 export const wasUsed = ({ redeemed, bookable }: Pick<BookingRecord, 'redeemed' | 'bookable'>): boolean => redeemed && !bookable?.autoRedeem;
 
+/** Whether somebody still comes to it, or waits for a place. What has no time is never over. */
+export const isToCome = (booking: Pick<BookingRecord, 'status' | 'startTime' | 'redeemed' | 'bookable'>, now: Date): boolean =>
+  booking.status !== 'cancelled' && !wasUsed(booking) && (!booking.startTime || booking.startTime > now);
+
+/** A booking that was called off, of somebody whom staff have to tell, or who has paid in a way that only staff can give back. */
+export interface LeftByHand extends Pick<BookingRecord, 'id' | 'firstName' | 'lastName' | 'paymentMethod'> {
+  owed: number;
+  isTold: boolean;
+}
+
+/** Whether staff have deleted what was booked. An appointment outlives its type, and an event its tickets. */
+export const isGone = (bookable: BookableRecord | null, { bookableItemId }: Pick<BookingRecord, 'bookableItemId'>): boolean =>
+  !bookable || (bookable.type === 'recurring' && !itemsOf(bookable).some(({ id }) => id === bookableItemId));
+
 type Change = 'cancel' | 'change';
 const words = { cancel: ['cancelled', 'cancellations'], change: ['changed', 'changes'] } as const;
 

@@ -90,6 +90,7 @@ const functions = {
     'POST stripeExpressApp/rewards/add',
     'POST stripeExpressApp/records/held',
     'POST stripeExpressApp/bookables/update',
+    'POST stripeExpressApp/bookings/callOff',
     'POST stripeExpressApp/users/get',
     'POST stripeExpressApp/users/getByLastActive',
     'POST stripeExpressApp/users/getByEngagement',

@@ -1,5 +1,6 @@
 import { firstValueFrom, throwError } from 'rxjs';
 import type { Observable } from 'rxjs';
+import type { LeftByHand } from '#domain/bookings';
 import type { DiscountAnswer, DiscountCode, DiscountPlace } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import type { IntentCreateResponse, StripeCharge, StripeCustomer, StripeInvoice, StripeList, StripePaymentMethod } from '#domain/payments';
@@ -126,6 +127,9 @@ export abstract class CloudOperations {
   /** Whether a group of this size would be confirmed. Works for events, too. */
   checkBookingClass = (bookableId: string, bookableItemId: string, number = 1) =>
     this.post<{ status: 'confirmed' | 'request'; numberConfirmed: number }>('bookings/class/check', { bookableId, bookableItemId, number });
+  /** Disables dates of a class, or all of a bookable, and cancels for everybody. Gives whom staff have to tell or pay back themselves. */
+  callOff = (bookableId: string, dates: readonly string[] | null, keepsBookings = false) =>
+    firstValueFrom(this.post<{ byHand: LeftByHand[] }>('bookings/callOff', { bookableId, dates, keepsBookings }));
   updateBookables = () => this.post('bookables/update');
   checkInventory = (cart: Data[], activeLocation: string) => this.post<Data[]>('product/inventory', { cart, activeLocation });
   heldRecords = (path: string, name?: string) => firstValueFrom(this.post<HeldRecords>('records/held', { path, name }));

@@ -77,6 +77,8 @@ export class EditorActionsComponent {
   readonly discardable = input(false);
   /** Before an add, too. False keeps everything as it is. */
   readonly beforeSave = input<() => Promise<boolean>>();
+  /** Once staff have said that they want to delete it. False keeps it. */
+  readonly beforeDelete = input<() => Promise<boolean>>();
   /** Follow-up work of an add or a save that has succeeded. */
   readonly afterSave = input<() => unknown>();
 
@@ -123,6 +125,7 @@ export class EditorActionsComponent {
 
   protected async delete() {
     if (this.asksToDelete() && !(await this.mayDelete())) return;
+    if (!((await this.beforeDelete()?.()) ?? true)) return;
     const [address, list] = [this.location.path(), this.listRoute()];
     const done = await this.finish(() => this.draft().delete());
     if (done && this.location.path() === address) await this.navigation.navigateBack(list, { replaceUrl: true });

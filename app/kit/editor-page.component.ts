@@ -40,6 +40,7 @@ const historyTab: EditorTab = { value: 'history', label: 'History' };
         [asksToDelete]="asksToDelete()"
         [discardable]="discardable()"
         [beforeSave]="beforeSave()"
+        [beforeDelete]="beforeDelete()"
         [afterSave]="afterSave()"
       />
       <ng-content select="[slot=fixed]" ngProjectAs="[slot=fixed]" />
@@ -99,6 +100,7 @@ export class EditorPageComponent {
   readonly help = input<Help>();
   readonly helpId = input<string>();
   readonly beforeSave = input<() => Promise<boolean>>();
+  readonly beforeDelete = input<() => Promise<boolean>>();
   readonly afterSave = input<() => unknown>();
   readonly discardable = input(false);
   readonly deletable = input(true);

@@ -1,4 +1,5 @@
 import type { Business } from '../business.ts';
+import { callOff } from './call-off.ts';
 import { keepAvailability } from './availability.ts';
 import { moveBookings } from './move-bookings.ts';
 import { keepTimesOfDay } from './other-clocks.ts';
@@ -13,6 +14,7 @@ export async function addBookings(business: Business) {
   keepTimesOfDay(business, isOwn, moveBookings(business, isOwn));
   tellOfBookings(business);
   refundWaitlist(business);
+  callOff(business);
   freePlacesOfDeletedAccounts(business);
   await extendRecurringClasses(business, refresh);
 }

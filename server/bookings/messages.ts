@@ -1,5 +1,5 @@
 import { type BookableRecord, type StatusOfNotification, bookablesPath, defaultNotifications } from '#domain/bookables';
-import { type BookingRecord, amountPaid } from '#domain/bookings';
+import { type BookingRecord, amountPaid, isGone } from '#domain/bookings';
 import { dayjs } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
@@ -76,7 +76,8 @@ export function tellOfBookings(business: Business) {
     if (!after) return;
     const refunded = sum([refundedOf(after), -refundedOf(before)]);
     for (const step of stepsIn(before, after)) {
-      const text = wordsFor(after, step, refunded, step === 'confirmed' && before?.status === 'request');
+      const isNews = after['calledOff'] ? !before?.['calledOff'] : step === 'confirmed' && before?.status === 'request';
+      const text = wordsFor(after, step, refunded, isNews);
       const message = text && messageAbout(after, text);
       if (message) await outbox.send(message);
     }
@@ -122,6 +123,7 @@ export function tellOfBookings(business: Business) {
   sayOnce(move, (booking) => messageAbout(booking, wordsFor(booking, 'confirmed', 0, true)! + placeOf(bookableOf(documents, booking))));
 
   sayOnce(reminder, (booking, { isMoved }) => {
+    if (isGone(find(documents, bookablesPath, booking.bookableId) as BookableRecord | null, booking)) return null;
     // No reminder if the booking is in the phone's calendar at the right time.
     if ((booking['addedToCalendar'] && !isMoved) || isRemindedOf(documents, booking)) return null;
     const bookable = bookableOf(documents, booking);

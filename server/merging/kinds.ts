@@ -171,7 +171,7 @@ export const kinds: readonly Kind[] = [
           { field: 'startTime', op: '>', value: now },
         ],
         says: ['has booked #', 'have booked #'],
-        after: 'Their bookings stay as they are.',
+        after: 'Their bookings stay as they are, unless you cancel them.',
       },
     ],
   },

@@ -1,12 +1,16 @@
+import { type BookableRecord, bookablesPath } from '#domain/bookables';
+import { type BookingRecord, isGone } from '#domain/bookings';
 import { dayAlone } from '#domain/dates';
 import { type Data, type Write, newId } from '#domain/documents';
 import { newNote, notesPath } from '#domain/notes';
+import { lastSegment } from '#domain/paths';
 import { type ReminderRecord, isStaffOnly, mayMake, mostWaiting, newReminder, onlyTextsDiffer, remindersPath } from '#domain/reminders';
 import { isSchedule, nextTime, renewed } from '#domain/schedule';
 import { knownZone, shownAt } from '#domain/time-zones';
 import { textOf } from '#domain/encoding';
 import { follow } from '../automations/rules.ts';
 import type { Business } from '../business.ts';
+import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { runOnTime } from '../jobs/on-time.ts';
 import { createChannels } from './channels.ts';
@@ -52,7 +56,7 @@ export function addReminders(business: Business) {
     happen(record, now, path) {
       // The path tells the owner, not the record.
       const reminder = { ...record, uid: path.split('/')[1]! } as ReminderRecord;
-      const isTooLate = !!reminder.notAfter && now >= reminder.notAfter;
+      const isTooLate = (!!reminder.notAfter && now >= reminder.notAfter) || isOfNothing(documents, reminder);
       const { writes, messages, adaptiveModeRun } = isTooLate ? { writes: [], messages: [], adaptiveModeRun: null } : remind(reminder, now);
       const ranOccurances = (reminder.ranOccurances || 0) + 1;
       const run = { ranOccurances, archived: isOver(reminder, ranOccurances), since: now, adaptiveModeRun, ...renewed(reminder, now) };
@@ -60,6 +64,12 @@ export function addReminders(business: Business) {
       return { writes: [...writes, ...more, { type: 'merge', path, data: run }], messages };
     },
   });
+}
+
+/** The class that it is about was deleted. */
+function isOfNothing(documents: Business['documents'], { automationTrigger, automationSource }: ReminderRecord): boolean {
+  const booking = automationTrigger === 'booking' && find(documents, 'bookings', lastSegment(automationSource ?? ''));
+  return !!booking && isGone(find(documents, bookablesPath, booking['bookableId']) as BookableRecord | null, booking as BookingRecord);
 }
 
 function noteOf({ uid, noteTemplate, local, locationTimezone }: ReminderRecord, now: Date): Write[] {

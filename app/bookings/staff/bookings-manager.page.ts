@@ -6,10 +6,12 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import type { BookingRecord } from '#domain/bookings';
 import { dayjs } from '#domain/dates';
+import { deviceZone } from '#domain/time-zones';
 import { archiving } from '../../core/archiving';
 import { AuthService } from '../../core/auth.service';
 import { everyMinute } from '../../core/clock';
 import { live } from '../../core/live';
+import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -18,6 +20,7 @@ import { StaffPageComponent } from '../../kit/staff-page.component';
 import { DATABASE } from '../../platform/hosts';
 import { BookablesService } from '../bookables.service';
 import { BookingRowComponent } from './booking-row.component';
+import { callingOff } from './calling-off';
 import { otherZone } from './device-zone';
 import { ItemCardComponent } from './item-card.component';
 import { calculateDisplay, isPast } from './item-entries';
@@ -61,7 +64,7 @@ import { calculateDisplay, isPast } from './item-entries';
           }
         } @else {
           @for (entry of displayByItem(); track entry.id) {
-            <app-item-card [bookable]="bookable" [entry]="entry" (press)="handlePressBooking($event)" />
+            <app-item-card [bookable]="bookable" [entry]="entry" (press)="handlePressBooking($event)" (disable)="disable($event)" />
           } @empty {
             <app-empty icon="calendar-outline" heading="No bookings" />
           }
@@ -91,10 +94,12 @@ import { calculateDisplay, isPast } from './item-entries';
 })
 export class BookingsManager {
   private readonly auth = inject(AuthService);
+  private readonly callOff = callingOff();
   private readonly archiving = archiving('bookings');
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
+  private readonly payments = inject(PaymentService);
   private readonly router = inject(Router);
   protected readonly all = inject(BookablesService);
 
@@ -150,6 +155,12 @@ export class BookingsManager {
   protected handlePressBooking(booking: BookingRecord) {
     this.details.selectedBooking.set(booking);
     return this.router.navigateByUrl(`/staffDetailBooking?id=${booking.id}`);
+  }
+
+  protected async disable(date: string) {
+    const bookable = this.filteringBookable()!;
+    const answer = await this.callOff(bookable, [date], deviceZone());
+    if (answer === 'kept') await this.feedback.saved(this.payments.callOff(bookable.id, [date], true));
   }
 
   protected archiveAll() {

@@ -1,5 +1,6 @@
 import { Component, computed, input, output } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonList } from '@ionic/angular/ion-list';
 import { dateText } from '#domain/dates';
@@ -9,7 +10,7 @@ import { nameOf } from '#domain/user-records';
 import { everyMinute } from '../../core/clock';
 import { type Badge, BadgesComponent } from '../../kit/badges.component';
 import { ListRowComponent } from '../../kit/list-row.component';
-import { type ItemEntry, isPast, placesText, returnBookingArrayByStatus } from './item-entries';
+import { type ItemEntry, getLatestItem, isPast, placesText, returnBookingArrayByStatus } from './item-entries';
 
 /** What staff have to know of somebody at the door. */
 function badgesOf(booking: BookingRecord): Badge[] {
@@ -27,13 +28,17 @@ function badgesOf(booking: BookingRecord): Badge[] {
 /** One date of a class, or one ticket: who comes, who waits for a place, and who has cancelled. */
 @Component({
   selector: 'app-item-card',
-  imports: [BadgesComponent, IonBadge, IonItemDivider, IonList, ListRowComponent],
+  imports: [BadgesComponent, IonBadge, IonButton, IonItemDivider, IonList, ListRowComponent],
   template: `
     @let its = entry();
     <ion-list>
       <app-list-row class="capitalize" [heading]="its.item.name" [line]="date(its.item.startTime)">
         @if (past()) {
           <ion-badge slot="end" color="medium">Past</ion-badge>
+        } @else if (upcoming()?.full) {
+          <ion-badge slot="end" color="danger">disabled</ion-badge>
+        } @else if (upcoming()) {
+          <ion-button slot="end" fill="clear" color="danger" (click)="disable.emit(its.id)">Disable</ion-button>
         }
       </app-list-row>
       @for (section of sections(); track section.name) {
@@ -73,10 +78,17 @@ export class ItemCardComponent {
   readonly bookable = input.required<BookableRecord>();
   readonly entry = input.required<ItemEntry>();
   readonly press = output<BookingRecord>();
+  /** Staff call this date off. */
+  readonly disable = output<string>();
 
   protected readonly past = computed(() => {
     const [first] = this.entry().bookings;
     return !!first && isPast(first, everyMinute());
+  });
+  /** The date of a class that is still to come, as it is by now. */
+  protected readonly upcoming = computed(() => {
+    const item = this.bookable().type === 'recurring' && getLatestItem(this.bookable(), this.entry().item);
+    return item && item.startTime && item.startTime > everyMinute() ? item : null;
   });
   protected readonly sections = computed(() => {
     const of = (status: BookingRecord['status']) => returnBookingArrayByStatus(status, this.entry().bookings);

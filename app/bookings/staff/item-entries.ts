@@ -39,7 +39,7 @@ export function calculateDisplay(bookable: BookableRecord, bookings: Bookings, s
 }
 
 /** As the bookable has it by now. */
-const getLatestItem = (bookable: BookableRecord, item: BookableItem): BookableItem =>
+export const getLatestItem = (bookable: BookableRecord, item: BookableItem): BookableItem =>
   itemsOf(bookable).find(({ id }) => id === item.id) ?? item;
 
 /** Who sent it first stands first. */

@@ -6,7 +6,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { firstValueFrom } from 'rxjs';
-import { type BookableItem, type BookableRecord, newBookable } from '#domain/bookables';
+import { type BookableItem, type BookableRecord, calledOff, newBookable } from '#domain/bookables';
 import { copyOfBookable } from '#domain/bookings';
 import { pausesForClasses, timesOnOtherClocks } from '#domain/class-rules';
 import { features } from '#domain/collections';
@@ -31,6 +31,7 @@ import { DATABASE } from '../../../platform/hosts';
 import { Overlays } from '../../../platform/overlays/overlays.service';
 import { BookablesService } from '../../bookables.service';
 import { bookableCollections } from '../bookable-collections';
+import { callingOff } from '../calling-off';
 import { bookableTabs, help } from './bookable-tabs';
 import { classKind, isPast } from './item-kinds';
 import { ruleKind } from './rule-kind';
@@ -68,6 +69,8 @@ const settled = 3000;
       helpId="bookable-helper-modal"
       [tabs]="tabs"
       [(tab)]="segment"
+      [beforeSave]="beforeSave"
+      [beforeDelete]="beforeDelete"
     >
       <app-editor-tools slot="fixed" type="bookable" [feature]="its" [route]="draft.id() && '/bookables/' + draft.id()" />
       <ng-template appRow="eventOptions.startTime">
@@ -189,6 +192,12 @@ export class BookablesCrud {
   private readonly money = moneyWriter();
   private readonly price = (price: number | null | undefined) => this.money(price, this.draft.record());
   private readonly around = { record: this.draft.record, zone: this.zone, groups: groupChoices(), money: this.price };
+  private readonly callOff = callingOff();
+  protected readonly beforeSave = async () => {
+    const stored = this.draft.state() === 'ready' && this.draft.stored();
+    return !stored || !!(await this.callOff(stored, calledOff(stored, this.draft.record()), this.zone()));
+  };
+  protected readonly beforeDelete = async () => !!(await this.callOff(this.draft.stored()!, null, this.zone()));
   protected readonly showsPast = signal(false);
   protected readonly numberPast = computed(() => this.draft.record().recurringOptions.bookableItems.filter(isPast).length);
 
@@ -255,8 +264,26 @@ export class BookablesCrud {
         { text: 'Delete All', role: 'all' },
       ],
     });
-    if (role === 'all') this.setClasses([]);
+    if (role === 'all') await this.deleteAll();
     if (role === 'past') this.setClasses(this.draft.record().recurringOptions.bookableItems.filter((item) => !isPast(item)));
+  }
+
+  private async deleteAll() {
+    const rules = this.draft.record().recurranceConfigs.length;
+    const { role } = !rules
+      ? { role: 'dates' }
+      : await this.overlays.ask({
+          header: rules === 1 ? 'And the weekly rule?' : `And the ${rules} weekly rules?`,
+          message: 'As long as it is there, it makes all classes again within a day.',
+          buttons: [
+            { text: 'Cancel', role: 'cancel' },
+            { text: 'Keep Rules', role: 'dates' },
+            { text: 'Delete Rules', role: 'rules' },
+          ],
+        });
+    if (role !== 'dates' && role !== 'rules') return;
+    this.setClasses([]);
+    if (role === 'rules') this.draft.record.update((bookable) => ({ ...bookable, recurranceConfigs: [] }));
   }
 
   protected async autoCreateRecurringUnavailabilities() {

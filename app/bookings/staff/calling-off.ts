@@ -1,0 +1,75 @@
+import { inject } from '@angular/core';
+import { type BookableRecord, itemsOf } from '#domain/bookables';
+import { type BookingRecord, type LeftByHand, isToCome } from '#domain/bookings';
+import { peopleOf } from '#domain/capacity';
+import { dateText } from '#domain/dates';
+import { nameOf } from '#domain/user-records';
+import { moneyWriter } from '../../core/money';
+import { PaymentService } from '../../core/payment.service';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
+
+/**
+ * Asks what becomes of the people who have booked what staff are about to disable or delete: these dates of a class, or all of a bookable
+ * (null). Gives false when staff think better of it, and "cancelled" when it is disabled by now and everybody is told.
+ */
+export function callingOff() {
+  const database = inject(DATABASE);
+  const feedback = inject(UiFeedbackService);
+  const overlays = inject(Overlays);
+  const money = moneyWriter();
+  const payments = inject(PaymentService);
+
+  function bookingsOf({ id, type, eventOptions }: BookableRecord): Promise<BookingRecord[]> {
+    const all = database.collection<BookingRecord>('bookings').where('bookableId', '==', id);
+    return (type === 'event' && !eventOptions.startTime ? all : all.where('startTime', '>', new Date())).get();
+  }
+
+  function toDo({ owed, paymentMethod, isTold, ...person }: LeftByHand, bookable: BookableRecord): string {
+    const how = paymentMethod === 'stripe' ? 'card' : paymentMethod;
+    const refund = owed ? `give back ${money(owed, bookable)}${how ? ` (${how})` : ''}` : '';
+    return `${nameOf(person)}: ${[refund, isTold ? '' : 'tell them, they have no account'].filter(Boolean).join(', ')}`;
+  }
+
+  return async (bookable: BookableRecord, dates: readonly string[] | null, zone: string): Promise<'cancelled' | 'kept' | false> => {
+    if (dates && !dates.length) return 'kept';
+    let booked: BookingRecord[] = [];
+    const found = overlays.busy(async () => {
+      booked = (await bookingsOf(bookable)).filter(
+        (booking) => isToCome(booking, new Date()) && (!dates || dates.includes(booking.bookableItemId)),
+      );
+    });
+    if (!(await feedback.saved(found))) return false;
+    if (!booked.length) return 'kept';
+
+    const people = booked.reduce((sum, booking) => sum + peopleOf(booking), 0);
+    const [date] = dates?.length === 1 ? itemsOf(bookable).filter(({ id }) => id === dates[0]) : [];
+    const what = date ? `${date.name}, ${dateText(date.startTime, zone)}` : dates ? `${bookable.name} on these dates` : bookable.name;
+    const { role } = await overlays.ask({
+      header: people === 1 ? '1 person has booked' : `${people} people have booked`,
+      subHeader: what,
+      message: 'If you cancel for all, each is told, and gets back what was paid by card or with points.',
+      buttons: [
+        { text: 'Cancel for all', role: 'destructive' },
+        { text: 'Leave their bookings as they are', role: 'keep' },
+        { text: 'Go back', role: 'cancel' },
+      ],
+    });
+    if (role === 'keep') return 'kept';
+    if (role !== 'destructive') return false;
+
+    let byHand: LeftByHand[] = [];
+    const done = overlays.busy(async () => void ({ byHand } = await payments.callOff(bookable.id, dates)));
+    if (!(await feedback.saved(done))) return false;
+    if (byHand.length) {
+      await overlays.ask({
+        header: 'Left for you to do',
+        message: byHand.map((one) => toDo(one, bookable)).join('\n'),
+        cssClass: 'keeps-line-breaks',
+        buttons: [{ text: 'OK', role: 'done' }],
+      });
+    }
+    return 'cancelled';
+  };
+}

@@ -1,0 +1,91 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { newAutoprocessor, newProcessTemplate } from '#domain/automations';
+import { type BookableRecord, calledOff, withItems } from '#domain/bookables';
+import type { Data } from '#domain/documents';
+import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
+import { put } from '../../tests/business.ts';
+import { openStudio } from '../../tests/open-studio.ts';
+import { hour, later } from '../../tests/studio.ts';
+
+const after = (time: number) => new Date(later.getTime() + time);
+const wed = 'yoga - mon : Wed 9 Jan, 6:00 PM (7:00 PM)';
+
+test('a class that is called off: everybody hears of it, and has back what was paid by card or with points', async () => {
+  await using business = await openStudio();
+  const { booking, call, change, documents, item, news, pay, store, until } = business;
+  const [anna, ben, cleo, dan] = [await business.member(), await business.member(), await business.member(), await business.member()];
+  await change('yoga', ['inappPayment', 'optional'], ['statusNotifications', []], ['recurringOptions.bookableItems', [
+    { ...item('yoga'), capacity: 10 },
+    { ...item('yoga'), id: 'other', name: 'other' },
+  ]]); // prettier-ignore
+  await documents.write([put(`${programsPath}/visits`, newRewardProgram({ name: 'visits' }))]);
+  const byCard = { paid: true, paymentMethod: 'stripe', paymentIntentId: await pay(anna, 20) };
+  const annas = await store(anna, booking(anna, byCard));
+  const waits = await store(ben, booking(ben, { number: 3, bookableItem: { price: 60 }, status: 'request' }));
+  const other = await store(cleo, booking(cleo, { bookableItemId: 'other' }));
+  const claimed = { rewardProgramActive: true, claimsTaken: true, claimableRewardProgram: 'visits', bookable: { rewardCost: 5 } };
+  const theirs = {
+    ...booking(dan),
+    bookableItem: { name: 'mon', price: 20 },
+    startTime: later,
+    endTime: after(hour),
+    bookableName: 'yoga',
+  };
+  await documents.write([
+    put('bookings/claimed', { ...theirs, ...claimed }),
+    put('bookings/cash', { ...theirs, uid: null, firstName: 'walter', paid: true, paymentMethod: 'cash', paymentAmount: 20 }),
+    put('bookings/over', { ...theirs, startTime: after(-72 * hour) }),
+    { type: 'delete', path: 'bookings/eight' },
+  ]);
+  await news();
+
+  const off = { bookableId: 'yoga', dates: ['mon'] };
+  assert.equal((await call('stripeExpressApp/bookings/callOff', off, anna)).status, 403);
+  const { body } = await call('stripeExpressApp/bookings/callOff', off, await business.member('staff'));
+  assert.partialDeepStrictEqual(body.byHand, [{ id: 'cash', firstName: 'walter', owed: 20, paymentMethod: 'cash', isTold: false }]);
+  assert.equal(body.byHand.length, 1);
+  const said = (await news()).sort();
+  assert.deepEqual(said, [`booking cancelled. ${wed}`, `booking cancelled. ${wed}`, `booking refunded $20. ${wed}`]);
+
+  const read = (id: unknown): Data => documents.read(`bookings/${id}`)!;
+  const gone = { status: 'cancelled', cancelledBy: 'staff' };
+  for (const id of [annas['id'], waits['id'], 'claimed', 'cash']) assert.partialDeepStrictEqual(read(id), gone);
+  for (const id of [other['id'], 'over']) assert.equal(read(id)['status'], 'confirmed');
+  assert.equal(documents.read(`cardPayments/${byCard.paymentIntentId}`)!['refunds'][`bookings/${annas['id']}`], 2000);
+  assert.equal(documents.read(balancesPath(dan.uid))!['visits'], 5);
+  assert.deepEqual([item('yoga', 'mon').full, item('yoga', 'other').full ?? false], [true, false]);
+
+  await until(later);
+  assert.deepEqual(await news(), ['yoga - other begins at 6:00 PM.']);
+});
+
+test('nobody is reminded of a class that was deleted', async () => {
+  await using business = await openStudio();
+  const { booking, change, documents, news, store, until } = business;
+  const [anna, ben] = [await business.member(), await business.member()];
+  await change('yoga', ['inappPayment', 'optional']);
+  await store(anna, booking(anna));
+  const processTemplates = [newProcessTemplate({ type: 'push', title: 'Yoga', message: 'See you soon', minsFromTrigger: -120 })];
+  await documents.write([put('autoprocessors/a', newAutoprocessor({ triggerTypes: ['booking'], processTemplates }))]);
+  await store(ben, booking(ben));
+  await news();
+  await change('yoga', ['recurringOptions.bookableItems', []]);
+  await until(after(hour));
+  assert.deepEqual(await news(), []);
+});
+
+test('what staff call off when they save', () => {
+  const dates = ['a', 'b', 'c'].map((id) => ({ id, name: id, price: 0, full: id === 'c' }));
+  const yoga = { type: 'recurring', disabled: false, recurringOptions: { bookableItems: dates } } as unknown as BookableRecord;
+  const [a, b, c] = dates as [(typeof dates)[0], (typeof dates)[0], (typeof dates)[0]];
+  const now = (...items: typeof dates) => calledOff(yoga, withItems(yoga, items));
+  assert.deepEqual(
+    [now(a, b, c), now({ ...a, full: true }, b, c), now(a, b), now({ ...a, name: 'x' }, { ...c, full: false })],
+    [[], ['a'], ['c'], ['b']],
+  );
+  assert.deepEqual(
+    [calledOff(yoga, { ...yoga, disabled: true }), calledOff({ ...yoga, disabled: true }, { ...yoga, disabled: true })],
+    [null, []],
+  );
+});
