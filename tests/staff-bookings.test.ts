@@ -139,3 +139,40 @@ journey('staff confirm an appointment whose time has gone only if they want to, 
   await sam.open('#/staffDetailBooking?id=kim');
   await sam.see('Kim Berg');
 });
+
+journey('a class of ten is called off in three taps: everybody is told and paid back', async (start) => {
+  const { business } = start;
+  const { documents } = business;
+  const book = await studio(start, 'recurring', { capacity: 10, startTime: inMinutes(60), endTime: inMinutes(120) });
+  const anna = await business.member();
+  const paymentIntentId = await business.pay(anna, 20);
+  await book('anna', { uid: anna.uid, paid: true, paymentMethod: 'stripe', paymentAmount: 20, paymentIntentId });
+  await book('walter', { paid: true, paymentMethod: 'cash', paymentAmount: 20 });
+  for (let n = 3; n <= 10; n++) await book(`p${n}`, { uid: (await business.member()).uid });
+
+  const sam = await start.person('staff', { at: '#/bookings/manager' });
+  await sam.tap('Yoga');
+  await sam.tap('Disable');
+  await sam.see('10 people have booked');
+  await sam.tap('Cancel for all');
+  await sam.see('Walter Berg: give back $20 (cash); has no account, please tell them');
+  await sam.tap('OK');
+  await sam.see('to refund');
+  await sam.seeNoMore('Confirmed');
+  assert.partialDeepStrictEqual(documents.read(`users/${anna.uid}/bookings/anna`), { status: 'cancelled', refundedAmount: 20 });
+
+  // The editor asks, too
+  await book('kim', { uid: anna.uid });
+  await sam.open('#/bookables/manager/yoga');
+  await sam.tap('Delete');
+  await sam.tap('Delete');
+  await sam.see('1 person has booked');
+  await sam.tap('Go back');
+  await sam.tap('Restrict');
+  await sam.tap('Disabled');
+  await sam.tap('Save');
+  await sam.tap('Leave their bookings as they are');
+  await sam.see('Saved bookable');
+  assert.equal(documents.read('bookings/kim')!['status'], 'confirmed');
+  assert.equal(documents.read(`${bookablesPath}/yoga`)!['disabled'], true);
+});

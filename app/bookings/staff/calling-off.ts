@@ -29,7 +29,7 @@ export function callingOff() {
   function toDo({ owed, paymentMethod, isTold, ...person }: LeftByHand, bookable: BookableRecord): string {
     const how = paymentMethod === 'stripe' ? 'card' : paymentMethod;
     const refund = owed ? `give back ${money(owed, bookable)}${how ? ` (${how})` : ''}` : '';
-    return `${nameOf(person)}: ${[refund, isTold ? '' : 'tell them, they have no account'].filter(Boolean).join(', ')}`;
+    return `${nameOf(person)}: ${[refund, isTold ? '' : 'has no account, please tell them'].filter(Boolean).join('; ')}`;
   }
 
   return async (bookable: BookableRecord, dates: readonly string[] | null, zone: string): Promise<'cancelled' | 'kept' | false> => {

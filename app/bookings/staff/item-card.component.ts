@@ -6,6 +6,7 @@ import { IonList } from '@ionic/angular/ion-list';
 import { dateText } from '#domain/dates';
 import type { BookableRecord } from '#domain/bookables';
 import { type BookingRecord, wasUsed } from '#domain/bookings';
+import { paymentIn } from '#domain/refunds';
 import { nameOf } from '#domain/user-records';
 import { everyMinute } from '../../core/clock';
 import { type Badge, BadgesComponent } from '../../kit/badges.component';
@@ -21,6 +22,8 @@ function badgesOf(booking: BookingRecord): Badge[] {
     [wasUsed(booking) && 'came', 'success', 'checkmark'],
     [status === 'request' && booking['placeFreeAt'] && 'place free', 'success'],
     [refunded && 'refunded', 'warning'],
+    // Nobody but staff can give back what was paid at the studio
+    [booking['calledOff'] && paymentIn('bookings', booking).left > 0 && 'to refund', 'danger'],
     [isComing && (paid ? 'paid' : 'unpaid'), paid ? 'medium' : 'danger'],
   ];
 }
