@@ -35,6 +35,10 @@ export function nextInLine<T extends Pick<BookingRecord, 'number' | 'sentAt'>>(w
     });
 }
 
+/** What newcomers can have of a date with places. */
+export const placesLeft = ({ capacity, number, held }: Pick<BookableItem, 'capacity' | 'number' | 'held'>): number =>
+  Math.max(0, (capacity ?? 0) - (number ?? 0) - (held ?? 0));
+
 /** Confirmed or on the waiting list ("request"). A group is never split. */
 export function bookingStatus(
   { type, autoConfirm }: Pick<BookableRecord, 'type' | 'autoConfirm'>,

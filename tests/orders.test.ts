@@ -223,7 +223,7 @@ journey('a member pays with what they have collected', async ({ business, person
 });
 
 journey('what has sold out leaves the cart, and the rest can be ordered', async ({ business, person }) => {
-  await sell(business, { allowedUnpaidOrderingGroups: ['all'] });
+  await sell(business, { allowedPaidOrderingGroups: [], allowedUnpaidOrderingGroups: [] });
   const anna = await person('member', { at: '#/checkout' });
   await anna.see('Cart Empty');
   const products = await offer(business, [
@@ -233,6 +233,9 @@ journey('what has sold out leaves the cart, and the rest can be ordered', async 
   ]);
   await putIntoCart(business, member(business), products);
   await anna.see('$80');
+  await anna.see(/You can buy this at/);
+  await sell(business, { allowedUnpaidOrderingGroups: ['all'] });
+  await anna.seeNoMore('You can buy this at');
   await offer(business, [{ id: 'shirt', price: 50, left: 0 }]);
   await anna.tap('Send');
   await anna.expectProblem(/sold out/);

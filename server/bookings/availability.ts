@@ -76,7 +76,9 @@ export function keepAvailability({ clock, documents, functions, jobs }: Business
       const { number, held, next, lastHour } = placesOf(documents, bookable, item, now);
       if (number !== item.number || held !== (item.held ?? 0)) found.set(id, { number, held });
       const key = `${bookable.id}/${id}`;
-      if (next.length) void jobs.schedule({ kind: waitingList, key, at: now, data: { id: bookable.id, item: id } });
+      // also when a place is gone of which somebody has been told
+      if (next.length || number !== item.number)
+        void jobs.schedule({ kind: waitingList, key, at: now, data: { id: bookable.id, item: id } });
       if (held && lastHour) void jobs.schedule({ kind, key: `${key} in its last hour`, at: lastHour, data: { id: bookable.id, item: id } });
     });
     return found;

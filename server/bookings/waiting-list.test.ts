@@ -113,8 +113,11 @@ test('who couldn’t cancel for free any more is asked, and keeps the place unti
   until(new Date(later.getTime() - hour));
   await states();
   assert.partialDeepStrictEqual(item(), { number: 9, held: 0 });
+  const placeFree = () => !!documents.read(`bookings/${doras['id']}`)!['placeFreeAt'];
+  assert.equal(placeFree(), true);
   const eves = await book(await business.member(), 1, 'confirmed');
   assert.deepEqual(await states(doras, eves), ['request', 'confirmed']);
+  assert.equal(placeFree(), false);
 });
 
 test('requests that don’t wait for a place are left to staff', async () => {

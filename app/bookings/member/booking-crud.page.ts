@@ -15,6 +15,7 @@ import { NavController } from '@ionic/angular/nav-controller';
 import { firstValueFrom } from 'rxjs';
 import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
 import { type BookingRecord, asksNumber, claimsFor, gone, mostPlaces } from '#domain/bookings';
+import { placesLeft } from '#domain/capacity';
 import { cardFees } from '#domain/checkout';
 import type { DiscountCode } from '#domain/discounts';
 import { round, sum, toCents } from '#domain/money';
@@ -199,11 +200,11 @@ export class BookingCrud {
 
   /** Whether there is room for everybody who comes, and how much. */
   protected places({ item, status }: Part): { free: boolean; text: string } {
-    const { capacity, number, full } = item;
+    const { capacity, full } = item;
     if (full) return { free: false, text: 'not available (join waitlist)' };
     const isAppointment = this.bookable()?.type === 'ongoing';
     const free = isAppointment || !capacity || status === 'confirmed';
-    const left = `${Math.max(0, (capacity ?? 0) - (number ?? 0))}/${capacity} places available.`;
+    const left = `${placesLeft(item)}/${capacity} places available.`;
     const places = isAppointment || this.bookable()?.hideCapacities ? '' : capacity ? left : 'places available';
     const next = free ? 'book now' : 'join waitlist';
     return { free, text: places ? `${places} (${next})` : next };

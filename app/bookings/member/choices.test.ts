@@ -23,6 +23,7 @@ test('what can be chosen says how long it takes, what is left and what it costs'
     ['the last one is sold', 'event', { price: 9, capacity: 4, number: 5 }, party, '0 available', 'disabled'],
     ['the party goes on', 'event', { price: 9 }, { ...party, prohibitBookingXMinsPrior: 10 }, 'disabled'],
     ['a class', 'recurring', { price: 20, capacity: 10, number: 12, startTime: at(60) }, {}, '0 spots left', '$20'],
+    ['somebody waits for its last place', 'recurring', { capacity: 10, number: 9, held: 1, startTime: at(60) }, {}, '0 spots left'],
     ['a class without a limit', 'recurring', { capacity: 0, number: 12, startTime: at(60) }, {}],
     ['its places are a secret', 'recurring', { capacity: 10, startTime: at(60) }, { hideCapacities: true }],
     ['staff have closed it', 'recurring', { capacity: 10, full: true, startTime: at(60) }, {}, 'not available', 'disabled'],

@@ -1,5 +1,6 @@
 import { type BookableItem, type BookableRecord, itemsOf } from '#domain/bookables';
 import { isStillOffered } from '#domain/bookings';
+import { placesLeft } from '#domain/capacity';
 import { byStart } from '#domain/class-rules';
 import { dateText } from '#domain/dates';
 
@@ -37,14 +38,14 @@ function appointment({ ongoingOptions }: BookableRecord, item: BookableItem, cos
 }
 
 /** Null where there is no limit, or where staff keep it to themselves. */
-const placesLeft = ({ hideCapacities }: BookableRecord, { capacity, number }: BookableItem) =>
-  hideCapacities || !capacity ? null : Math.max(0, capacity - (number ?? 0));
+const shownPlaces = ({ hideCapacities }: BookableRecord, item: BookableItem) =>
+  hideCapacities || !item.capacity ? null : placesLeft(item);
 
 function ticket(bookable: BookableRecord, item: BookableItem, now: Date, money: Costs): ItemChoice {
   const { startTime } = bookable.eventOptions;
-  const isTaken = !!item.capacity && (item.number ?? 0) >= item.capacity;
+  const isTaken = !!item.capacity && !placesLeft(item);
   const disabled = !!item.full || isTaken || (!!startTime && !isStillOffered(bookable, startTime, now));
-  const left = placesLeft(bookable, item);
+  const left = shownPlaces(bookable, item);
   return {
     ...{ item, day: '', isTaken, disabled },
     places: left === null ? undefined : `${left} available`,
@@ -54,7 +55,7 @@ function ticket(bookable: BookableRecord, item: BookableItem, now: Date, money: 
 
 /** With all places taken it can still be chosen: whoever books then waits for one. */
 function classOn(bookable: BookableRecord, item: BookableItem, zone: string, now: Date, costs: Costs): ItemChoice {
-  const left = placesLeft(bookable, item);
+  const left = shownPlaces(bookable, item);
   return {
     item,
     day: bookable.hideDayDividers ? '' : dateText(item.startTime, zone, 'day', now),
