@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import type { BookingRecord } from '#domain/bookings';
+import { type BookingRecord, amountPaid } from '#domain/bookings';
 import { deviceTime } from '../../bookings/device-time';
 import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
@@ -37,7 +37,7 @@ export class UserBookingsPage {
         timeBadge(startTime, startTime && startTime > new Date() ? 'dark' : 'medium'),
         [!price && 'free', 'medium', 'water'],
         [!paid && price > 0 && `unpaid ${this.money(price, booking)}`, 'danger', 'close-circle'],
-        [paid && price > 0 && `paid ${this.money(price, booking)}`, 'success', 'card'],
+        [paid && price > 0 && `paid ${this.money(amountPaid(booking), booking)}`, 'success', 'card'],
         [rewardProgramActive && 'reward', 'dark', 'star'],
         [!!refundedAmount && `refunded ${this.money(refundedAmount, booking)}`, 'warning', 'refresh'],
         [!!refundedPoints && `refunded ${refundedPoints}`, 'warning', 'refresh'],

@@ -65,13 +65,13 @@ export class UserSubscriptionsPage {
       value: 'payment',
       label: 'Payments',
       of: this.userSubscriptionCharges,
-      row: ({ created, amount, currency, paid, refunded, failure_code }: StripeCharge) => ({
+      row: ({ created, amount, currency, paid, refunded, status }: StripeCharge) => ({
         heading: `Invoice: ${this.money(amount / 100, { currency })}`,
         badges: [
           timeBadge(created * 1000),
           [paid && 'paid', 'success', 'card'],
           [refunded && 'refunded', 'warning', 'refresh'],
-          [!!failure_code && 'failed', 'danger', 'close-circle'],
+          [status === 'failed' && 'failed', 'danger', 'close-circle'],
         ],
       }),
     }),
