@@ -145,7 +145,7 @@ export const gone = {
   item: "This can't be booked any more.",
 };
 
-export const costsNow = (price: number) => `This booking costs ${price.toFixed(2)} now. Please look at it again.`;
+export const costsNow = (price: string) => `This booking costs ${price} now. Please look at it again.`;
 
 /** Whether members can still book something that begins at this time. Staff may set a limit before or after the start. */
 export function isStillOffered(

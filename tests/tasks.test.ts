@@ -31,7 +31,7 @@ journey('staff call a member back, and a colleague sees on an open board that it
   const [task] = documents.query({ collection: 'users/anna/staffTasks', where: [], order: [] });
   assert.partialDeepStrictEqual(note, { content: 'Called on phone. No answer.', source: null });
   assert.partialDeepStrictEqual(task, {
-    ...{ name: 'Followup', description: 'Called on phone. No answer.', userName: 'anna bell' },
+    ...{ name: 'Followup', description: 'Called on phone. No answer.', userName: 'Anna Bell' },
     ...{ complete: false, archived: false, priority: 4, assignedToUid: null, teamId: null },
   });
 });
@@ -67,7 +67,7 @@ journey('two people work on one task, and neither undoes what the other has done
   await pat.see('Renew her plan');
 
   const task = documents.read(path)!;
-  assert.deepEqual([task['name'], task['complete'], task['userName']], ['Renew her plan', true, 'anna bell']);
+  assert.deepEqual([task['name'], task['complete'], task['userName']], ['Renew her plan', true, 'Anna Bell']);
   assert.equal(dayjs(task['dueTime']).tz('America/Los_Angeles').format('YYYY-MM-DD'), day);
   assert.deepEqual(
     task['subtasks'].map((one: typeof subtask & { description: string }) => [one.description, one.complete]),

@@ -37,7 +37,9 @@ export abstract class CloudOperations {
   private readonly post = <T = Data>(path: string, body: Data = {}) => this.cloud.post<T>(`stripeExpressApp/${path}`, body);
 
   // cards
-  getIntentForElements = (uid: string, amount = 0) => this.card<IntentCreateResponse>('intents/create', { uid, amount });
+  /** The payment is in the currency of this location, else of the person's own. */
+  getIntentForElements = (uid: string, amount = 0, location?: string) =>
+    this.card<IntentCreateResponse>('intents/create', { uid, amount, location });
   /** Tells the backend that somebody has paid. Only then can a record name the payment. */
   paymentMade = (paymentIntentId: string) => this.card<{ paid: boolean }>('intents/made', { paymentIntentId });
   getMethods = (uid: string) => this.card<StripeList<StripePaymentMethod>>('methods/list', { uid });
@@ -46,8 +48,12 @@ export abstract class CloudOperations {
     this.card<{ id: string }>('subscribe', { uid, paymentMethodId, planId, subscribableId, recordId });
   refund = (paymentIntentId: string, amount: number) => this.card('refund', { paymentIntentId, amount });
   /** Charges a saved card: once for a `bookingId`, which is paid by it, or for a `saleId` that is stored afterwards. */
-  posPaymentConfirmation = (uid: string, amount: number, paymentMethodId: string, what: { bookingId?: string; saleId?: string } = {}) =>
-    this.card<{ id: string }>('intents/payment/pos', { uid, amount, paymentMethodId, ...what });
+  posPaymentConfirmation = (
+    uid: string,
+    amount: number,
+    paymentMethodId: string,
+    what: { bookingId?: string; saleId?: string; location?: string | null } = {},
+  ) => this.card<{ id: string }>('intents/payment/pos', { uid, amount, paymentMethodId, ...what });
   /** Gives back what was charged for a sale that isn't going to be stored, if anything was. */
   returnPosPayment = (saleId: string) => this.card('intents/payment/pos/return', { saleId });
 

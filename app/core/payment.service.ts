@@ -54,9 +54,9 @@ export class PaymentService extends CloudOperations {
   protected currencyOf = (locationId: string) => this.locations.returnLocationObjectFromId(locationId)?.['currency'] as string | undefined;
 
   /** Takes a payment of this many cents, or without an amount saves a card. Rejects when that fails; cancelled is no failure. */
-  async launchStripeIntent(uid: string, amount = 0): Promise<PaymentSheetResult> {
+  async launchStripeIntent(uid: string, amount = 0, location?: string): Promise<PaymentSheetResult> {
     const intent = await this.overlays.busy(() =>
-      this.getIntentForElements(uid, amount).catch((failure: unknown) => {
+      this.getIntentForElements(uid, amount, location).catch((failure: unknown) => {
         console.error(failure);
         alert(JSON.stringify(failure));
         return Promise.reject();
@@ -90,7 +90,7 @@ export class PaymentService extends CloudOperations {
     if (message) return { status: 'refused', message };
     let paid = false;
     try {
-      const result = await this.launchStripeIntent(uid, cents);
+      const result = await this.launchStripeIntent(uid, cents, records[0]?.['location']);
       paid = result.status === 'completed';
       return result;
     } finally {

@@ -2,15 +2,14 @@ import { Component, computed, inject, linkedSignal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { IonList } from '@ionic/angular/ion-list';
+import { dateText } from '#domain/dates';
 import type { NotificationRecord } from '#domain/notifications';
-import { dateWriter } from '../core/dates';
 import { EmptyComponent } from '../kit/empty.component';
 import { ListRowComponent } from '../kit/list-row.component';
 import { StaffPageComponent } from '../kit/staff-page.component';
 import { helpOn } from './help';
 import { NotificationService } from './notification.service';
 
-const format = 'dd/MM/yyyy, h:mm a';
 
 /** What is planned, or what has been sent, the newest first. */
 @Component({
@@ -43,11 +42,10 @@ const format = 'dd/MM/yyyy, h:mm a';
   `,
 })
 export class NotificationsManager {
-  protected readonly date = dateWriter();
+  protected readonly date = dateText;
   private readonly router = inject(Router);
   private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
   protected readonly notifications = inject(NotificationService).notifications;
-  protected readonly format = format;
 
   /** Who comes back from editing one finds the list as it was. */
   protected readonly segment = linkedSignal<string | null | undefined, string>({

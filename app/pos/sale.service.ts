@@ -101,7 +101,8 @@ export class SaleService {
   /** What has been charged for this sale before is answered again. If it has gone back meanwhile, this is a new one. */
   private async charge(lines: PaidLines, basket: string, card: string, price: number): Promise<PosPayment> {
     const uid = this.pos.returnUserProperty('uid')!;
-    const ask = ({ id: saleId }: Begun) => this.payments.posPaymentConfirmation(uid, toCents(price), card, { saleId });
+    const ask = ({ id: saleId }: Begun) =>
+      this.payments.posPaymentConfirmation(uid, toCents(price), card, { saleId, location: this.auth.getCurrentActiveLocationLid() });
     const { id } = await ask(this.begun()!)
       .catch((error: ApiError) => (error.status === givenBack ? ask(this.begin(lines, basket, true)) : Promise.reject(error)))
       .catch(stopping('Error processing payment on card.'));

@@ -116,8 +116,7 @@ export class PosTransaction {
   }
 
   private taxRate(): number | null {
-    const location = this.locations.standing(this.returnUserProperty('location'));
-    return this.locations.returnLocationObjectFromId(location)?.taxRate ?? null;
+    return this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid())?.taxRate ?? null;
   }
 
   // the customer: somebody with an account, a guest, or somebody new

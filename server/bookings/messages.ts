@@ -1,15 +1,14 @@
 import { type BookableRecord, type StatusOfNotification, bookablesPath, defaultNotifications } from '#domain/bookables';
 import { type BookingRecord, amountPaid, isGone } from '#domain/bookings';
-import { dayjs } from '#domain/dates';
+import { dateText } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { sum } from '#domain/money';
-import { knownZone } from '#domain/time-zones';
 import { nameOf } from '#domain/user-records';
 import { isRemindedOf } from '../automations/rules.ts';
 import type { Business, Documents, Message } from '../business.ts';
 import { find } from '../documents/find.ts';
-import { locationOfBookable } from '../locations/location-of.ts';
+import { locationOfBookable, priceText } from '../locations/location-of.ts';
 import { messageTo } from '../messages/member-message.ts';
 import { tellStaff } from '../statuses/tell-staff.ts';
 
@@ -29,8 +28,6 @@ function stepsIn(before: BookingRecord | null, after: BookingRecord): StatusOfNo
   return steps.flatMap(([step, isNew]) => (isNew ? [step] : []));
 }
 
-const amount = (value: number) => (Number.isInteger(value) ? `${value}` : value.toFixed(2));
-
 /** Tells members what becomes of their bookings. */
 export function tellOfBookings(business: Business) {
   const { documents, jobs, clock, outbox } = business;
@@ -39,14 +36,10 @@ export function tellOfBookings(business: Business) {
 
   /** Times in the location's time zone. */
   function timesOf(bookable: BookableRecord, { startTime, endTime }: BookingRecord) {
-    const zone = knownZone(locationOfBookable(documents, bookable).openingHoursTz);
-    const [start, end] = [startTime, endTime].map((time) => time && dayjs(time).tz(zone)) as [dayjs.Dayjs | null, dayjs.Dayjs | null];
-    const [date, time] = ['ddd D MMM, h:mm A', 'h:mm A'];
-    return {
-      date: start?.format(date) ?? '',
-      time: start?.format(time) ?? '',
-      until: end?.format(start?.isSame(end, 'day') ? time : date) ?? '',
-    };
+    const zone = locationOfBookable(documents, bookable).openingHoursTz;
+    const text = (time: Date | null, only?: 'day' | 'time') => dateText(time, zone, only, clock.now());
+    const isSameDay = text(startTime, 'day') === text(endTime, 'day');
+    return { date: text(startTime), time: text(startTime, 'time'), until: text(endTime, isSameDay ? 'time' : undefined) };
   }
 
   /** Named only where there is more than one. */
@@ -63,11 +56,18 @@ export function tellOfBookings(business: Business) {
     const { date, until } = timesOf(bookable, booking);
     const gaps: Record<string, string> = {
       ...{ date, until, bookable: booking['bookableName'] ?? bookable.name, item: booking.bookableItem?.name ?? '' },
-      paymentAmount: amount(amountPaid(booking)),
       paymentMethod: booking.paymentMethod === 'stripe' ? 'card' : (booking.paymentMethod ?? ''),
-      refundedAmount: amount(refunded),
     };
-    return entry.message!.replace(/#(\w+)#/g, (gap, name: string) => gaps[name] ?? gap);
+    const amounts: Record<string, number> = {
+      paymentAmount: amountPaid(booking),
+      refundedAmount: refunded,
+    };
+    return (
+      entry
+        .message!.replace(/#(\w+)#/g, (gap, name: string) => gaps[name] ?? gap)
+        // messages have a "$" of their own before an amount, which has its currency by now
+        .replace(/\$?#(\w+)#/g, (gap, name: string) => (name in amounts ? priceText(documents, amounts[name]!, booking) : gap))
+    );
   }
 
   // Follows the member's copy, which doesn't move when staff archive a booking: nothing is sent twice.

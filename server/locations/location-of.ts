@@ -1,6 +1,7 @@
 import type { BookableRecord } from '#domain/bookables';
 import type { Data } from '#domain/documents';
 import { type LocationRecord, locationsPath, newLocation } from '#domain/locations';
+import { moneyText } from '#domain/money';
 import type { Documents } from '../business.ts';
 import { find } from '../documents/find.ts';
 
@@ -23,4 +24,17 @@ export const standsAt = (locations: readonly LocationRecord[], id: unknown): Loc
 export function locationOfBookable(documents: Reader, { availableAt }: Pick<BookableRecord, 'availableAt'>): LocationRecord {
   const id = locationOf(documents, { location: availableAt });
   return { ...newLocation('UTC'), ...(id && documents.read(`${locationsPath}/${id}`)) } as LocationRecord;
+}
+
+/** The currency of a sale: the one it was made in, else that of its location. */
+export function currencyOf(documents: Reader, sale: Data): string {
+  if (typeof sale['currency'] === 'string' && sale['currency']) return sale['currency'];
+  const location = locationOf(documents, sale);
+  return (location && documents.read(`${locationsPath}/${location}`)?.['currency']) || 'aud';
+}
+
+/** Writes an amount for people. */
+export function priceText(documents: Reader, amount: number, sale: Data): string {
+  const locations = documents.query({ collection: locationsPath, where: [], order: [] });
+  return moneyText(amount, currencyOf(documents, sale), locations.map(({ currency }) => currency)); // prettier-ignore
 }

@@ -10,7 +10,6 @@ export interface Cards {
   person(uid: unknown): Data;
   customerOf(person: Data): Promise<CardCustomer | null>;
   ensureCustomer(uid: unknown): Promise<string>;
-  currencyOf(person: Data): string;
 }
 
 /** The largest amount that card networks accept, in cents. */

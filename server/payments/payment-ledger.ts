@@ -3,6 +3,7 @@ import { fromCents, sharesOf, sum, toCents } from '#domain/money';
 import type { SoldThing } from '#domain/payments';
 import { type Business, CallError, type Caller, type Documents, type Guarded } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
+import { currencyOf } from '../locations/location-of.ts';
 import type { Cards } from './cards.ts';
 import { unlessGone } from './provider.ts';
 
@@ -14,6 +15,8 @@ interface CardPayment extends Data {
   uid: string;
   /** In cents, minus refunds by staff. */
   amount: number;
+  /** Only sales in this currency can use it. Payments of earlier versions have none, and were in that of the payer's location. */
+  currency?: string;
   /** Paid by the member in the app. Such a payment is refunded if no record uses it. */
   own: boolean;
   begunAt: Date;
@@ -71,12 +74,19 @@ export function noteUse(documents: Reader, { path, write, caller }: Guarded, { p
  * The same for members' records: refuses the write if the payment doesn't cover the price. Several records can share a payment, if it
  * covers their sum with `fees`.
  */
-export function usePayment(documents: Reader, change: Guarded, use: Use, payer: { uid: string; fees(total: number): number }) {
+export function usePayment(
+  documents: Reader & Pick<Documents, 'query'>,
+  change: Guarded,
+  use: Use,
+  payer: { uid: string; currency: string; fees(total: number): number },
+) {
   const payment = paymentOf(documents, use.paymentId);
   // a charge by staff was for something else
   if (payment?.uid !== payer.uid || !payment.own) refuse('This has not been paid: there is no such payment of yours.');
   if (payment.givenBack) refuse(givenBack);
   if (!payment.paidAt) refuse('This payment has not come in yet. Please try again in a moment.');
+  if (currencyOf(documents, payment) !== payer.currency)
+    refuse('This was paid in another currency, and goes back within the hour. Please pay again.');
   // an archived or deleted record has used its share, too
   if (Object.hasOwn(payment.uses, change.path)) refuse(usedUp);
   // nobody buys at the terms of back then
@@ -190,7 +200,7 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
   return {
     giveBackUnused,
 
-    async begun(id: string, payment: Pick<CardPayment, 'uid' | 'amount' | 'own'>) {
+    async begun(id: string, payment: Pick<CardPayment, 'uid' | 'amount' | 'currency' | 'own'>) {
       const begunAt = clock.now();
       await documents.write([{ type: 'set', path: pathOf(id), data: newPayment({ ...payment, begunAt }) }]);
       if (payment.own) await lookAgain(id, begunAt);

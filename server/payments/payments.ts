@@ -5,6 +5,7 @@ import { toldName } from '#domain/user-records';
 import { isTestPayment } from '#domain/payments';
 import { CallError } from '../business.ts';
 import type { Business, Call, CloudFunction } from '../business.ts';
+import { currencyOf } from '../locations/location-of.ts';
 import { singleFlight } from '../single-flight.ts';
 import { apiKey } from '../api-key.ts';
 import { type Cards, checkAmount } from './cards.ts';
@@ -80,12 +81,6 @@ export async function addCardPayments(business: Business): Promise<void> {
     return stripeCustomerId;
   }
 
-  /** The currency of the person's location. */
-  function currencyOf({ activeLocation }: Data): string {
-    const location = activeLocation ? documents.read(`location/location/locations/${activeLocation}`) : null;
-    return location?.['currency'] || 'aud';
-  }
-
   async function savedCardsOf(uid: unknown) {
     const { id } = person(uid);
     const askedAt = business.clock.now();
@@ -112,7 +107,7 @@ export async function addCardPayments(business: Business): Promise<void> {
   }
 
   const own = ({ caller }: Call) => caller!.uid;
-  const cards: Cards = { provider, person, customerOf, ensureCustomer, currencyOf };
+  const cards: Cards = { provider, person, customerOf, ensureCustomer };
   const payments = watchPayments(business, cards);
   followNewKeys(business, cards, testMode);
   followPeople(business, cards);
@@ -121,12 +116,14 @@ export async function addCardPayments(business: Business): Promise<void> {
     {
       path: 'stripe/intents/create',
       who: 'member',
-      async run({ caller, body: { uid, amount } }) {
+      async run({ caller, body: { uid, amount, location } }) {
         checkAmount(amount, 0);
         const customer = await ensureCustomer(uid);
         if (!amount) return provider().createSetup(customer);
-        const answer = await provider().createPayment(customer, amount, currencyOf(person(uid)));
-        await payments.begun(answer.paymentIntent!.id, { uid, amount, own: uid === caller!.uid });
+        // at the place that sells, wherever the payer is at home
+        const currency = currencyOf(documents, { location, uid });
+        const answer = await provider().createPayment(customer, amount, currency);
+        await payments.begun(answer.paymentIntent!.id, { uid, amount, currency, own: uid === caller!.uid });
         return answer;
       },
     },

@@ -3,6 +3,7 @@ import { fromCents, sum } from '#domain/money';
 import { paymentIn } from '#domain/refunds';
 import { CallError, type CloudFunction, type Documents } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
+import { priceText } from '../locations/location-of.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import { idempotentTransfer } from './idempotent-transfer.ts';
 import { findSale } from './find-sale.ts';
@@ -38,10 +39,10 @@ export function refundFunction(documents: Documents, { provider }: Cards): Cloud
         note: (refunded) => [...note(body, amount), ...refundNote(documents, refunded, amount)],
         running: 'Somebody else is refunding this right now.',
         begun(before) {
-          const sent = fromCents(before['amount']).toFixed(2);
+          const sent = priceText(documents, fromCents(before['amount']), record);
           return `A refund of ${sent} has been begun, and may have reached the card. Please refund ${sent} to finish it.`;
         },
-        unrecorded: `${fromCents(amount).toFixed(2)} went back to the card, but that couldn't be recorded.`,
+        unrecorded: `${priceText(documents, fromCents(amount), record)} went back to the card, but that couldn't be recorded.`,
       });
     },
   };

@@ -1,6 +1,7 @@
 import type { Data } from '#domain/documents';
 import { fromCents } from '#domain/money';
 import { type Business, CallError } from '../business.ts';
+import { priceText } from '../locations/location-of.ts';
 import { singleFlight } from '../single-flight.ts';
 import { idempotentTransfer } from './idempotent-transfer.ts';
 import { CardProviderError, unlessGone } from './provider.ts';
@@ -28,10 +29,10 @@ export function saleCharges(
   const pathOf = (id: string) => `saleCharges/${id}`;
   const begunAt = (id: string) => `cardCharges/sale-${id}`;
 
-  const move = (saleId: string, { uid, amount, paymentMethodId }: Data) =>
+  const move = (saleId: string, { uid, amount, currency, paymentMethodId }: Data) =>
     charging(saleId, () => {
-      const wanted = { uid, amount, paymentMethodId: String(paymentMethodId) };
-      const cost = fromCents(amount).toFixed(2);
+      const wanted = { uid, amount, ...(currency && { currency }), paymentMethodId: String(paymentMethodId) };
+      const cost = priceText(documents, fromCents(amount), { currency, uid });
       return once({
         ...{ path: begunAt(saleId), wanted },
         move: (key) => chargeNow(wanted, key),

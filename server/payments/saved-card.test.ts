@@ -57,7 +57,7 @@ test('what a card was charged and could not be recorded is told, and recorded wh
   documents.guard('bookings/{id}', ({ after }) => {
     if (broken && after?.['paid']) refuse('The disk is full.');
   });
-  assert.match((await charge(sam, first)).body.message, /^The card was charged 19.99, but that couldn't be recorded. The disk is full.$/);
+  assert.match((await charge(sam, first)).body.message, /^The card was charged \$19.99, but that couldn't be recorded. The disk is full.$/);
   broken = false;
   assert.match((await charge(sam, second)).body.message, /choose the same card/);
   assert.equal((await charge(sam, first)).status, 200);
@@ -125,7 +125,7 @@ test('a charge of which only the card provider knows is found again', async () =
     if (broken) refuse('The disk is full.');
   });
   const ask = () => business.call('stripe/intents/payment/pos', { uid: anna.uid, amount: 500, paymentMethodId: first, saleId: 'x' }, sam);
-  assert.match((await ask()).body.message, /charged 5.00, but/);
+  assert.match((await ask()).body.message, /charged \$5, but/);
   broken = false;
   await business.call('stripe/intents/payment/pos/return', { saleId: 'x' }, sam);
   const { body } = await business.call('stripeExpressApp/charges/getAll', {}, await business.owner());

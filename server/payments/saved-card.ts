@@ -2,6 +2,7 @@ import type { Data } from '#domain/documents';
 import { fromCents, toCents } from '#domain/money';
 import { type Business, CallError, type CloudFunction } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
+import { currencyOf, priceText } from '../locations/location-of.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import { idempotentTransfer } from './idempotent-transfer.ts';
 import { CardProviderError } from './provider.ts';
@@ -14,16 +15,16 @@ import type { watchPayments } from './payment-ledger.ts';
  */
 export function savedCardFunctions(
   business: Pick<Business, 'clock' | 'documents' | 'jobs'>,
-  { provider, person, ensureCustomer, currencyOf }: Cards,
+  { provider, ensureCustomer }: Cards,
   payments: ReturnType<typeof watchPayments>,
 ): CloudFunction[] {
   const { clock, documents } = business;
   const once = idempotentTransfer(documents);
 
-  async function charge({ uid, amount, paymentMethodId }: Data, key?: string) {
+  async function charge({ uid, amount, currency = currencyOf(documents, { uid }), paymentMethodId }: Data, key?: string) {
     const customer = await ensureCustomer(uid);
-    const payment = await provider().chargeSaved(customer, amount, currencyOf(person(uid)), String(paymentMethodId), key);
-    await payments.begun(payment.id, { uid, amount, own: false });
+    const payment = await provider().chargeSaved(customer, amount, currency, String(paymentMethodId), key);
+    await payments.begun(payment.id, { uid, amount, currency, own: false });
     return payment;
   }
 
@@ -49,19 +50,21 @@ export function savedCardFunctions(
   const ofBooking: CloudFunction = {
     path: 'stripe/intents/payment/pos',
     who: 'staff',
-    async run({ body }) {
+    async run({ caller, body: { currency: _, ...body } }) {
       const amount = checkAmount(body['amount']);
-      if (body['saleId']) return sales.charge(idIn(body['saleId']), body);
-      if (!body['bookingId']) return charge(body);
+      // at the till, the place that sells is where staff are
+      const currency = currencyOf(documents, { location: body['location'], uid: caller!.uid });
+      if (body['saleId']) return sales.charge(idIn(body['saleId']), { ...body, currency });
+      if (!body['bookingId']) return charge({ ...body, currency });
       const { isCancelled, price, record } = unpaid(body);
       if (isCancelled) throw new CallError(409, 'This booking has been cancelled meanwhile.');
-      if (toCents(price) !== amount) throw new CallError(409, `This booking costs ${price.toFixed(2)}.`);
+      if (toCents(price) !== amount) throw new CallError(409, `This booking costs ${priceText(documents, price, record)}.`);
 
-      const cost = fromCents(amount).toFixed(2);
+      const cost = priceText(documents, fromCents(amount), record);
       return once({
         path: `cardCharges/bookings-${record['id']}`,
         wanted: { amount, paymentMethodId: String(body['paymentMethodId']) },
-        move: (key) => chargeNow(body, key),
+        move: (key) => chargeNow({ ...body, currency: currencyOf(documents, record) }, key),
         note: ({ id: paymentIntentId }) =>
           changeCopies(documents, 'bookings', unpaid(body).record, {
             ...{ paymentMethod: 'stripe', paymentIntentId, paid: true, paidAt: clock.now(), paymentAmount: price },

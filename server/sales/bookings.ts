@@ -29,7 +29,7 @@ import type { Business, Documents, Guarded } from '../business.ts';
 import { buyer, buyerDetails, checkoutSettings } from '../checkout/buyers.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
-import { locationOfBookable } from '../locations/location-of.ts';
+import { currencyOf, locationOfBookable, priceText } from '../locations/location-of.ts';
 import { checkCardOnAccount } from '../payments/card-on-account.ts';
 import { feeOf, giveBack, noteUse, paymentOf, usePayment } from '../payments/payment-ledger.ts';
 import { notePurchase } from './after-sale.ts';
@@ -83,15 +83,21 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
     ? claimsOf(documents, uid!)(...claimable(bookable, item), booking['claimableRewardProgram'])
     : null;
 
+  const location = locationOfBookable(documents, bookable);
   const { price, discount } = bookingPrice(item, { number, discountCode, claimDiscount: claim?.discount });
   if (round(Number(booking.bookableItem?.price), 2) !== round(price, 2)) {
-    refuse(costsNow(price));
+    refuse(costsNow(priceText(documents, price, { location: location.id })));
   }
 
   let fees = 0;
   if (byCard) {
     const feesFor = (total: number) => cardFees(total, settings);
-    usePayment(documents, change, { paymentId, type: 'booking', price }, { uid: uid!, fees: feesFor });
+    usePayment(
+      documents,
+      change,
+      { paymentId, type: 'booking', price },
+      { uid: uid!, currency: currencyOf(documents, { location: location.id }), fees: feesFor },
+    );
     fees = feeOf(documents, change, paymentId, paidTogether(documents, booking), feesFor);
   } else if (booking.paid) {
     const isOnTheirWord = bookable.allowUserMarkPaid && settings.instorePaymentMethods.some((method) => method === paymentMethod);
@@ -104,7 +110,6 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   paying.endWithBatch(uid!);
   const terms = claim && { rewardCost: claim.cost, rewardPercentageDiscount: claim.discount };
 
-  const location = locationOfBookable(documents, bookable);
   correctCopies(documents, change, 'bookings', uid!, {
     ...{ bookable: copyForBooking({ ...bookable, ...terms }, item.id), bookableId: bookable.id, bookableName: bookable.name },
     ...{ bookableItem: { ...copyOfItem(item), price }, ...bookedTime(bookable, item, booking.startTime) },

@@ -17,7 +17,7 @@ import { buyer, buyerDetails, checkoutSettings } from '../checkout/buyers.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
-import { locationOf } from '../locations/location-of.ts';
+import { currencyOf, locationOf, priceText } from '../locations/location-of.ts';
 import { checkCardOnAccount } from '../payments/card-on-account.ts';
 import { noteUse, paymentOf, usePayment } from '../payments/payment-ledger.ts';
 import { claimsIn } from '../rewards/earning-records.ts';
@@ -121,13 +121,17 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
     const totals = orderTotals(cart, { discountCode, shippingMethod, taxRate });
     const fees = byCard ? cardFees(totals.total, settings) : 0;
     const price = round(sum([totals.total, fees]), 2);
-    if (order.price !== price) refuse(`This order costs ${price.toFixed(2)} now. Please look at it again.`);
+    if (order.price !== price) refuse(`This order costs ${priceText(documents, price, { location })} now. Please look at it again.`);
 
     if (byCard) {
       if (!mayOrder(settings.allowedPaidOrderingGroups, person.groups))
         refuse("You can't pay for orders in the app. Please contact staff.");
       const use = { paymentId, type: 'product', price: totals.total } as const;
-      usePayment(documents, change, use, { uid, fees: (total) => cardFees(total, settings) });
+      usePayment(documents, change, use, {
+        uid,
+        currency: currencyOf(documents, { location }),
+        fees: (total) => cardFees(total, settings),
+      });
     } else if (order.paid || paymentId) refuse('This order has not been paid by card. Only staff take other payments.');
     else if (totals.total > 0 && !mayOrder(settings.allowedUnpaidOrderingGroups, person.groups))
       refuse('This order has to be paid before it is sent.');

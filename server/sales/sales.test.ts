@@ -104,7 +104,7 @@ test('members order for what it costs, paid or not, and in both copies', async (
 
   const refused: [name: string, record: Data, sentence: RegExp][] = [
     ['unpaid', {}, /has to be paid/],
-    ['for 1', { price: 1 }, /costs 20.00 now/],
+    ['for 1', { price: 1 }, /costs \$20 now/],
     ['paid without a payment', { price: 20.9, paid: true, paymentType: 'stripe' }, /no such payment/],
     ['paid in cash', { paid: true, paymentType: 'cash' }, /Only staff/],
     ['paid too little', { price: 20.9, ...(await stripe(20)) }, /more than what was paid/],
@@ -114,7 +114,7 @@ test('members order for what it costs, paid or not, and in both copies', async (
     ['with a code that is none', { discountCode: true }, /No code found/],
     ['with the code of a product', { price: 10, discountCode: half }, /indivudual products/],
     ['with two codes', { price: 9, discountCode: ten, cart: [{ ...line, discountActive: half }] }, /no other discount/],
-    ['sent for nothing', { price: 20, shippingMethod: { id: 'post', price: 0 } }, /costs 27.00 now/],
+    ['sent for nothing', { price: 20, shippingMethod: { id: 'post', price: 0 } }, /costs \$27 now/],
     ['of what is in no cart', { cart: [{ ...line, id: 'other' }] }, /cart has changed/],
     ['of one line twice', { cart: [line, line], price: 40 }, /cart has changed/],
     ['of nothing', { cart: [], price: 0 }, /cart has changed/],
@@ -161,7 +161,7 @@ test('members order for what it costs, paid or not, and in both copies', async (
   const theirs = { price: 20.9, ...once, paymentIntentId: await business.pay(ben, 20.9) };
   await assert.rejects(store(database, 'orders', await order(theirs)), /no such payment of yours/);
   const asks = { kind: 'orders', amount: 100, records: encode([await order({ price: 1 })]) };
-  assert.match((await business.call('stripeExpressApp/sales/check', asks, anna)).body.message, /costs 20.90 now/);
+  assert.match((await business.call('stripeExpressApp/sales/check', asks, anna)).body.message, /costs \$20.90 now/);
 });
 
 test('what is sold keeps its tax and its share of the card fee, whatever comes later', async () => {
@@ -358,9 +358,9 @@ test('money goes back once, whoever asks twice, and every copy tells of it', asy
   documents.guard('orders/{id}', ({ after }) => {
     if (broken && after?.['refundedAmount']) refuse('The disk is full.');
   });
-  assert.match((await refund(second, 500)).body.message, /^5.00 went back to the card, but that couldn't be recorded. The disk is full.$/);
+  assert.match((await refund(second, 500)).body.message, /^\$5 went back to the card, but that couldn't be recorded. The disk is full.$/);
   broken = false;
-  assert.match((await refund(second, 600)).body.message, /refund 5.00 to finish it/);
+  assert.match((await refund(second, 600)).body.message, /refund \$5 to finish it/);
   await archiveCopies(business.connect(sam).business, 'orders', second);
   await business.accounts.delete(anna.uid);
   assert.equal((await refund(second, 500)).status, 200);
@@ -479,8 +479,8 @@ test('members book for what it costs, and change what the terms allow', async ()
   const refused: [name: string, record: Data, sentence: RegExp][] = [
     ['unpaid', book('yoga', 'mon', 20), /has to be paid/],
     ['at another time than it has now', { ...book('yoga', 'free', 0), startTime: inDays(4) }, /no longer available/],
-    ['for 1', book('advice', 'talk', 1), /costs 30.00 now/],
-    ['one place paid, two taken', book('yoga', 'mon', 20, { number: 2, ...(await byCard(20.9)) }), /costs 40.00 now/],
+    ['for 1', book('advice', 'talk', 1), /costs \$30 now/],
+    ['one place paid, two taken', book('yoga', 'mon', 20, { number: 2, ...(await byCard(20.9)) }), /costs \$40 now/],
     ['too many', book('yoga', 'mon', 80, { number: 4 }), /cannot exceed 3/],
     ['in cash where that is not allowed', book('yoga', 'mon', 20, cash), /Only staff can say/],
     ['paid in shells', book('advice', 'talk', 30, { ...cash, paymentMethod: 'shells' }), /Only staff can say/],
@@ -616,7 +616,7 @@ test('nobody gets more than they have paid for, in whatever order and form they 
         const batch = send(['orders', { ...(await order({ price: 0, cart: [line] })), id: 'cheap' }]);
         await batch.set(`users/${uid}/cart/cheap`, line).commit();
       },
-      /costs 40.00 now/,
+      /costs \$40 now/,
     ],
     ['a quantity that is no number', () => put(mat, { quantity: [2] }), /How many/],
     [

@@ -6,12 +6,13 @@ import { decode, isMap } from '#domain/encoding';
 import { type Business, CallError } from '../business.ts';
 import { answerChecks } from './booking-checks.ts';
 import { buyer } from '../checkout/buyers.ts';
-import { locationOf } from '../locations/location-of.ts';
+import { currencyOf, locationOf } from '../locations/location-of.ts';
 import { newPayment, pathOf } from '../payments/payment-ledger.ts';
 import { followSales } from './after-sale.ts';
 import { guardBookings } from './bookings.ts';
 import { guardCarts, renewCarts } from './cart.ts';
 import { codeJudge } from './codes.ts';
+import { keepCurrencies } from './currency.ts';
 import { type Sold, guardOwnCopies } from './guard-copies.ts';
 import { guardOrders, mostLines } from './orders.ts';
 import { Paying } from './paying.ts';
@@ -34,6 +35,7 @@ export async function addSales(business: Business) {
   keepWaitingLists(business, paying);
   answerChecks(business, paying);
   await keepTaxes(business);
+  await keepCurrencies(business);
   guardOwnCopies(documents, 'orders');
   guardOwnCopies(documents, 'bookings');
 
@@ -54,7 +56,8 @@ export async function addSales(business: Business) {
       const { uid } = caller!;
       const paymentIntentId = newId();
       const now = clock.now();
-      const payment = newPayment({ uid, amount, begunAt: now, paidAt: now });
+      const currency = currencyOf(documents, { location: all[0].location, uid });
+      const payment = newPayment({ uid, amount, currency, begunAt: now, paidAt: now });
       const writes = all.flatMap((record: Data): Write[] => {
         const data = {
           ...record,

@@ -150,7 +150,7 @@ test('a code for a group pays for the one who is in it, and a reward for all tha
     ...{ uid: anna.uid, bookableId: 'yoga', bookableItemId: 'mon', bookableItem: { price }, number: 4, paid: false, status: 'confirmed' },
     activeDiscountCode,
   });
-  await assert.rejects(store(database, 'bookings', book(members!, 0)), /costs 60.00 now/);
+  await assert.rejects(store(database, 'bookings', book(members!, 0)), /costs \$60 now/);
   await assert.rejects(store(database, 'bookings', book({ ...members!, onlyGroup: null }, 0)), /No code found/);
   await store(database, 'bookings', book(members!, 60));
   await store(database, 'bookings', book(friends!, 0));

@@ -264,7 +264,7 @@ export class BookingCrud {
     const seen = this.selection()!;
     try {
       const now = await this.overlays.busy(() => fresh(seen, this.choices().number, this.backend));
-      const problem = difference(seen, now, this.choices());
+      const problem = difference(seen, now, this.choices(), (price) => this.money(price, now.bookable));
       this.selection.set(now);
       if (problem) await this.feedback.presentAlert("O'Oh!", '', problem);
       return !problem;

@@ -53,7 +53,7 @@ test('what changes while a form is open is told once, and then the next press bo
     ['staff close it', () => ({ full: true }), 0, 1, gone.place, 'request'],
     ['staff shrink it', () => ({ capacity: 2 }), 2, 1, gone.place, 'request'],
     ['staff move it', ({ startTime }) => ({ startTime: new Date(startTime!.getTime() + hour) }), 0, 1, gone.place, 'confirmed'],
-    ['it costs something else', () => ({ price: 5 }), 0, 2, 'This booking costs 10.00 now. Please look at it again.', 'confirmed'],
+    ['it costs something else', () => ({ price: 5 }), 0, 2, 'This booking costs 10 now. Please look at it again.', 'confirmed'],
     ['others take all but the last two places, which are too few', () => ({}), 8, 3, gone.place, 'request'],
     ['others take all but the last two places, which are enough', () => ({}), 8, 2, null, 'confirmed'],
   ];
@@ -71,7 +71,7 @@ test('what changes while a form is open is told once, and then the next press bo
     const heard: string[] = [];
     for (let presses = 0; presses < 2; presses++) {
       const now = await fresh(seen, party, backend);
-      const problem = difference(seen, now, choices);
+      const problem = difference(seen, now, choices, String);
       seen = now;
       if (!problem) break;
       heard.push(problem);
@@ -91,9 +91,9 @@ test('an appointment whose time has gone waits for another one, and what is gone
   await store(withTalk);
   const seen = { bookable: withTalk, items: [talk], time: new Date(clock.now().getTime() - hour) };
   const now = await fresh(seen, 1, backend);
-  assert.deepEqual([difference(seen, now, alone), now.time], [gone.appointment, null]);
+  assert.deepEqual([difference(seen, now, alone, String), now.time], [gone.appointment, null]);
   await store(advice);
-  assert.equal(difference(seen, await fresh(seen, 1, backend), alone), gone.item);
+  assert.equal(difference(seen, await fresh(seen, 1, backend), alone, String), gone.item);
 });
 
 test('several classes keep their own share of a discount', async () => {

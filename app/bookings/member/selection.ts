@@ -64,14 +64,14 @@ export async function fresh({ bookable: { id }, items: seen, time }: Selection, 
 }
 
 /** What is different from what somebody has seen, as they read it, or null. */
-export function difference(seen: Selection, now: Selection, choices: Choices): string | null {
+export function difference(seen: Selection, now: Selection, choices: Choices, money: (price: number) => string): string | null {
   if (!now.items.length) return gone.item;
   if (seen.time && !now.time) return gone.appointment;
   const [before, after] = [seen, now].map((selection) => partsOf(selection, choices)) as [Part[], Part[]];
   const promised = (parts: Part[]) => textOf(parts.map(({ item, startTime, status }) => [item.id, startTime, status]));
   if (promised(before) !== promised(after)) return gone.place;
   const price = subtotalOf(after);
-  return price === subtotalOf(before) ? null : costsNow(price);
+  return price === subtotalOf(before) ? null : costsNow(money(price));
 }
 
 /** A booking for each part. What they share comes with `own`. */
