@@ -67,6 +67,7 @@ export class PaymentService extends CloudOperations {
       ephemeralKey: intent.ephemeralKey.secret,
       customerSession: intent.customerSession?.client_secret,
       merchantName: this.appName,
+      currencies: this.locations.locations().map(({ currency }) => currency),
     };
     if (!amount) return { status: await this.payments.presentCardSetup({ ...request, clientSecret: intent.setupIntent!.client_secret }) };
     const { id, client_secret } = intent.paymentIntent!;

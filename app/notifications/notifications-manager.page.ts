@@ -10,7 +10,6 @@ import { StaffPageComponent } from '../kit/staff-page.component';
 import { helpOn } from './help';
 import { NotificationService } from './notification.service';
 
-
 /** What is planned, or what has been sent, the newest first. */
 @Component({
   selector: 'notifications-manager',

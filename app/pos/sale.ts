@@ -31,6 +31,7 @@ import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
 import { PaymentService } from '../core/payment.service';
+import { UiFeedbackService } from '../core/ui-feedback.service';
 import { DATABASE } from '../platform/hosts';
 import type { CardElement } from '../platform/payments/payments';
 import { cardName } from './texts';
@@ -48,6 +49,7 @@ export class PosTransaction {
   private readonly database = inject(DATABASE);
   private readonly locations = inject(LocationService);
   private readonly payments = inject(PaymentService);
+  private readonly feedback = inject(UiFeedbackService);
   private readonly search = inject(UserSearchPosService);
 
   readonly checkoutSettings = live(() => this.database.doc<CheckoutSettings>(checkoutSettingsPath), null);
@@ -79,6 +81,14 @@ export class PosTransaction {
 
   /** A line for each item. Only an appointment needs the time at which it begins. */
   addToBookableCart(bookable: BookableRecord, items: readonly BookableItem[], time: Date | null = null): void {
+    const [here, there] = [this.auth.getCurrentActiveLocationLid(), this.locations.standing(bookable.availableAt)].map(
+      (id) => this.locations.returnLocationObjectFromId(id)?.currency,
+    );
+    // one payment has one currency
+    if (here !== there) {
+      const text = `"${bookable.name}" is sold in ${there?.toUpperCase()}, and this till takes ${here?.toUpperCase()}.`;
+      return void this.feedback.presentToast(text, 4000);
+    }
     const added = items.map((item) => this.withSelectedCode(bookingLine(bookable, item, time)));
     this.bookingCart.update((lines) => [...lines, ...added]);
     this.selectedDiscountCode.set(null);

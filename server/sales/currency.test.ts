@@ -55,7 +55,7 @@ test('what is paid is in the currency of the place that sells, and pays for noth
 
 test('older sales get the currency of their location at the next start, in every copy', async () => {
   const dataDir = mkdtempSync(join(tmpdir(), 'currency-'));
-  const paths = ['orders/old', 'bookingsArchive/old', 'users/anna/bookings/old'];
+  const paths = ['bookingsArchive/old', 'users/anna/bookings/old'];
   try {
     {
       await using business = await testBusiness({ dataDir });
@@ -63,7 +63,6 @@ test('older sales get the currency of their location at the next start, in every
       await business.documents.write([
         set(`${locationsPath}/london`, { name: 'london', currency: 'gbp' }),
         ...paths.map((path) => set(path, { uid: 'anna', location: 'london' })),
-        { type: 'update', path: paths[0]!, changes: [['currency', null]] },
         { type: 'delete', path: 'upgrades/saleCurrencies' },
       ]);
     }

@@ -17,6 +17,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { fromCents, moneyText } from '#domain/money';
 import { Payments } from './payments';
 import type { CardElement, SheetKind, SheetRequest } from './payments';
 
@@ -78,8 +79,7 @@ export class CardSheetModal {
     if (this.kind() === 'setup') return 'Add a card';
     const total = this.element()?.total;
     if (!total) return 'Pay';
-    const style = { style: 'currency', currency: total.currency, currencyDisplay: 'narrowSymbol' } as const;
-    return `Pay ${new Intl.NumberFormat(undefined, style).format(total.amount / 100)}`;
+    return `Pay ${moneyText(fromCents(total.amount), total.currency, this.request().currencies)}`;
   });
 
   constructor() {

@@ -12,6 +12,8 @@ export interface SheetRequest {
   /** The same in a browser. */
   customerSession?: string;
   merchantName: string;
+  /** All that the business takes. */
+  currencies?: string[];
 }
 
 export type SheetKind = 'payment' | 'setup';
