@@ -35,7 +35,7 @@ journey('a member pays for a class, and gets half of it back on cancelling', asy
   await anna.see('10/10 places available. (book now)');
   await anna.tap('Pay');
   await anna.tap('Works');
-  await anna.tap('Pay $20.00');
+  await anna.tap('Pay $20');
   await anna.isAt('#/thanks?mode=bookable&id=yoga&status=confirmed');
   const [paid] = all(business, 'bookings');
   assert.partialDeepStrictEqual(paid, { status: 'confirmed', paid: true, paymentAmount: 20, paymentMethod: 'stripe' });
@@ -68,7 +68,7 @@ journey('several classes are booked with one payment, and the full one waits', a
   await anna.see('$35 discount applied');
   await anna.tap('Pay');
   await anna.tap('Works');
-  await anna.tap('Pay $35.00');
+  await anna.tap('Pay $35');
   await anna.see(/the others are on the waitlist/);
   const bookings = all(business, 'bookings').sort((a, b) => a.startTime!.getTime() - b.startTime!.getTime());
   assert.deepEqual(

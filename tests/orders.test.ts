@@ -141,7 +141,7 @@ journey('whose order could not be saved after paying hears that, and that the mo
   await anna.tap('Pay');
   await anna.tap('Works');
   await business.documents.write([{ type: 'delete', path: `${cartPath(uid)}/shirt` }]);
-  await anna.tap('Pay $50.00');
+  await anna.tap('Pay $50');
   await anna.see('Your card was charged, but your order could not be saved.');
   await anna.see(/Your cart has changed meanwhile.*goes back to your card/s);
   await anna.expectProblem(/cart has changed/);
@@ -262,7 +262,7 @@ journey('two members want the last ones at the same moment, and one is charged',
   const late = await Promise.race(people.map((one) => one.see('Someone beat you to it!').then(() => one)));
   const first = people.find((one) => one !== late)!;
   await first.tap('Works');
-  await first.tap('Pay $100.00');
+  await first.tap('Pay $100');
   await first.isAt('#/thanks?mode=product');
   assert.deepEqual(charged(business), [10000]);
   assert.equal(all(business, 'orders').length, 1);

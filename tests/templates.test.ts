@@ -53,7 +53,7 @@ journey('a new studio takes a template over, and somebody joins, books and buys 
   await anna.tap('Add To Order');
   await anna.tap('Checkout');
   await anna.tap('Pay');
-  await anna.tap('Pay $45.00');
+  await anna.tap('Pay $45');
   await anna.isAt('#/thanks?mode=product');
   const [[booking], [order]] = [all(business, 'bookings') as BookingRecord[], all(business, 'orders') as OrderRecord[]];
   assert.deepEqual([booking!.status, booking!.bookableItem.price, order!.price, order!.paid], ['confirmed', 0, 45, true]);
