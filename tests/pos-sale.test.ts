@@ -122,7 +122,7 @@ journey('somebody new buys with another card after one that was refused, and not
   assert.deepEqual(await charges(), [[1097, 0]], 'with the fee that every card has');
   const [order] = all('orders');
   const { uid } = order as Data;
-  assert.partialDeepStrictEqual(order, { firstName: 'ann', lastName: 'lee', email: 'ann@example.com', price: 10.97 });
+  assert.partialDeepStrictEqual(order, { firstName: 'Ann', lastName: 'LEE', email: 'ann@example.com', price: 10.97 });
   assert.deepEqual([all('orders').length, all(`users/${uid}/staffNotes`).map(({ content }) => content)], [1, ['likes tea']]);
   assert.partialDeepStrictEqual(documents.read(`users/${uid}`), { firstName: 'ann', lastName: 'lee' });
   const { body } = await start.business.call('stripe/methods/list', { uid }, await start.business.owner());
