@@ -1,11 +1,13 @@
 import assert from 'node:assert/strict';
 import { once } from 'node:events';
 import { test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
+import { isDeepStrictEqual } from 'node:util';
 import type { Data } from '#domain/documents';
 import type { Answer, Request } from '#domain/socket-protocol';
 import { newPermission, newRelator } from '#domain/relators';
 import { decode, encode } from '#domain/encoding';
-import { type Person, testBusiness } from '../tests/business.ts';
+import { type Person, put, testBusiness } from '../tests/business.ts';
 import { businessRows, makerRows } from './documents/access.ts';
 
 /*
@@ -350,6 +352,67 @@ test('who may do what with each document', async () => {
     (found[rights.join(' ')] ??= []).push(name === 'maker' ? `maker: ${row}` : row);
   }
   assert.deepEqual(sorted(found), sorted(documents));
+});
+
+test('who gets what pages hold', async () => {
+  const { business, visitors } = await people();
+  await using _ = business;
+  const { guest, other, self, staff } = visitors;
+  const join = `users/${self.uid}/groups/gold`;
+  const holds = { heading: 'Yoga', content: [{ codehtml: 'film' }], ctas: [{ route: '/film' }], topicId: 'sold' };
+  await business.documents.write([
+    put('contentContainers/sold', { requiredGroups: ['gold'] }),
+    put('contentContainers/open', {}),
+    put('content/sold', { ...holds, requiredGroups: ['gold', 'silver'], restrictedMessage: 'Buy it' }),
+    put('content/within', { ...holds, requiredGroups: [] }),
+    put('content/free', { ...holds, topicId: 'open' }),
+    put('content/all', { ...holds, requiredGroups: ['all'] }),
+    put(join, {}),
+  ]);
+
+  const idsOf = (records: Data[]) => records.map(({ id }) => id as string).sort();
+  const full = ({ content, ctas }: Data) => content.length === 1 && ctas.length === 1;
+  const inLists = {
+    guest: ['all', 'free'],
+    other: ['all', 'free'],
+    self: ['all', 'free', 'sold', 'within'],
+    staff: ['all', 'free', 'sold', 'within'],
+  };
+  for (const [name, person] of Object.entries({ guest, other, self, staff })) {
+    const { business: database } = business.connect(person);
+    const pages = database.collection('content');
+    const open = inLists[name as keyof typeof inLists];
+    for (const list of [pages, pages.orderBy('heading').limit(10), pages.where('id', '!=', 'x'), database.collectionGroup('content')]) {
+      const found = await list.get();
+      assert.deepEqual([found.length, idsOf(found.filter(full))], [4, open], name);
+    }
+    const sold = await database.doc('content/sold').get();
+    assert.deepEqual([sold!['heading'], sold!['restrictedMessage'], full(sold!)], ['Yoga', 'Buy it', open.includes('sold')], name);
+    assert.ok(full((await database.doc('content/within').get())!), `${name} opens a page without groups by its address`);
+    const searched = await pages.where('ctas', 'array-contains', { route: '/film' }).get();
+    assert.deepEqual(idsOf(searched), open, `${name} searches for what pages hold`);
+  }
+
+  // Open pages follow: somebody who loses the group, then a collection that is closed
+  const { business: database } = business.connect(self);
+  const seen: Record<string, string[]> = {};
+  const [stopList, stopPage] = [
+    database.collection('content').follow((found) => (seen['list'] = idsOf(found.filter(full)))),
+    database.doc('content/sold').follow((page) => (seen['page'] = page && full(page) ? ['sold'] : [])),
+  ];
+  const shows = async (list: string[], page: string[]) => {
+    for (let tries = 0; tries < 100 && !isDeepStrictEqual(seen, { list, page }); tries++) await pause(20);
+    assert.deepEqual(seen, { list, page });
+  };
+  await shows(['all', 'free', 'sold', 'within'], ['sold']);
+  await business.documents.write([{ type: 'delete', path: join }]);
+  await shows(['all', 'free'], []);
+  await business.documents.write([put('contentContainers/open', { requiredGroups: ['gold'] })]);
+  await shows(['all'], []);
+  await business.documents.write([put(join, {})]);
+  await shows(['all', 'free', 'sold', 'within'], ['sold']);
+  stopList();
+  stopPage();
 });
 
 const noRight = /^(Only .+|Nobody) may (read "|\w+ ".+\/)/;

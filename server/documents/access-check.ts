@@ -23,6 +23,8 @@ export interface View {
   allows?: (entry: Entry) => boolean;
   /** Turns a record into text with only the visible fields. */
   show?: (record: Stored) => string;
+  /** The groups by which it was made, if it depends on any. */
+  groups?: readonly string[];
 }
 
 type Seen = Omit<View, 'caller' | 'who' | 'asked'>;
@@ -35,14 +37,18 @@ interface OpenRow {
   remove: Right[];
 }
 
+type Reads = Pick<Documents, 'read' | 'paths'>;
+
 /** One table of rights. */
 export class AccessCheck {
-  private readonly documents: Pick<Documents, 'read'>;
+  private readonly documents: Reads;
+  /** Counts what opens or closes records without changing them. */
+  private turn = 0;
   /** By the number of segments. */
   private readonly rows = new Map<number, OpenRow[]>();
   private readonly secrets: { segments: string[]; field: string }[];
 
-  constructor(rows: Row[], secretFields: Record<string, string>, documents: Pick<Documents, 'read'>) {
+  constructor(rows: Row[], secretFields: Record<string, string>, documents: Reads) {
     this.documents = documents;
     for (const [path, read, create, change, remove] of rows) {
       const segments = path.split('/');
@@ -51,6 +57,9 @@ export class AccessCheck {
     }
     this.secrets = Object.entries(secretFields).map(([path, field]) => ({ segments: path.split('/'), field }));
   }
+
+  /** What was followed so far is worked out again for whoever follows it anew. */
+  readonly renew = () => void this.turn++;
 
   /** Throws when the caller may see nothing of it. `from` is the address of a guest. */
   view(caller: Caller | null, what: Followable, from = ''): View {
@@ -121,7 +130,7 @@ export class AccessCheck {
 
     const right = rights.find(holds(stored ? [stored] : []));
     if (!right) throw refusal(caller, 'read', path, rights);
-    if (right.fields) return this.partly(path, right.fields);
+    if (right.fields) return this.onlyFields(path, right.fields);
     if (right.part) return this.inParts(caller, path, found!.params, right);
     if (!right.byRecord) return { key: '', what: path, ...show };
     const byRecord = rights.filter((other) => other.byRecord);
@@ -137,7 +146,7 @@ export class AccessCheck {
       (other) => other.holds(situation) && (!other.fields || asked.every((field) => other.fields?.includes(field))),
     );
     if (right?.part) return this.inParts(caller, spec, found.params, right);
-    if (right) return right.fields ? this.partly(spec, right.fields) : { key: '', what: spec };
+    if (right) return right.fields ? this.onlyFields(spec, right.fields) : { key: '', what: spec };
     const picking = rights.find(({ picks }) => picks);
     if (picking) {
       return { key: caller?.uid ?? 'guest', what: spec, allows: ({ data }) => picking.holds({ ...situation, records: [data] }) };
@@ -150,26 +159,33 @@ export class AccessCheck {
   /** In a collection group each document is checked by its own row in the table. */
   private viewGroup(caller: Caller | null, spec: QuerySpec): Seen {
     this.expectSome(caller, spec.collection);
-    const allows = ({ path, data }: Entry) => {
+    const asked = this.situation(caller, {}, []);
+    const partOf = ({ path, data }: Entry): Data | null => {
       const found = this.row(path.split('/'));
-      if (!found) return false;
-      return found.row.read.some((right) => {
-        if (right.fields || right.part) return false;
-        return right.holds(this.situation(caller, found.params, right.byRecord ? [data] : []));
-      });
+      for (const right of found?.row.read ?? []) {
+        if (right.fields || (right.part && !right.inGroups)) continue;
+        if (!right.holds({ ...asked, params: found!.params, records: right.byRecord ? [data] : [] })) continue;
+        return right.part ? right.part({ ...asked, params: { ...found!.params, id: undefined }, records: [data] }) : data;
+      }
+      return null;
     };
-    return { key: encode(caller), what: spec, allows };
+    const key = encode(caller);
+    if (!this.named(spec.collection).some(({ read }) => read.some(({ inGroups }) => inGroups)))
+      return { key, what: spec, allows: (entry) => !!partOf(entry) };
+    const groups = asked.groups();
+    return { key: `${key} ${this.turn} ${groups.join('/')}`, groups, ...this.partly(spec, partOf) };
   }
 
   /** Throws when the caller can't see any document of such a group. */
   private expectSome(caller: Caller | null, name: string) {
-    const rows = [...this.rows.values()].flat();
-    const named = rows.filter(({ segments }) => segments.at(-2) === name);
+    const named = this.named(name);
     // Rows such as `users/{uid}/{collection}/{id}` fit any name. For guests they count only if no row has this name.
-    const open = caller || named.length === 0 ? rows.filter(({ segments }) => segments.at(-2)?.startsWith('{')) : [];
+    const open = caller || named.length === 0 ? this.all().filter(({ segments }) => segments.at(-2)?.startsWith('{')) : [];
     const possible = [...named, ...open].flatMap(({ read, segments }) => {
       const params = segments.includes('{uid}') ? { uid: caller?.uid } : {};
-      return read.filter(({ fields, part }) => !fields && !part).map((right) => ({ right, situation: this.situation(caller, params, []) }));
+      return read
+        .filter(({ fields, part, inGroups }) => !fields && (!part || inGroups))
+        .map((right) => ({ right, situation: this.situation(caller, params, []) }));
     });
     if (!possible.some(({ right, situation }) => right.holds(situation))) {
       throw refusal(
@@ -181,7 +197,10 @@ export class AccessCheck {
     }
   }
 
-  private partly(what: Followable, fields: readonly string[]): Seen {
+  private all = () => [...this.rows.values()].flat();
+  private named = (collection: string) => this.all().filter(({ segments }) => segments.at(-2) === collection);
+
+  private onlyFields(what: Followable, fields: readonly string[]): Seen {
     return {
       key: `only ${fields.join()}`,
       what,
@@ -189,18 +208,28 @@ export class AccessCheck {
     };
   }
 
-  /** For rights with a `part`: the query is checked against the visible part only, so that searching reveals nothing else. */
   private inParts(caller: Caller | null, what: Followable, params: Situation['params'], right: Right): Seen {
-    const rules = typeof what === 'string' ? null : queryRules(what);
-    const partOf = (data: Data) => right.part!(this.situation(caller, params, [data]));
+    const asked = this.situation(caller, params, []);
     return {
-      key: `${caller?.uid} ${right.asOf?.(this.situation(caller, params, []))}`,
+      key: `${this.turn} ${right.asOf?.(asked)}`,
+      ...(right.inGroups && { groups: asked.groups() }),
+      ...this.partly(what, ({ data }) => right.part!({ ...asked, records: [data] })),
+    };
+  }
+
+  /** A query is checked against the visible part only, so that searching reveals nothing else. */
+  private partly(what: Followable, partOf: (entry: Entry) => Data | null): Required<Pick<Seen, 'what' | 'allows' | 'show'>> {
+    const rules = typeof what === 'string' ? null : queryRules(what);
+    return {
       what,
       allows: (entry) => {
-        const data = partOf(entry.data);
+        const data = partOf(entry);
         return !!data && (!rules || rules.matches({ path: entry.path, id: entry.id, data }));
       },
-      show: ({ path, data }) => encode(this.masked(path, partOf(data) ?? {})),
+      show(record) {
+        const data = partOf(record);
+        return data === record.data ? record.text : encode(data ?? {});
+      },
     };
   }
 
@@ -223,9 +252,16 @@ export class AccessCheck {
   }
 
   private situation(caller: Caller | null, params: Situation['params'], records: Data[]): Situation {
-    return { caller, params, records, read: (path) => this.documents.read(path) };
+    let groups: string[] | undefined;
+    return {
+      ...{ caller, params, records },
+      read: (path) => this.documents.read(path),
+      groups: () => (groups ??= caller ? this.documents.paths(membershipsOf(caller.uid)).map(lastSegment) : []),
+    };
   }
 }
+
+const membershipsOf = (uid: string): QuerySpec => ({ collection: `users/${uid}/groups`, where: [], order: [] });
 
 /** Leaves out the fields that the query doesn't want (`without`). */
 const leaner = (seen: Seen, without: string[]): Seen => ({

@@ -1,5 +1,6 @@
 import { newCheckoutSettings } from '#domain/checkout';
 import { type CollectionKind, features, kindsOf } from '#domain/collections';
+import { pageReader } from './closed-pages.ts';
 import { objectSharer, sharer } from './shared-records.ts';
 import { addressee, answers, everyone, hearsAnswer, hearsMessage, hearsSubject, inRoom, joins, leaves, member } from './rights.ts';
 import { manager, nobody, only, owner, posts, self, selfAsMember, selfUnlessStaffs, sender, staff, type Row } from './rights.ts';
@@ -14,6 +15,13 @@ const published = (...paths: string[]) => paths.map((path): Row => [path, everyo
 
 const staffOnly = (...paths: string[]) => paths.map((path): Row => [path, staff, staff, staff, staff]);
 
+/** "groups/groups/collections" has the row "groups/{x}/collections/{id}". */
+const rowOf = ({ path }: CollectionKind) => `${path.replace(/\/\w+\//g, '/{x}/')}/{id}`;
+
+/** Everybody sees that a page is there. What it holds may be for some only. */
+const pages = (...paths: string[]) =>
+  paths.map((path): Row => [path, path === rowOf(features.pages.items) ? [staff, pageReader] : everyone, staff, staff, staff]);
+
 /** Who may do what with the records that features keep in collections, and with the collections. */
 const kept: Record<keyof typeof features, typeof published> = {
   products: published,
@@ -21,14 +29,12 @@ const kept: Record<keyof typeof features, typeof published> = {
   subscribables: published,
   forms: published,
   sequences: published,
-  pages: published,
+  pages,
   counters: published,
   notebooks: published,
   segments: published,
 };
 
-/** "groups/groups/collections" has the row "groups/{x}/collections/{id}". */
-const rowOf = ({ path }: CollectionKind) => `${path.replace(/\/\w+\//g, '/{x}/')}/{id}`;
 const keptRows = Object.entries(kept).flatMap(([name, rows]) => rows(...kindsOf(features[name as keyof typeof features]).map(rowOf)));
 
 const unlessStaffs = [selfUnlessStaffs, staff];

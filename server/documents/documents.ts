@@ -160,11 +160,11 @@ export class Store implements Documents {
   }
 
   /** Runs a view's query in the worker thread. */
-  ask({ caller, who, asked, what }: View, head: string): Asked {
+  ask({ caller, groups, who, asked, what }: View, head: string): Asked {
     if (!this.queryWorker) throw new Error('Everything in memory is found at once.');
     // The worker only sees committed data.
     this.commit();
-    const { answer, stop } = this.queryWorker.search({ db: this.name, caller, who, what: asked as QuerySpec, head });
+    const { answer, stop } = this.queryWorker.search({ db: this.name, caller, groups, who, what: asked as QuerySpec, head });
     const learn = (found: Finding) => {
       this.indexes.learn(what as QuerySpec, found.looked, found.count);
       return found;

@@ -12,6 +12,8 @@ import type { Row } from './stored.ts';
 export interface Search {
   db: DatabaseName;
   caller: Caller | null;
+  /** Those of the caller, if the answer depends on them. */
+  groups?: readonly string[] | undefined;
   who: string;
   /** The caller's own query. The worker applies their rights. */
   what: QuerySpec;

@@ -14,6 +14,8 @@ export interface Situation {
   /** The record before and after a change. For a query: one record with the values that all results have. */
   records: Data[];
   read(path: string): Data | null;
+  /** The groups that the caller was in when they asked. */
+  groups(): readonly string[];
 }
 
 export interface Right {
@@ -30,8 +32,10 @@ export interface Right {
   fields?: readonly string[];
   /** The part of a record that this person may see, or null for nothing. Queries match against that part only. */
   part?(situation: Situation): Data | null;
-  /** For a `part` that depends on other records as well: a text that changes with them. */
+  /** For a `part`: a text that is the same for all who see the same, and changes when they see something else. */
   asOf?(situation: Situation): string;
+  /** A `part` that searches through all collections of a name give, too. */
+  inGroups?: boolean;
 }
 
 export type Row = [path: string, read: Right | Right[], create: Right | Right[], change: Right | Right[], remove: Right | Right[]];

@@ -34,7 +34,7 @@ function sees(read: Read, { parent, parentRelator, parentForm }: Data, who: Shar
   return !!above?.rights.isPermissionAvailable(parentForm, 'r');
 }
 
-const asOf = ({ read }: Situation) => String(read(rightsChangedPath)?.['count'] ?? 0);
+const asOf = ({ caller, read }: Situation) => `${caller?.uid} ${read(rightsChangedPath)?.['count'] ?? 0}`;
 
 /** Everybody finds the shared records in which they have a level, and reads as much of them as that allows. */
 export const sharer: Right = {

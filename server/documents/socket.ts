@@ -9,6 +9,7 @@ import { CallError, type Business, type Documents } from '../business.ts';
 import { inBatches } from '../in-batches.ts';
 import { rightsChangedPath } from './shared-records.ts';
 import { businessRows, makerRows, secretFields } from './access.ts';
+import { closesPages } from './closed-pages.ts';
 import { Connection, type Databases } from './connection.ts';
 import type { Store } from './documents.ts';
 import type { Changed } from './stored.ts';
@@ -58,6 +59,16 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
   );
   databases.business.store.onCommit((changes) => {
     if (changes.some(({ path }) => path === rightsChangedPath)) for (const connection of connections) connection.reshow('relators/');
+  });
+  // So do the groups that pages are for.
+  databases.business.store.onCommit((changes) => {
+    const isClosing = changes.some(({ path, before, after }) => closesPages(path, before?.data, after?.data));
+    if (isClosing) databases.business.access.renew();
+    const moved = new Set(changes.flatMap(({ path }) => /^users\/([^/]+)\/groups\/[^/]+$/.exec(path)?.[1] ?? []));
+    if (!isClosing && moved.size === 0) return;
+    for (const connection of connections) {
+      if (isClosing || (connection.caller && moved.has(connection.caller.uid))) connection.reshow('content');
+    }
   });
   accounts.onSessionEnd((uid) => recheck(new Set([uid])));
   const look = (connection: Connection) => {
