@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { nameOf } from './user-records.ts';
+import { keptName, nameOf } from './user-records.ts';
 
 test('people are called as they typed it, and never by nothing', () => {
   const cases: [person: Parameters<typeof nameOf>[0], name: string][] = [
@@ -13,4 +13,5 @@ test('people are called as they typed it, and never by nothing', () => {
     [null, 'Member'],
   ];
   for (const [person, name] of cases) assert.equal(nameOf(person), name);
+  assert.deepEqual(['anna bell ', 'Anna McKenzie', 'zoe@example.com', ' ', null].map(keptName), ['Anna Bell', 'Anna McKenzie', 'zoe@example.com', 'Member', 'Member']); // prettier-ignore
 });

@@ -1,6 +1,6 @@
 /** User records: profile, memberships and badges; how people are called. */
 
-import { capitalise, storedName } from './users.ts';
+import { capitalise, storedName, typedName } from './users.ts';
 
 /** `users/{uid}`: one for each account, made with it. Names are stored trimmed and in lower case. */
 export interface UserRecord {
@@ -67,6 +67,9 @@ export const toldName = (person: Named | null | undefined): string =>
  */
 export const nameOf = (person: (Named & { email?: string | null }) | null | undefined): string =>
   toldName(person) || person?.email || 'Member';
+
+/** A name that a record keeps as one text. Older ones have it in small letters. */
+export const keptName = (text: string | null | undefined): string => (text?.includes('@') ? text : typedName(text ?? '')) || 'Member';
 
 /** What members learn of each other. */
 export type PersonRecord = Pick<UserRecord, 'uid' | 'firstName' | 'lastName' | 'typedNames' | 'photo'>;

@@ -8,6 +8,7 @@ import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { type EngagementRecord, type EngagerRecord, engagementsPath, newEngagement } from '#domain/engagements';
+import { keptName } from '#domain/user-records';
 import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -55,7 +56,7 @@ const atOnce = 20;
     </app-modal-header>
     <ion-content>
       <div class="page">
-        <app-member-list capitalize [of]="engagements" [row]="row()" [(limit)]="limit">
+        <app-member-list [of]="engagements" [row]="row()" [(limit)]="limit">
           <ng-template let-said>
             @if (edited()?.id === said.id) {
               <div class="edit">
@@ -146,7 +147,7 @@ export class EngageComponent {
   protected readonly row = computed(() => {
     const [uid, staff, edited] = [this.auth.uid(), this.auth.staff(), this.edited()];
     return (said: Engagement): MemberRow => ({
-      heading: said.displayName.trim() || 'Member',
+      heading: keptName(said.displayName),
       ...(said.profileImage && { image: said.profileImage }),
       actions: [
         ...(said.uid === uid && said.comment !== null

@@ -2,6 +2,7 @@ import { Component, inject } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { type PlatformMessageRecord, makerChat } from '#domain/maker';
+import { keptName } from '#domain/user-records';
 import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
 import { TuvoService } from '../core/tuvo.service';
@@ -33,7 +34,7 @@ const opener: Record<string, { icon: string; label: string }> = {
     }
     <div role="log" aria-label="Messages">
       @for (message of messages(); track message.id) {
-        <app-bubble [name]="message.name" [own]="message.userUid === uid()" [class.waits]="message.waits">
+        <app-bubble [name]="keptName(message.name)" [own]="message.userUid === uid()" [class.waits]="message.waits">
           @if (message.type === 'text') {
             <p>{{ message.content }}</p>
           } @else if (opener[message.type]; as its) {
@@ -69,6 +70,7 @@ const opener: Record<string, { icon: string; label: string }> = {
   `,
 })
 export class MakersChatComponent {
+  protected readonly keptName = keptName;
   private readonly overlays = inject(Overlays);
   private readonly tuvo = inject(TuvoService);
   protected readonly uid = inject(AuthService).uid;

@@ -98,7 +98,6 @@ type Field = (typeof fields)[number]['name'];
         </div>
       }
       <app-member-list
-        capitalize
         [of]="users"
         [row]="row"
         [shows]="all"

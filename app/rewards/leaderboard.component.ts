@@ -1,5 +1,6 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { type LeaderboardEntryRecord, type RewardProgramRecord, leaderboardPath } from '#domain/rewards';
+import { keptName } from '#domain/user-records';
 import { dateWriter } from '../core/dates';
 import { live } from '../core/live';
 import { ListRowComponent } from '../kit/list-row.component';
@@ -13,10 +14,10 @@ import { DATABASE } from '../platform/hosts';
     <div class="list">
       @for (entry of entries(); track entry.uid) {
         <app-list-row
-          class="capitalize pictures"
+          class="pictures"
           icon="person-circle"
           [image]="entry.image"
-          [heading]="entry.name || 'Member'"
+          [heading]="keptName(entry.name)"
           [line]="date(entry.time)"
           [note]="program().displayStampNumber ? entry.number + ' ' + unit()(entry.number) : null"
         />
@@ -33,6 +34,7 @@ import { DATABASE } from '../platform/hosts';
   `,
 })
 export class LeaderboardComponent {
+  protected readonly keptName = keptName;
   protected readonly date = dateWriter();
   private readonly database = inject(DATABASE);
   readonly program = input.required<RewardProgramRecord>();

@@ -48,7 +48,6 @@ const atOnce = 40;
       display: block;
       overflow: hidden;
       text-overflow: ellipsis;
-      text-transform: capitalize;
       white-space: nowrap;
     }
   `,

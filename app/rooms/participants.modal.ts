@@ -38,7 +38,7 @@ import type { RoomState } from './room-state';
           </ion-item>
         </ion-list>
         <h2 class="section">Participants</h2>
-        <app-member-list capitalize [of]="people" [row]="row" [(limit)]="limit" />
+        <app-member-list [of]="people" [row]="row" [(limit)]="limit" />
       </div>
     </ion-content>
     <ion-footer>

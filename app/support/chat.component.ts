@@ -68,7 +68,9 @@ export class ChatComponent {
     await (link.startsWith('/') ? this.router.navigateByUrl(link) : openInBrowser(link));
   }
 
-  protected nameIn = (message: SupportMessageRecord) => nameOf(message);
+  protected nameIn = (message: SupportMessageRecord) =>
+    // members don't get to see the addresses of staff
+    nameOf({ ...message, email: this.forStaff() || message.uid === this.uid() ? message.email : null });
   protected begins = ({ content }: Appointment) => dateText(new Date(content));
   protected time = ({ sentAt }: SupportMessageRecord) => dateText(sentAt);
 }

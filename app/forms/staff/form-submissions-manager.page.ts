@@ -4,6 +4,8 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import type { FormSubmissionRecord } from '#domain/forms/form';
+import { keptName } from '#domain/user-records';
+import { capitalise } from '#domain/users';
 import { UserDetailService } from '../../core/user-detail.service';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -47,10 +49,10 @@ const help: Help = {
           @for (submission of queue.shown(); track submission.id) {
             <app-list-row
               opens
-              class="capitalize pictures"
+              class="pictures"
               icon="person"
               [image]="submission.profileImage"
-              [heading]="(submission.status ? submission.status + ' - ' : '') + (submission.name || 'name unknown')"
+              [heading]="(submission.status ? capitalise(submission.status) + ' - ' : '') + keptName(submission.name || submission.email)"
               [line]="submission.form?.name"
               (press)="seeFormDetail(submission)"
             />
@@ -63,6 +65,8 @@ const help: Help = {
   `,
 })
 export class FormSubmissionsManager {
+  protected readonly capitalise = capitalise;
+  protected readonly keptName = keptName;
   private readonly details = inject(UserDetailService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);

@@ -40,7 +40,6 @@ import { Component, booleanAttribute, input } from '@angular/core';
       gap: var(--space-8);
       font-size: var(--text-12);
       font-weight: 600;
-      text-transform: capitalize;
     }
     :host(.continues) .name {
       position: absolute;

@@ -10,8 +10,7 @@ import { IonToggle } from '@ionic/angular/ion-toggle';
 import { dayjs } from '#domain/dates';
 import { type StaffNoteRecord, newStaffNote } from '#domain/staff-notes';
 import { type StaffSubtask, type StaffTaskRecord, newStaffTask } from '#domain/staff-tasks';
-import { type UserRecord, nameOf } from '#domain/user-records';
-import { capitalise } from '#domain/users';
+import { type UserRecord, keptName, nameOf } from '#domain/user-records';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { draft } from '../../kit/draft';
@@ -145,7 +144,7 @@ export const taskSheet = { breakpoints: [0, 1], initialBreakpoint: 1 };
               </ng-template>
               <ng-template appRow="assignedToProfile">
                 <app-list-row
-                  [heading]="'Assigned to Team Member: “' + capitalise(subjectTask.record().assignedToName ?? '') + '”'"
+                  [heading]="'Assigned to Team Member: “' + keptName(subjectTask.record().assignedToName) + '”'"
                   [image]="subjectTask.record().assignedToProfile"
                 >
                   <ion-button
@@ -185,10 +184,10 @@ export const taskSheet = { breakpoints: [0, 1], initialBreakpoint: 1 };
   `,
 })
 export class TaskCrudModal {
+  protected readonly keptName = keptName;
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
-  protected readonly capitalise = capitalise;
   protected readonly outcomes = outcomes;
   protected readonly returnPriorityColor = returnPriorityColor;
 

@@ -2,6 +2,7 @@ import { Component, booleanAttribute, computed, input, output } from '@angular/c
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
+import { keptName } from '#domain/user-records';
 import { everyMinute } from '../../core/clock';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { type OpenTask, returnSubtaskCompletion, returnTimeUntil } from './open-tasks';
@@ -24,7 +25,7 @@ import { dayText } from './task-lists';
       />
       @if (its.userName) {
         <p>
-          <span class="capitalize">{{ its.userName }}</span>
+          <span>{{ keptName(its.userName) }}</span>
           @if (its.project) {
             <ion-icon name="list" role="img" aria-label="Project" />
           }
@@ -58,6 +59,7 @@ import { dayText } from './task-lists';
   `,
 })
 export class TaskRowComponent {
+  protected readonly keptName = keptName;
   protected readonly returnPriorityColor = returnPriorityColor;
 
   readonly task = input.required<OpenTask>();

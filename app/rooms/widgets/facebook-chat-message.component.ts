@@ -1,4 +1,5 @@
 import { Component, computed, inject, input } from '@angular/core';
+import { keptName } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
 import { BubbleComponent } from '../../kit/chat/bubble.component';
 import { type ShownMessage, mediaKinds } from '../message';
@@ -11,7 +12,7 @@ import { PlayerComponent } from './player.component';
   template: `
     @let its = message();
     @if (its.text) {
-      <app-bubble [name]="its.senderName" [picture]="its.senderProfileImage" [own]="own()">
+      <app-bubble [name]="keptName(its.senderName)" [picture]="its.senderProfileImage" [own]="own()">
         <div class="text">{{ its.text }}</div>
         @if (its.image) {
           <app-player kind="image" [src]="its.image" />
@@ -20,7 +21,7 @@ import { PlayerComponent } from './player.component';
     }
     @for (kind of kinds; track kind) {
       @if (its[kind]; as address) {
-        <app-bubble [name]="its.senderName" [picture]="its.senderProfileImage" [own]="own()">
+        <app-bubble [name]="keptName(its.senderName)" [picture]="its.senderProfileImage" [own]="own()">
           <app-player [kind]="kind" [src]="address" />
         </app-bubble>
       }
@@ -48,6 +49,7 @@ import { PlayerComponent } from './player.component';
   host: { '[class.own]': 'own()' },
 })
 export class FacebookChatMessageComponent {
+  protected readonly keptName = keptName;
   private readonly auth = inject(AuthService);
   protected readonly kinds = mediaKinds;
 

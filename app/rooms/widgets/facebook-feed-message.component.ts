@@ -1,6 +1,7 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { keptName } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
 import { CleanPipe } from '../../core/clean.pipe';
 import { type ShownMessage, mediaKinds } from '../message';
@@ -15,7 +16,7 @@ import { PlayerComponent } from './player.component';
     @let its = message();
     <header>
       <img [src]="its.senderProfileImage || 'assets/person.svg'" alt="profileImage" loading="lazy" />
-      <h3 class="capitalize">{{ its.senderName }}</h3>
+      <h3>{{ keptName(its.senderName) }}</h3>
       @if (mayDelete()) {
         <ion-button fill="clear" color="medium" aria-label="Delete the post" (click)="delete(its)">
           <ion-icon slot="icon-only" name="trash-outline" aria-hidden="true" />
@@ -67,6 +68,7 @@ import { PlayerComponent } from './player.component';
   `,
 })
 export class FacebookFeedMessageComponent {
+  protected readonly keptName = keptName;
   private readonly auth = inject(AuthService);
   protected readonly kinds = mediaKinds;
 

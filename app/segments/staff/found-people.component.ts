@@ -32,7 +32,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
         </ion-button>
       }
     </div>
-    <app-member-list capitalize [of]="shown" [row]="row" [shows]="all" [(limit)]="limit">
+    <app-member-list [of]="shown" [row]="row" [shows]="all" [(limit)]="limit">
       <ng-template let-user>
         @if (linked().length) {
           @if (subscribableOf(user.uid); as subscribable) {
