@@ -12,6 +12,8 @@ export interface UserRecord {
   /** As they were typed, for showing: "McKenzie". The backend keeps it. A name that has changed since then counts no more. */
   typedNames?: TypedNames | null;
   phone?: string;
+  /** By what staff find them: `people-search.ts`. The backend keeps it. */
+  searchTexts?: string[];
   photo?: string;
   activeLocation?: string | null;
   stripeCustomerId?: string | null;

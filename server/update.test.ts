@@ -4,6 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { whoIs } from '#domain/people-search';
 import { testBusiness } from '../tests/business.ts';
 
 /** The folder of a business that opened with one of the first versions. Anna has a class, an order, a picture and a mail there. */
@@ -24,6 +25,7 @@ test('an update keeps all that a business has, and brings what was added since',
       assert.deepEqual([booking!['status'], booking!['bookableItem'].startTime], ['confirmed', new Date('2027-02-01T08:00:00Z')], start);
       assert.deepEqual([order!['total'], order!['products'][0].product.title, record!['firstName']], [40, 'Mat', 'anna']);
       // The address is a new one, as the business has another port
+      assert.ok(documents.paths({ collection: 'users', where: whoIs({ firstName: 'Anna' }), order: [] }).length, 'Staff find her');
       assert.ok(record!['photo'].startsWith(business.url), record!['photo']);
       assert.equal(await (await fetch(record!['photo'])).text(), 'Anna was here');
       assert.match(await (await fetch(`${business.url}/outbox/messages`)).text(), /Hello Anna/);

@@ -1,6 +1,6 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
+import { whoIs } from '#domain/people-search';
 import type { UserRecord } from '#domain/user-records';
-import { storedName } from '#domain/users';
 import { live } from '../core/live';
 import { DATABASE } from '../platform/hosts';
 
@@ -16,11 +16,8 @@ export class UserSearchPosService {
   readonly telephone = signal('');
 
   private readonly filters = computed(() => {
-    const email = storedName(this.email());
-    const others = { firstName: this.firstName(), lastName: this.lastName(), phone: this.telephone() };
-    return Object.entries(email ? { email } : others).flatMap(([field, text]) =>
-      storedName(text) ? [[field, storedName(text)] as const] : [],
-    );
+    const email = this.email();
+    return whoIs(email.trim() ? { email } : { firstName: this.firstName(), lastName: this.lastName(), phone: this.telephone() });
   });
   readonly displaySearch = computed(() => this.filters().length > 0);
 
@@ -28,7 +25,7 @@ export class UserSearchPosService {
   readonly users = live(() => {
     if (!this.displaySearch()) return null;
     return this.filters().reduce(
-      (query, [field, text]) => query.where(field, '==', text),
+      (query, { field, op, value }) => query.where(field, op, value),
       this.database.collection<UserRecord>('users').limit(5),
     );
   }, []);

@@ -5,6 +5,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { whoIs } from '#domain/people-search';
 import { type UserRecord, nameOf } from '#domain/user-records';
 import { EmailEndingsComponent } from '../accounts/email-endings.component';
 import { live } from '../core/live';
@@ -21,7 +22,7 @@ const help: Help = {
   paragraphs: [
     'Welcome to the Users Manager',
     'The Users Manager allows you to manually add users or review existing accounts and segments. Whoever signs up joins the list by themselves; you can add others with the :add-circle: button.',
-    'To search for a user, enter any of their details into the designated search bar. The match has to be exact. Tap a user to open all that you can see and do for them.',
+    "To search for a user, enter any of their details into the designated search bar. Names, numbers and addresses have to be whole, but accents and blanks don't matter. Tap a user to open all that you can see and do for them.",
     'To check user segments, click on the :people: icon.',
     'If you have any questions, press the button below to watch extensive video lessons on Users.',
   ],
@@ -149,9 +150,9 @@ export class UsersManager {
     if (this.member()) return all.where('staffOwnerId', '==', this.member()).limit(this.limitOwned());
     if (this.team()) return all.where('teamOwnerId', '==', this.team()).limit(this.limitOwned());
     const users = all.limit(this.limitCurrent());
-    const conditions = fields.filter(({ name }) => this.asked()[name].trim());
+    const conditions = whoIs(this.asked());
     if (!conditions.length) return users.orderBy('signedUp', 'desc');
-    return conditions.reduce((query, { name }) => query.where(name, '==', this.asked()[name].trim().toLowerCase()), users);
+    return conditions.reduce((query, { field, op, value }) => query.where(field, op, value), users);
   }, []);
   protected readonly totalNumber = computed(() => this.users().length);
 

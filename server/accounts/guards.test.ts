@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { type PersonSought, whoIs } from '#domain/people-search';
 import { nameOf } from '#domain/user-records';
 import { testBusiness } from '../../tests/business.ts';
 
@@ -42,4 +43,7 @@ test('names are kept as they are searched, and shown as they were typed', async 
   assert.deepEqual([stored()['firstName'], stored()['lastName'], nameOf(stored())], ['ann', 'mclee', 'Ann McLee']);
   await record.merge({ firstName: 'eve', lastName: 'mclee' });
   assert.equal(nameOf(stored()), 'Eve McLee');
+  await record.merge({ lastName: 'Núñez', searchTexts: ['first anna'] });
+  const found = (sought: PersonSought) => business.documents.paths({ collection: 'users', where: whoIs(sought), order: [] });
+  assert.deepEqual([found({ firstName: 'Eve Nunez' }), found({ firstName: 'Anna' })], [[`users/${anna.uid}`], []]);
 });

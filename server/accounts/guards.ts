@@ -1,3 +1,4 @@
+import { searchTexts } from '#domain/people-search';
 import { compareValues } from '#domain/queries';
 import { isManager } from '#domain/roles';
 import { storedName } from '#domain/users';
@@ -23,6 +24,12 @@ export function guardPeople({ accounts, db, documents }: Pick<Business, 'account
   documents.guard('users/{uid}', ({ before, after, caller, params }) => {
     if (!caller || !before || before['email'] === after?.['email']) return;
     if (!mayChangeAccount(accounts, caller, params['uid']!)) refuse(notOfManager);
+  });
+
+  documents.guardLast('users/{uid}', ({ after, correct }) => {
+    if (!after) return;
+    const texts = searchTexts(after);
+    if (compareValues(after['searchTexts'] ?? [], texts) !== 0) correct({ searchTexts: texts });
   });
 
   documents.guard('users/{uid}', ({ before, after, trusted, correct }) => {

@@ -70,7 +70,7 @@ export const requiredIndexes: QuerySpec[] = [
   ask('users', [], 'lastActive'),
   ask('users', [], 'lastPurchase'),
   ask('users', [], 'signedUp'),
-  ask('users', ['firstName', 'lastName']),
+  ask('users', [], undefined, [{ field: 'searchTexts', op: 'array-contains-any', value: [''] }]),
   ...['firstName', 'lastName', 'phone', 'email', 'staffOwnerId', 'teamOwnerId'].map((field) => ask('users', [field])),
   { ...ask('contentEngagement', ['id']), group: true },
   // A deleted account leaves all leaderboards.

@@ -1,4 +1,5 @@
 import type { Data } from '#domain/documents';
+import { searchTexts } from '#domain/people-search';
 import { isStaff } from '#domain/roles';
 import { splitName } from '#domain/users';
 import { isMap } from '#domain/encoding';
@@ -9,10 +10,27 @@ import { countUnseen } from '../locations/unseen-counts.ts';
 
 const textIn = (value: unknown) => (typeof value === 'string' && value.trim()) || null;
 
+/** Records that an older version has stored lack the texts by which staff find people. Done once. */
+async function makeFindable({ db, documents }: Business) {
+  const name = 'people:searchTexts';
+  if (db.prepare('SELECT 1 FROM seeded WHERE name = ?').get(name)) return;
+  const paths = documents.paths({ collection: 'users', where: [], order: [] });
+  for (let at = 0; at < paths.length; at += 500) {
+    await documents.write(
+      paths.slice(at, at + 500).map((path) => {
+        const changes: [string, unknown][] = [['searchTexts', searchTexts(documents.read(path)!)]];
+        return { type: 'update', path, changes };
+      }),
+    );
+  }
+  await documents.write([], () => db.prepare('INSERT INTO seeded (name) VALUES (?)').run(name));
+}
+
 /** Staff create accounts for others. */
-export function addPeople(business: Business) {
+export async function addPeople(business: Business) {
   const { accounts, documents, functions } = business;
   cleanUpDeletedAccounts(business);
+  await makeFindable(business);
 
   const recordOf = (user: Data, source: unknown): Data => {
     const [firstName, lastName, photo] = [user['firstName'], user['lastName'], user['photoUrl']].map(textIn);

@@ -1,0 +1,38 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { type PersonSought, searchTexts, whoIs } from './people-search.ts';
+import { queryRules } from './queries.ts';
+
+const isFound = (person: Parameters<typeof searchTexts>[0], sought: PersonSought) =>
+  queryRules({ collection: 'users', where: whoIs(sought), order: [] }).matches({
+    ...{ path: 'users/a', id: 'a' },
+    data: { ...person, searchTexts: searchTexts(person) },
+  });
+
+test('people are found however their names are written', () => {
+  const sinead = { firstName: 'sinéad', lastName: 'o’brien', email: 'sinead@example.com' };
+  const found: PersonSought[] = [
+    { firstName: 'Sinead', lastName: "O'Brien" },
+    { firstName: 'SINÉAD' },
+    { lastName: 'O´Brien ' },
+    { lastName: 'obrien' },
+    { firstName: " sinead  o'brien" },
+    { lastName: 'Sinéad O’Brien' },
+    { email: 'Sinead@example.com ' },
+  ];
+  for (const sought of found) assert.ok(isFound(sinead, sought), JSON.stringify(sought));
+  for (const sought of [{ firstName: 'sin' }, { firstName: 'brien' }, { firstName: 'Sinead', lastName: 'Byrne' }, { lastName: '’' }])
+    assert.ok(!isFound(sinead, sought), JSON.stringify(sought));
+  assert.ok(isFound({ firstName: 'łukasz', lastName: 'groß' }, { firstName: 'Lukasz Gross' }));
+});
+
+test('people are found by their number however it is written', () => {
+  const ways = ['0412 345 678', '+61 412 345 678', '(04) 12-345-678', '0061412345678', '+61 (0)412 345 678', '412345678'];
+  for (const phone of ways) {
+    for (const typed of ways) assert.ok(isFound({ phone }, { phone: typed }), `${phone} by ${typed}`);
+    for (const other of ['0412 345 679', '12 345 678', 'none', '+61'])
+      assert.ok(!isFound({ phone }, { phone: other }), `${phone} by ${other}`);
+  }
+  assert.ok(isFound({ phone: '61412345678' }, { phone: '+61 412 345 678' }));
+  assert.ok(!isFound({ phone: '+49 412 345 678' }, { phone: '+61 412 345 678' }), 'in another country');
+});

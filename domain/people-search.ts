@@ -1,0 +1,63 @@
+/** How staff find people: a name with any apostrophe, with accents or none, a phone number however it is written. */
+
+import { countryCodeList } from './countries.ts';
+import type { Condition } from './documents.ts';
+import type { UserRecord } from './user-records.ts';
+import { storedName } from './users.ts';
+
+/** What somebody has typed to find a member. */
+export type PersonSought = Partial<Record<'firstName' | 'lastName' | 'phone' | 'email', string | null>>;
+
+/** Letters that are no plain letter with an accent, as keyboards without them write them. */
+const plain: Record<string, string> = { ß: 'ss', ø: 'o', ł: 'l', đ: 'd', ð: 'd', þ: 'th', æ: 'ae', œ: 'oe', ı: 'i' };
+
+const plainName = (name: unknown) =>
+  (typeof name === 'string' ? name : '')
+    .normalize('NFD')
+    .toLowerCase()
+    .replace(/[\p{M}'’‘‛ʼʻ`´′＇]/gu, '')
+    .replace(/[ßøłđðþæœı]/g, (letter) => plain[letter]!)
+    .replace(/\s+/g, ' ')
+    .trim();
+
+const codes = [...new Set(countryCodeList.map(({ code }) => code))];
+
+/** The digits, and if they begin with a country's code those that are dialled inside it. */
+function readPhone(phone: unknown) {
+  const typed = (typeof phone === 'string' ? phone : '').replace(/\(0\)/g, '').replace(/[^\d+]/g, '');
+  const abroad = /^(?:\+|00(?:11)?)([1-9]\d+)$/.exec(typed)?.[1];
+  const digits = abroad ?? typed.replace(/\D/g, '').replace(/^0+/, '');
+  const inside = abroad ? codes.filter((code) => abroad.startsWith(code)).map((code) => abroad.slice(code.length).replace(/^0/, '')) : [];
+  return { digits, inside, isAbroad: !!abroad };
+}
+
+/** A number without its country's code is in any country: it is found by each form, and numbers of two countries never by each other. */
+function phoneTexts(phone: unknown): string[] {
+  const { digits, inside, isAbroad } = readPhone(phone);
+  if (!digits) return [];
+  return isAbroad ? [`phone +${digits}`, ...[digits, ...inside].map((text) => `phone ${text}`)] : [`phone ${digits}`, `phone 0${digits}`];
+}
+
+function phonesSought(phone: unknown): string[] {
+  const { digits, inside, isAbroad } = readPhone(phone);
+  return isAbroad ? [`phone +${digits}`, ...[digits, ...inside].map((text) => `phone 0${text}`)] : [`phone ${digits}`];
+}
+
+/** By what a member is found. The backend keeps it in their record. */
+export function searchTexts({ firstName, lastName, phone }: Partial<UserRecord>): string[] {
+  const [first, last] = [plainName(firstName), plainName(lastName)];
+  const whole = [first, last].filter(Boolean).join(' ');
+  const texts = [first && `first ${first}`, last && `last ${last}`, whole && `first ${whole}`, whole && `last ${whole}`];
+  return [...new Set([...texts.filter(Boolean), ...phoneTexts(phone)])];
+}
+
+/** Finds whoever fits all that was typed. Each name field takes the whole name, too. */
+export function whoIs({ firstName, lastName, phone, email }: PersonSought): Condition[] {
+  const has = (texts: string[]): Condition => ({ field: 'searchTexts', op: 'array-contains-any', value: texts });
+  return [
+    ...(firstName?.trim() ? [has([`first ${plainName(firstName)}`])] : []),
+    ...(lastName?.trim() ? [has([`last ${plainName(lastName)}`])] : []),
+    ...(phone?.trim() ? [has(phonesSought(phone))] : []),
+    ...(email?.trim() ? [{ field: 'email', op: '==', value: storedName(email) } as const] : []),
+  ];
+}
