@@ -62,6 +62,12 @@ export default defineConfig(
           allowTypeImports: true,
           message: '`npm run format` takes each control from its own file, so that pages load only theirs.',
         },
+        {
+          name: '@angular/router',
+          importNames: ['ActivatedRoute'],
+          message:
+            'A page is taken up again for another address, so it must not read its own once: it has what that says as `input()`, other code by `pagePath()` and `pageQuery()`.',
+        },
       ],
       '@angular-eslint/component-selector': 'off',
       '@angular-eslint/directive-selector': ['error', { type: 'attribute', prefix: 'app', style: 'camelCase' }],
@@ -75,6 +81,7 @@ export default defineConfig(
       ],
     },
   },
+  { files: ['app/core/address.ts'], rules: { '@typescript-eslint/no-restricted-imports': 'off' } },
   {
     files: ['**/*.html'],
     ignores: ['app/index.html'],

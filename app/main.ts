@@ -1,7 +1,13 @@
 import './core/start-address';
 import { inject, provideAppInitializer } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
-import { RouteReuseStrategy, provideRouter, withDisabledInitialNavigation, withHashLocation } from '@angular/router';
+import {
+  RouteReuseStrategy,
+  provideRouter,
+  withComponentInputBinding,
+  withDisabledInitialNavigation,
+  withHashLocation,
+} from '@angular/router';
 import { provideServiceWorker } from '@angular/service-worker';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { setAssetPath } from '@ionic/core/components';
@@ -23,7 +29,7 @@ fetchFirstPage();
 bootstrapApplication(AppComponent, {
   providers: [
     provideControlKit(),
-    provideRouter(routes, withHashLocation(), withDisabledInitialNavigation()),
+    provideRouter(routes, withHashLocation(), withDisabledInitialNavigation(), withComponentInputBinding()),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
     { provide: SHEETS, useValue: sheets },
     provideServiceWorker('ngsw-worker.js', { enabled: environment.production }),

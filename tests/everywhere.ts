@@ -22,7 +22,8 @@ const gaps: Record<string, string> = { ':dcid': '0', ':cst': 'notes', ':control'
 /** What people bring along to a page that says nothing without it. */
 const brought: Record<string, string> = { thanks: '?mode=bookable', supportStaffResponder: ';uid=:uid' };
 
-function addressesFor(who: Who, uid: string): string[] {
+/** Every page that this person can open, in a business that has one of everything. */
+export function addressesFor(who: Who, uid: string): string[] {
   const fill = (path: string, gap: string) =>
     gap === ':uid' ? uid : gap === ':fid' && path.startsWith('objects') ? entity : (gaps[gap] ?? one);
   return pageRoutes
@@ -31,7 +32,7 @@ function addressesFor(who: Who, uid: string): string[] {
 }
 
 /** The page that is open, while others wait below it. */
-const page = 'ion-router-outlet > .ion-page:not(.ion-page-hidden, .ion-page-invisible)';
+export const openPage = 'ion-router-outlet > .ion-page:not(.ion-page-hidden, .ion-page-invisible)';
 const patience = 20_000;
 
 /** Goes to an address in the app that is open already, and tells what is wrong with the page there. */
@@ -43,11 +44,11 @@ async function faultsAt(somebody: Person, address: string, { also = barriers, ch
       document.querySelector(page)?.setAttribute('data-left', '');
       location.hash = to;
     },
-    [page, address] as const,
+    [openPage, address] as const,
   );
   // What is drawn a moment later may have what is missing now
   for (const began = Date.now(); ; await pause(30)) {
-    const found = (await somebody.page.evaluate(look, [page, address] as const)) ?? (await also(somebody, page));
+    const found = (await somebody.page.evaluate(look, [openPage, address] as const)) ?? (await also(somebody, openPage));
     const waited = Date.now() - began;
     if (!found.length || waited > patience || (mayBeEmpty && found[0] === nothing && waited > 500)) {
       return [...found.filter((fault) => !mayBeEmpty || fault !== nothing), ...somebody.problems.splice(0)];
@@ -77,7 +78,7 @@ function look([page, address]: readonly [string, string]): string[] | null {
 }
 
 /** Where they begin. Whoever opens the app without an address is still being led home when they go on. */
-const entrance = '#/thanks';
+export const entrance = '#/thanks';
 
 /** What else can be wrong with a page, which is found by the second text. */
 type Look = (somebody: Person, page: string) => Promise<string[]>;

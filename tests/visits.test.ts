@@ -1,16 +1,31 @@
 import assert from 'node:assert/strict';
+import { newBookable } from '#domain/bookables';
 import { newCodeBlock } from '#domain/code-blocks';
 import { newContentPage } from '#domain/content';
 import { newCtaElement } from '#domain/cta-element';
-import { decode } from '#domain/encoding';
+import { features } from '#domain/collections';
+import type { Write } from '#domain/documents';
+import { decode, encode } from '#domain/encoding';
+import { newField, newForm } from '#domain/forms/form';
+import { newMenuEntry } from '#domain/menu';
+import { newNotebook, newNote } from '#domain/notes';
 import type { Request } from '#domain/socket-protocol';
-import { journey } from './browser.ts';
-import { type OpenBusiness, type Person, until } from './person.ts';
+import { firstLocation } from '../server/seed/documents.ts';
+import { addressesFor, entrance, openPage } from './everywhere.ts';
+import { journey, type Start } from './browser.ts';
+import { furnish } from './furnished.ts';
+import { type OpenBusiness, Person, type Who, until } from './person.ts';
 
 const write = ({ business }: OpenBusiness, records: Record<string, object>) =>
   business.documents.write(
     Object.entries(records).map(([path, data]) => ({ type: 'set', path, data: { id: path.split('/').at(-1), ...data } })),
   );
+
+/** What stands in the menu, by name. On a wide screen it is always there. Whatever is opened by it lies over the pages before. */
+async function menu({ documents }: OpenBusiness, links: Record<string, string>) {
+  const pages = Object.entries(links).map(([title, address]) => ({ ...newMenuEntry([]), title, route: address.slice(1) }));
+  await documents.write([{ type: 'merge', path: 'theme/theme', data: { pages } }]);
+}
 
 /** What the app follows at this moment, from the next time that it is opened. */
 function followed({ page }: Person) {
@@ -78,3 +93,213 @@ journey('a page that somebody leaves by a link, a tab or the menu rests until th
     [],
   );
 });
+
+const wide = { width: 1280 };
+
+journey('staff work with the booking and the rows that they tapped last', async ({ business, person }) => {
+  const { uid } = await business.member();
+  const item = { id: 'monday', name: 'Monday', price: 20 };
+  const bookable = { ...newBookable(), id: 'yoga', name: 'Yoga', type: 'recurring' as const, availableAt: firstLocation };
+  const bookings = ['one', 'two'].map((id) => {
+    const start = new Date(Date.now() + 24 * 3600_000);
+    const its = {
+      id,
+      uid,
+      firstName: id,
+      lastName: 'berg',
+      location: firstLocation,
+      bookableId: 'yoga',
+      bookableItemId: 'monday',
+      bookable,
+    };
+    return {
+      ...its,
+      bookableItem: { ...item, name: `Class ${id}` },
+      number: 1,
+      status: 'confirmed',
+      sentAt: start,
+      startTime: start,
+      paid: false,
+    };
+  });
+  await write(business, {
+    ...Object.fromEntries(bookings.flatMap((one) => [`bookings/${one.id}`, `users/${uid}/bookings/${one.id}`].map((path) => [path, one]))),
+    ...Object.fromEntries(
+      ['one', 'two'].map((id) => [`users/${uid}/customerNotes/${id}`, newNote({ title: `Note ${id}`, addedBy: 'staff' })]),
+    ),
+    'subscriptions/gold': { uid, firstName: 'goldie', status: 'active', created: new Date() },
+  });
+  const own = `#/controls/users/${uid}`;
+  await menu(business, { Bookings: `${own}/bookings`, Subscribers: '#/subscriptions/manager', Answers: `${own}/forms?formId=f&type=form` });
+
+  const sam = await person('manager', { ...wide, at: '#/staffDetailBooking?id=one' });
+  await sam.see('Class one');
+  await sam.tap('Bookings');
+  await sam.tap('Class two');
+  await sam.isAt('#/staffDetailBooking?id=two');
+  await sam.see('Class two');
+  await sam.tap('Cancel');
+  await until(() => business.documents.read('bookings/two')!['status'] === 'cancelled');
+  assert.equal(business.documents.read('bookings/one')!['status'], 'confirmed');
+  await sam.tap('OK');
+
+  const exported = async (from: string, rows: number) => {
+    await sam.tap(from);
+    await sam.tap('Export');
+    await sam.tap('Next');
+    await sam.tap('Export');
+    await sam.see(`total ${rows} pieces of source data available`);
+  };
+  await exported('Subscribers', 1);
+  await exported('Answers', 0);
+});
+
+journey('a member writes into what they opened last, and reads what is so now', async ({ business, person }) => {
+  const { documents } = business.business;
+  const anna = await person('member', { ...wide, at: '#/thanks' });
+  const { uid } = business.accounts.find('member1@example.com')!;
+  const question = (name: string) => ({ ...newField(name), name, type: 'input_text' as const, required: true });
+  const form = { ...newForm(), name: 'Feedback', items: [question('Mood'), { ...newField('day'), name: 'Day', type: 'date' as const }] };
+  const note = (title: string, collection: string) => newNote({ title, collection });
+  await write(business, {
+    'forms/forms/forms/feedback': form,
+    ...Object.fromEntries(['ideas', 'goals'].map((id) => [`${features.notebooks.items.path}/${id}`, newNotebook()])),
+    [`users/${uid}/customerNotes/one`]: note('Read more', 'ideas'),
+    [`users/${uid}/customerNotes/two`]: note('Run far', 'goals'),
+    'content/home': newContentPage({ heading: 'Your plans', dynamicPath: 'users/${uid}/customerNotes', dynamicHeading: '{{title}}' }),
+  });
+  await menu(business, {
+    ...{ Home: '#/contentdetail/home', Ideas: '#/mynotes/ideas', Goals: '#/mynotes/goals' },
+    ...{ Feedback: '#/forms/feedback', Answers: '#/myforms/form/feedback' },
+  });
+  await anna.tap('Home');
+  await anna.see('Run far');
+  await anna.tap('Ideas');
+  await anna.tap('Read more');
+  await anna.tap('Goals');
+  await anna.tap('Run far');
+  await anna.tap('Actions');
+  await anna.tap('Edit');
+  await anna.fill('Title', 'Run further');
+  await anna.tap('Save');
+  await until(() => documents.read(`users/${uid}/customerNotes/two`)!['title'] === 'Run further');
+  await anna.tap('Home');
+  await anna.see('Run further');
+
+  const sent = () => documents.query({ collection: 'formSubmissions', where: [], order: [] });
+  const moods = () => sent().map(({ form }) => form.items[0].value);
+  await anna.tap('Feedback');
+  await anna.fill('Mood', 'Fine');
+  await anna.tap('Submit');
+  await until(() => sent().length === 1);
+  for (const mood of ['Good', 'Great']) {
+    await anna.tap('Answers');
+    await anna.page.locator('form-submissions-index').getByText('Feedback').click();
+    await anna.tap('Manage');
+    await anna.tap('Edit');
+    await anna.fill('Mood', mood);
+    await anna.tap('Submit');
+    await until(() => moods()[0] === mood);
+  }
+  assert.deepEqual(moods(), ['Great']);
+
+  // What staff ask since then is asked, and an answer that wasn't sent is still there
+  await anna.tap('Feedback');
+  await anna.fill('Mood', 'Tired');
+  await anna.tap('Goals');
+  await write(business, { 'forms/forms/forms/feedback': { ...form, items: [...form.items, question('Sleep')] } });
+  await anna.tap('Feedback');
+  await anna.fill('Sleep', 'Short');
+  await anna.tap('Submit');
+  await until(() => sent().length === 2);
+  assert.deepEqual(moods().sort(), ['Great', 'Tired']);
+});
+
+/** What can be read on the page that is open, and in its fields, once it has settled. */
+const shownAt = ({ page }: Person, address: string) =>
+  page.evaluate(
+    ([open, address]) => {
+      const shown = document.querySelector<HTMLElement>(`${open}:not([data-left])`);
+      if (!shown || location.hash !== address) return `The app is at ${location.hash}`;
+      if (shown.querySelector('ion-spinner, ion-skeleton-text')) return 'It is loading';
+      const fields = [...shown.querySelectorAll<HTMLInputElement>('input, textarea')].map(({ value }) => value);
+      return [shown.innerText, ...fields].join('\n').replace(/\s+/g, ' ');
+    },
+    [openPage, address] as const,
+  );
+
+/** By the menu, so that the pages before stay beneath. An address that is typed in begins anew. */
+const follow = ({ page }: Person, address: string) =>
+  page.evaluate(
+    ([open, to]) => {
+      document.querySelector('[data-left]')?.removeAttribute('data-left');
+      if (location.hash !== to) document.querySelector(open)?.setAttribute('data-left', '');
+      document.querySelector<HTMLAnchorElement>(`app-side-menu a[href="${to}"]`)!.click();
+    },
+    [openPage, address] as const,
+  );
+
+const others = {
+  yoga: 'judo',
+  Yoga: 'Judo',
+  Gold: 'Silver',
+  'Warm-up': 'Cool-down',
+  Visits: 'Trips',
+  'New here': 'Well known',
+  Pets: 'Plants',
+};
+const reword = (write: Write): Write[] => {
+  const text = Object.entries(others).reduce((now, [from, to]) => now.replaceAll(from, to), encode(write));
+  return [decode(text) as Write];
+};
+
+/** Whoever never closes the app sees on every page what somebody sees who has just opened it. */
+async function comeBack({ business, person }: Start, who: Who) {
+  const old = await person(who, { width: 1280, at: entrance });
+  const { uid } = business.accounts.find('member1@example.com') ?? (await business.member());
+  const selected = Object.entries(await furnish(business, uid));
+  const users = business.documents.query({ collection: 'users', where: [], order: [] });
+  const handed = users.flatMap(({ id }) => selected.map(([name, record]) => [`${name} for ${id}`, encode(record)] as const));
+  const fresh = new Person(await old.page.context().newPage());
+  await fresh.page.goto(`${business.url}/${entrance}`);
+  for (const { page } of [old, fresh])
+    await page.evaluate((all) => all.forEach(([name, record]) => sessionStorage.setItem(name, record)), handed);
+
+  const addresses = addressesFor(who, uid);
+  await menu(business, Object.fromEntries(addresses.map((address) => [address, address])));
+  await Promise.all([old, fresh].map((one) => one.page.locator(`app-side-menu a[href="${addresses.at(-1)}"]`).waitFor()));
+  const settled = async (somebody: Person, address: string) => {
+    let before = '';
+    for (let tries = 0; tries < 100; tries++) {
+      const now = await shownAt(somebody, address);
+      if (now === before && !/^(The app is at|It is loading)/.test(now)) return now;
+      before = now;
+      await somebody.page.waitForTimeout(50);
+    }
+    return before;
+  };
+  for (const address of addresses) {
+    await follow(old, address);
+    await settled(old, address);
+  }
+  await furnish(business, uid, reword);
+
+  const stale: Record<string, [string, string]> = {};
+  // From the top down: a page that is taken up again takes along what lies above it
+  for (const address of addresses.reverse()) {
+    await Promise.all([follow(old, address), follow(fresh, address)]);
+    for (let tries = 0; ; tries++) {
+      const [now, expected] = await Promise.all([settled(old, address), settled(fresh, address)]);
+      if (now === expected) break;
+      if (tries > 5) {
+        stale[address] = [now, expected];
+        break;
+      }
+      await old.page.waitForTimeout(200);
+    }
+  }
+  assert.deepEqual(stale, {});
+}
+
+journey('a member who never closes the app sees on every page what is so now', (start) => comeBack(start, 'member'), {}, 400_000);
+journey('so do staff who have it open all day', (start) => comeBack(start, 'staff'), {}, 400_000);

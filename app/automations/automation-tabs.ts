@@ -14,7 +14,7 @@ const isAutoreminder = ({ marker }: AutoprocessorRecord) => marker === autoremin
 export function automationTabs(its: {
   record: Signal<AutoprocessorRecord>;
   /** Whether the editor of a bookable has opened this one, for its reminders. */
-  ofBookable: boolean;
+  ofBookable: () => boolean;
   filters: Choices;
   assets: Choices;
   rules: Choices;
@@ -26,7 +26,7 @@ export function automationTabs(its: {
       lacks: ({ name }) => !name,
       rows: [
         { label: 'Name', key: 'name', control: 'text', placeholder: '..', expected: true },
-        { label: 'Description', key: 'description', control: 'text', placeholder: '..', when: () => !its.ofBookable },
+        { label: 'Description', key: 'description', control: 'text', placeholder: '..', when: () => !its.ofBookable() },
       ],
     },
     {
@@ -51,7 +51,7 @@ export function automationTabs(its: {
           choices: its.filters,
           placeholder: 'none',
           help: '(i.e. only add on trigger events which include this asset. without filters the trigger will fire every time)',
-          locked: () => its.ofBookable,
+          locked: its.ofBookable,
           when: ({ triggerTypes }) => narrowing(triggerTypes).some(Boolean),
         },
         {

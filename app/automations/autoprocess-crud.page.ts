@@ -1,7 +1,7 @@
 import { TitleCasePipe } from '@angular/common';
-import { Component, effect, inject, untracked } from '@angular/core';
+import { Component, computed, effect, inject, input, untracked } from '@angular/core';
 import { form, validate } from '@angular/forms/signals';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { type AutoprocessorRecord, type TriggerAsset, autoprocessorsPath, autoreminder, newAutoprocessor } from '#domain/automations';
 import type { BookableRecord } from '#domain/bookables';
 import { features } from '#domain/collections';
@@ -21,7 +21,7 @@ import { automationHelp, automationsRoute } from './help';
   template: `
     <app-editor-page
       heading="Automation"
-      [listRoute]="listRoute"
+      [listRoute]="listRoute()"
       [draft]="draft"
       [form]="form"
       [help]="help"
@@ -32,28 +32,29 @@ import { automationHelp, automationsRoute } from './help';
 })
 export class AutoprocessCrudPage {
   private readonly database = inject(DATABASE);
-  private readonly route = inject(ActivatedRoute).snapshot;
-  private readonly id = this.route.paramMap.get('apid');
-  private readonly marker = this.route.queryParamMap.get('marker');
-  private readonly launchedByBookable = this.marker && this.route.queryParamMap.get('bookableId');
+  private readonly router = inject(Router);
+  readonly apid = input<string>();
+  readonly marker = input<string>();
+  readonly bookableId = input<string>();
+  private readonly launchedByBookable = computed(() => (this.marker() && this.bookableId()) || null);
   protected readonly help = automationHelp;
-  protected readonly listRoute = this.launchedByBookable
-    ? `/bookables/manager/${this.launchedByBookable}`
-    : inject(Router)
-        .createUrlTree([automationsRoute], { queryParams: { marker: this.marker } })
-        .toString();
+  protected readonly listRoute = computed(() =>
+    this.launchedByBookable()
+      ? `/bookables/manager/${this.launchedByBookable()}`
+      : this.router.createUrlTree([automationsRoute], { queryParams: { marker: this.marker() } }).toString(),
+  );
 
   protected readonly draft = draft<AutoprocessorRecord>({
     collection: autoprocessorsPath,
-    id: () => this.id,
+    id: this.apid,
     fresh: () =>
       newAutoprocessor(
-        this.id
+        this.apid()
           ? {}
           : {
-              marker: this.marker,
-              triggerTypes: this.marker === autoreminder ? ['booking'] : [],
-              triggerFilterIds: this.launchedByBookable ? [this.launchedByBookable] : [],
+              marker: this.marker() ?? null,
+              triggerTypes: this.marker() === autoreminder ? ['booking'] : [],
+              triggerFilterIds: this.launchedByBookable() ? [this.launchedByBookable()!] : [],
             },
       ),
     changeType: autoprocessorsPath,
@@ -72,7 +73,7 @@ export class AutoprocessCrudPage {
 
   protected readonly tabs = automationTabs({
     record: this.draft.record,
-    ofBookable: !!this.launchedByBookable,
+    ofBookable: () => !!this.launchedByBookable(),
     assets: () => this.assetsOf(() => true),
     // What was chosen for another trigger still counts, so people have to see it
     filters: () => {
@@ -95,8 +96,8 @@ export class AutoprocessCrudPage {
   });
 
   private readonly bookable = live(() => {
-    const path = `${features.bookables.items.path}/${this.launchedByBookable}`;
-    return this.launchedByBookable && this.draft.state() === 'new' ? this.database.doc<BookableRecord>(path) : null;
+    const path = `${features.bookables.items.path}/${this.launchedByBookable()}`;
+    return this.launchedByBookable() && this.draft.state() === 'new' ? this.database.doc<BookableRecord>(path) : null;
   });
 
   constructor() {

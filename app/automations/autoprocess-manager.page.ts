@@ -1,6 +1,4 @@
-import { Component, computed, inject } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute } from '@angular/router';
+import { Component, input } from '@angular/core';
 import { type AutoprocessorRecord, autoprocessorsPath, triggers } from '#domain/automations';
 import { type OrderedKind, OrderedPageComponent } from '../kit/ordered-page.component';
 import { automationHelp, automationsRoute } from './help';
@@ -9,12 +7,10 @@ import { automationHelp, automationsRoute } from './help';
 @Component({
   selector: 'autoprocess-manager',
   imports: [OrderedPageComponent],
-  template: `<app-ordered-page [kind]="kind" [marker]="marker()" />`,
+  template: `<app-ordered-page [kind]="kind" [marker]="marker() ?? null" />`,
 })
 export class AutoprocessManager {
-  private readonly route = inject(ActivatedRoute);
-  private readonly query = toSignal(this.route.queryParamMap, { initialValue: this.route.snapshot.queryParamMap });
-  protected readonly marker = computed(() => this.query().get('marker'));
+  readonly marker = input<string>();
   protected readonly kind: OrderedKind = {
     ...{ heading: 'Automations', what: 'automation', icon: 'funnel-outline', help: automationHelp },
     ...{ collection: autoprocessorsPath, route: automationsRoute, backTo: '/controls', copied: true },

@@ -1,6 +1,5 @@
-import { Component, inject } from '@angular/core';
+import { Component, inject, input } from '@angular/core';
 import { form } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { fullName } from '#domain/user-records';
 import { type HookAsset, type WebhookRecord, newWebhook, webhooksPath } from '#domain/webhooks';
@@ -76,14 +75,14 @@ export class WebhookCrud {
   private readonly auth = inject(AuthService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
-  private readonly id = inject(ActivatedRoute).snapshot.paramMap.get('whid');
+  readonly whid = input<string>();
   protected readonly help = webhookHelp;
   protected readonly listRoute = webhooksRoute;
   protected readonly bookingTests = bookingTests;
 
   protected readonly draft = draft<WebhookRecord>({
     collection: webhooksPath,
-    id: () => this.id,
+    id: () => this.whid(),
     fresh: newWebhook,
     changeType: 'webhooks',
     unlogged: 'password',

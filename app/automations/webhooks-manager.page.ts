@@ -1,6 +1,5 @@
-import { Component, computed, inject } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Component, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { type WebhookRecord, webhooksPath } from '#domain/webhooks';
@@ -34,12 +33,10 @@ import { webhookHelp, webhooksRoute } from './help';
 })
 export class WebhooksManager {
   private readonly database = inject(DATABASE);
-  private readonly route = inject(ActivatedRoute);
   private readonly router = inject(Router);
   protected readonly help = webhookHelp;
 
-  private readonly query = toSignal(this.route.queryParamMap, { initialValue: this.route.snapshot.queryParamMap });
-  protected readonly type = computed(() => this.query().get('type'));
+  readonly type = input<string>();
   protected readonly hooks = live(
     () => (this.type() ? this.database.collection<WebhookRecord>(webhooksPath).where('type', '==', this.type()) : null),
     [],

@@ -23,7 +23,7 @@ export class BookingService {
   }
 
   /** From the time page back to the booking for which it was opened, with its query. */
-  moveTo(time: Date, query: ParamMap): Promise<boolean> {
+  moveTo(time: Date, query: Pick<ParamMap, 'get'>): Promise<boolean> {
     this.newTime = time;
     const page = query.get('redirect') === 'staff' ? '/staffDetailBooking' : '/booking-details';
     return this.router.navigate([page], { queryParams: { id: query.get('id'), date: time.toISOString(), change: true } });

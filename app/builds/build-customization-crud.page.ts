@@ -1,6 +1,5 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, input, signal } from '@angular/core';
 import { FormField, form } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
 import { CodeFieldComponent } from '../kit/code-field.component';
 import { draft } from '../kit/draft';
 import type { Help } from '../kit/editor-help.modal';
@@ -66,14 +65,14 @@ const help: Help = {
   `,
 })
 export class BuildCustomizationCrudPage {
-  private readonly id = inject(ActivatedRoute).snapshot.paramMap.get('bcid');
+  readonly bcid = input<string>();
   protected readonly help = help;
   protected readonly tabs = tabs;
   protected readonly tab = signal<string | undefined>(undefined);
 
   protected readonly draft = draft<BuildConfigRecord>({
     collection: 'buildConfigs',
-    id: () => this.id,
+    id: () => this.bcid(),
     fresh: newBuildConfig,
     changeType: 'buildConfigs',
   });

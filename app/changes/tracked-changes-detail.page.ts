@@ -1,5 +1,5 @@
-import { Component, computed, inject } from '@angular/core';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Component, computed, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { type DiffLine, lineDiff, sortObjectProperties } from '#domain/line-diff';
@@ -137,9 +137,9 @@ export class TrackedChangesDetailPage {
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
-  private readonly id = inject(ActivatedRoute).snapshot.paramMap.get('id');
+  readonly id = input<string>();
 
-  protected readonly subjectTrackChange = live(() => this.database.doc<TrackedChangeRecord>(`trackedChanges/${this.id}`));
+  protected readonly subjectTrackChange = live(() => this.database.doc<TrackedChangeRecord>(`trackedChanges/${this.id()}`));
   private readonly person = live(() => {
     const uid = this.subjectTrackChange()?.staffUid;
     return uid ? this.database.doc<UserRecord>(`users/${uid}`) : null;

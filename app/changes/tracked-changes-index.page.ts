@@ -1,6 +1,5 @@
-import { Component, computed, inject } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute } from '@angular/router';
+import { Component, computed } from '@angular/core';
+import { pageQuery } from '../core/address';
 import { HistoryTab } from '../kit/history-tab.component';
 import { StaffPageComponent } from '../kit/staff-page.component';
 
@@ -15,6 +14,6 @@ import { StaffPageComponent } from '../kit/staff-page.component';
   `,
 })
 export class TrackedChangesIndexPage {
-  private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
-  protected readonly pathTracker = computed(() => this.query()?.get('path')?.replaceAll('-', '/') ?? null);
+  private readonly query = pageQuery();
+  protected readonly pathTracker = computed(() => this.query.get('path')?.replaceAll('-', '/') ?? null);
 }

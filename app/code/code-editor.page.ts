@@ -1,6 +1,5 @@
-import { Component, inject, signal } from '@angular/core';
+import { Component, input, signal } from '@angular/core';
 import { form } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
 import { type CodePageRecord, newCodeBlock } from '#domain/code-blocks';
 import { draft } from '../kit/draft';
 import { EditorPageComponent } from '../kit/editor-page.component';
@@ -34,7 +33,7 @@ import { help } from './help';
   `,
 })
 export class CodeEditorPage {
-  private readonly pid = inject(ActivatedRoute).snapshot.paramMap.get('pid');
+  readonly pid = input<string>();
   protected readonly help = help;
   protected readonly tabs = codeTabs;
   protected readonly widthOf = widthOf;
@@ -42,7 +41,7 @@ export class CodeEditorPage {
 
   protected readonly draft = draft<CodePageRecord & Record<string, unknown>>({
     collection: 'pages',
-    id: () => this.pid,
+    id: () => this.pid(),
     fresh: newCodeBlock as () => CodePageRecord & Record<string, unknown>,
     changeType: 'pages',
   });

@@ -1,12 +1,13 @@
 import { Signal, computed, effect, inject, signal, untracked } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute } from '@angular/router';
 import type { ContentPageRecord } from '#domain/content';
 import type { CtaElement } from '#domain/cta-element';
+import type { Data } from '#domain/documents';
 import type { DynamicPage } from '#domain/dynamic-elements';
 import type { Asking } from '#domain/dynamic-query';
 import { compareValues } from '#domain/queries';
+import { pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';
+import { visits } from '../core/visits';
 import { DynamicCtaHelpersService } from './dynamic-cta-helpers.service';
 
 const equal = (a: unknown, b: unknown) => compareValues(a, b) === 0;
@@ -26,15 +27,15 @@ interface SectionElements {
 /** Who asks, with the parameters of the page around the caller, which may be covered by one with another address. */
 export function askingHere(): Signal<Asking> {
   const auth = inject(AuthService);
-  const query = toSignal(inject(ActivatedRoute).queryParamMap, { requireSync: true });
-  return computed(() => ({ uid: auth.uid(), parameters: Object.fromEntries(query().keys.map((key) => [key, query().get(key) ?? ''])) }), {
+  const query = pageQuery();
+  return computed(() => ({ uid: auth.uid(), parameters: query.all() }), {
     equal,
   });
 }
 
 /**
  * The elements of a section: those that staff placed, or those that its query finds. They are read again when the section,
- * the person or the page's address changes. What is read stays here; the stored section isn't touched.
+ * the person or the page's address changes, and with each visit. What is read stays here; the stored section isn't touched.
  */
 export function sectionElements(content: () => ContentPageRecord): SectionElements {
   const auth = inject(AuthService);
@@ -42,15 +43,20 @@ export function sectionElements(content: () => ContentPageRecord): SectionElemen
 
   const section = computed(content, { equal });
   const asking = askingHere();
-  const page = signal<DynamicPage | null>(null);
+  const page = signal<DynamicPage | null>(null, { equal });
+  /** The record after which the page on screen begins. */
+  let start: Data | null = null;
   const loading = signal(false);
   let turns = 0;
 
-  async function turn(direction: 'next' | 'first'): Promise<void> {
+  async function turn(direction: 'next' | 'first' | 'same'): Promise<void> {
     const mine = ++turns;
+    const after = direction === 'next' ? (page()?.next ?? null) : direction === 'same' ? start : null;
     try {
-      const found = await helpers.defineDynamicCtas(section(), asking(), direction === 'next' ? page()?.next : null);
-      if (mine === turns) page.set(found);
+      const found = await helpers.defineDynamicCtas(section(), asking(), after);
+      if (mine !== turns) return;
+      start = after;
+      page.set(found);
     } catch (error) {
       console.error(error);
       throw error;
@@ -59,12 +65,18 @@ export function sectionElements(content: () => ContentPageRecord): SectionElemen
     }
   }
 
+  const visit = visits();
+  let asked: unknown[] = [];
   effect(() => {
-    asking();
+    const now = [asking(), section()];
+    visit();
     if (!section().dynamicPath || !auth.checkedLoginStatus()) return;
+    // Who comes back finds the same page of it, with what is there by now
+    const isSame = now.every((part, index) => part === asked[index]);
+    asked = now;
     untracked(() => {
       loading.set(!page());
-      turn('first').catch(() => undefined);
+      turn(isSame ? 'same' : 'first').catch(() => undefined);
     });
   });
 

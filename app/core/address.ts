@@ -1,5 +1,7 @@
-import { Signal, computed, inject } from '@angular/core';
-import { Router } from '@angular/router';
+import { type Signal, computed, inject } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, type Params, Router } from '@angular/router';
+import { textOf } from '#domain/encoding';
 import type { StatusbarType } from '#domain/routes';
 
 /** The address of the page on screen, query included. */
@@ -7,6 +9,36 @@ export function currentAddress(): Signal<string> {
   const router = inject(Router);
   return computed(() => {
     router.lastSuccessfulNavigation();
+    return router.url;
+  });
+}
+
+/**
+ * What the path of the page around the caller says: whose it is, and which of its addresses this is. That stays for as long as the
+ * page lives, since the control kit makes another page for another path.
+ */
+export function pagePath(): { segments: readonly string[]; params: Params; get(name: string): string | null } {
+  const { params, paramMap, url } = inject(ActivatedRoute).snapshot;
+  return { params, segments: url.map(({ path }) => path), get: (name) => paramMap.get(name) };
+}
+
+/**
+ * What stands behind the "?" in the address of the page around the caller, as a signal: the control kit takes a page up again for
+ * another record. Until the page is made, that is nothing.
+ */
+export function pageQuery(): { get(name: string): string | null; all: Signal<Record<string, string>> } {
+  const query = toSignal(inject(ActivatedRoute).queryParamMap);
+  const all = computed(() => Object.fromEntries(query()?.keys.map((key) => [key, query()!.get(key) ?? '']) ?? []), {
+    equal: (a, b) => textOf(a) === textOf(b),
+  });
+  return { get: (name) => query()?.get(name) ?? null, all };
+}
+
+/** The address at which the page around the caller was opened, query included, also while another page covers it. */
+export function ownAddress(): Signal<string> {
+  const [router, path] = [inject(Router), toSignal(inject(ActivatedRoute).url)];
+  return computed(() => {
+    path();
     return router.url;
   });
 }

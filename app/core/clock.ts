@@ -1,4 +1,5 @@
-import { signal } from '@angular/core';
+import { type Signal, computed, signal } from '@angular/core';
+import { dayjs } from '#domain/dates';
 
 const now = signal(new Date());
 const minute = signal(now());
@@ -14,3 +15,13 @@ export const everySecond = now.asReadonly();
 
 /** For everything else that changes with time. */
 export const everyMinute = minute.asReadonly();
+
+/** Between which times something can be planned at this moment, where pickers go by so many minutes. */
+export function plannable(step: number): Record<'from' | 'to', Signal<Date>> {
+  const first = computed(() => {
+    const now = dayjs(everyMinute()).startOf('minute');
+    return now.add((step - (now.minute() % step)) % step, 'minute');
+  });
+  const equal = (one: Date, other: Date) => +one === +other;
+  return { from: computed(() => first().toDate(), { equal }), to: computed(() => first().add(3, 'month').toDate(), { equal }) };
+}

@@ -61,17 +61,33 @@ export function live<T>(query: () => Followable<T> | null, start?: T): Live<T | 
  * Whether the surrounding page is visible. The control kit keeps earlier pages underneath, and shows them again when somebody goes back.
  * An effect that works while this is true has to stop in its `onCleanup`.
  */
-export function onScreen(): Signal<boolean> {
+export const onScreen = (): Signal<boolean> => ofPage().shown;
+
+/** Changes whenever a link, a tab or the menu leads to the page once more. Who goes back finds it as it was left. */
+export const openings = (): Signal<number> => ofPage().openings;
+
+/** Tells a page that it was opened once more. */
+export const openedAgain = 'openedAgain';
+
+/** What becomes of the page around the caller. */
+export function ofPage() {
   const shown = signal(true);
+  const entries = signal(1);
+  const openings = signal(1);
   const host = inject<ElementRef<HTMLElement>>(ElementRef, { optional: true })?.nativeElement;
   if (host) {
-    const leaving = new AbortController();
-    inject(DestroyRef).onDestroy(() => leaving.abort());
+    const gone = new AbortController();
+    inject(DestroyRef).onDestroy(() => gone.abort());
     afterNextRender(() => {
       const page = host.closest('ion-router-outlet > *');
-      page?.addEventListener('ionViewWillEnter', () => shown.set(true), { signal: leaving.signal });
-      page?.addEventListener('ionViewDidLeave', () => shown.set(false), { signal: leaving.signal });
+      const enter = () => {
+        if (!shown()) entries.update((all) => all + 1);
+        shown.set(true);
+      };
+      page?.addEventListener('ionViewWillEnter', enter, { signal: gone.signal });
+      page?.addEventListener('ionViewDidLeave', () => shown.set(false), { signal: gone.signal });
+      page?.addEventListener(openedAgain, () => openings.update((all) => all + 1), { signal: gone.signal });
     });
   }
-  return shown.asReadonly();
+  return { shown: shown.asReadonly(), entries: entries.asReadonly(), openings: openings.asReadonly() };
 }

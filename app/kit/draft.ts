@@ -5,7 +5,7 @@ import { weekLists } from '#domain/opening-hours';
 import { secretIsSet } from '#domain/secrets';
 import { copy } from '#domain/encoding';
 import { AnalyticsService } from '../core/analytics.service';
-import { live, onScreen } from '../core/live';
+import { live, onScreen, openings } from '../core/live';
 import type { Batch, Database } from '../platform/documents/database';
 import { DATABASE } from '../platform/hosts';
 import { arrive, complete, edits } from './edits';
@@ -115,6 +115,13 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
   const read = computed(() => (stored() ? complete(stored()!, fresh()) : fresh()));
   /** The last save, until it comes back from the database. */
   const sent = linkedSignal<object, T | null>({ source: work, computation: () => null });
+
+  /** A page for adding is made once. Who opens it again wants another record, unless there is something that they haven't stored. */
+  const opened = openings();
+  effect(() => {
+    const isNew = opened() > 1 && !options.settings && [null, undefined, 'add'].includes(untracked(options.id));
+    if (isNew && !untracked(changed)) work.set({ id: null });
+  });
 
   effect(() => {
     const arrived = followed();

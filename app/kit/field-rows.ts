@@ -76,7 +76,7 @@ export type FieldRow<T extends Data = Data> =
          * A `Date`, on the clock of `zone` or of this device; `asText` keeps what was typed, as "2030-12-31". `from` and `to` are its
          * limits, and its minutes go by `step`.
          */
-        | { control: 'date' | 'datetime'; zone?(): string | null | undefined; asText?: boolean; from?: Date; to?: Date; step?: number }
+        | { control: 'date' | 'datetime'; zone?(): string | null | undefined; asText?: boolean; from?(): Date; to?(): Date; step?: number }
         /** "18:30", "9:0": hour and minute on nobody's clock in particular. */
         | { control: 'time'; step?: number }
         /** `words` say what some of its values mean. */
@@ -212,9 +212,9 @@ function problemIn<T extends Data>(row: FieldOf<T>, record: T): string | null {
   return null;
 }
 
-function timeProblem({ step = 1, from, to }: { step?: number; from?: Date; to?: Date }, value: Date | string): string | null {
-  if (from && new Date(value) < from) return 'This time is over';
-  if (to && new Date(value) > to) return `This is later than ${dateText(to, null, 'day')}`;
+function timeProblem({ step = 1, from, to }: { step?: number; from?(): Date; to?(): Date }, value: Date | string): string | null {
+  if (from && new Date(value) < from()) return 'This time is over';
+  if (to && new Date(value) > to()) return `This is later than ${dateText(to(), null, 'day')}`;
   const minutes = value instanceof Date ? value.getMinutes() : Number(/:(\d+)/.exec(value)?.[1]);
   return minutes % step ? `The minutes go by steps of ${step}` : null;
 }

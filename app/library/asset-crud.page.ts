@@ -1,6 +1,6 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, computed, inject, input } from '@angular/core';
 import { form, readonly, validate } from '@angular/forms/signals';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -188,7 +188,9 @@ export class AssetCrud {
   private readonly feedback = inject(UiFeedbackService);
   private readonly library = inject(AssetLibrary);
   private readonly overlays = inject(Overlays);
-  private readonly route = inject(ActivatedRoute).snapshot.paramMap;
+  readonly id = input<string>();
+  /** Stands behind the id, as ";description=". */
+  readonly description = input<string>();
   private readonly router = inject(Router);
   protected readonly content = libraryContent('names');
   private readonly installer = inject(SingleInstaller);
@@ -197,8 +199,8 @@ export class AssetCrud {
   protected readonly draft = draft<PlatformAssetRecord>({
     database: this.connector.firestore,
     collection: () => this.library.path('assets'),
-    id: () => this.route.get('id'),
-    fresh: () => newAsset(new Date(), { description: this.route.get('description') }),
+    id: this.id,
+    fresh: () => newAsset(new Date(), { description: this.description() ?? null }),
   });
   protected readonly data = dataText(this.draft.record);
   protected readonly form = form(this.draft.record, (path) => {

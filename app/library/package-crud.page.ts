@@ -1,6 +1,6 @@
-import { Component, computed, inject, signal, viewChild } from '@angular/core';
+import { Component, computed, inject, input, signal, viewChild } from '@angular/core';
 import { form } from '@angular/forms/signals';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -106,7 +106,7 @@ export class PackageCrud {
   private readonly feedback = inject(UiFeedbackService);
   private readonly library = inject(AssetLibrary);
   private readonly overlays = inject(Overlays);
-  private readonly id = inject(ActivatedRoute).snapshot.paramMap.get('id');
+  readonly id = input<string>();
   private readonly router = inject(Router);
   private readonly page = viewChild.required(EditorPageComponent);
   protected readonly content = libraryContent('names');
@@ -116,7 +116,7 @@ export class PackageCrud {
   protected readonly draft = draft<PlatformPackageRecord>({
     database: this.connector.firestore,
     collection: () => this.library.path('packages'),
-    id: () => this.id,
+    id: () => this.id(),
     fresh: newPackage,
   });
   protected readonly form = form(this.draft.record, rulesOf(tabs));

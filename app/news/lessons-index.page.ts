@@ -1,6 +1,5 @@
-import { Component, computed, inject, linkedSignal, signal } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
+import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonChip } from '@ionic/angular/ion-chip';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -127,15 +126,14 @@ export class LessonsIndex {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly router = inject(Router);
-  private readonly route = inject(ActivatedRoute);
   protected readonly tuvo = inject(TuvoService);
 
-  private readonly path = toSignal(this.route.paramMap);
-  private readonly query = toSignal(this.route.queryParamMap);
+  readonly tags = input<string>();
+  readonly folder = input<string>();
   protected readonly showSearch = signal(false);
   protected readonly focusSearch = signal('');
-  protected readonly focusTag = linkedSignal(() => this.path()?.get('tags') ?? null);
-  protected readonly focusFolder = linkedSignal(() => this.query()?.get('folder') ?? null);
+  protected readonly focusTag = linkedSignal(() => this.tags() ?? null);
+  protected readonly focusFolder = linkedSignal(() => this.folder() ?? null);
 
   private readonly types = live(() => this.tuvo.firestore.collection<LessonTypeRecord>('lessonTypes').where('inApp', '==', true), []);
   private readonly stored = live(() => {

@@ -1,10 +1,9 @@
 import { type Signal, computed, inject, linkedSignal } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute } from '@angular/router';
 import type { Data } from '#domain/documents';
 import { type ContentEngagementRecord, engagement, engagementPath } from '../content/engagement';
+import { pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';
-import { type Live, live } from '../core/live';
+import { live, type Live } from '../core/live';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { DATABASE, MAKER_DATABASE } from '../platform/hosts';
 
@@ -21,9 +20,9 @@ export function makersItem<T extends Data>(collection: string, titleOf: (item: T
   const database = inject(DATABASE);
   const maker = inject(MAKER_DATABASE);
   const feedback = inject(UiFeedbackService);
-  const query = toSignal(inject(ActivatedRoute).queryParamMap);
+  const query = pageQuery();
 
-  const id = computed(() => query()?.get('id') ?? null);
+  const id = computed(() => query.get('id'));
   const record = live(() => (id() ? maker.doc<T>(`${collection}/${id()}`) : null), null);
   const visit = engagement(
     () => (record() ? id() : null),

@@ -1,17 +1,16 @@
 import { TitleCasePipe } from '@angular/common';
-import { Component, computed, inject } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
+import { Component, computed, inject, input } from '@angular/core';
 import { form } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { NavController } from '@ionic/angular/nav-controller';
 import { features } from '#domain/collections';
-import { dayjs } from '#domain/dates';
 import { type AudienceKind, type NotificationRecord, addressed, audiences, missingIn, newNotification } from '#domain/notifications';
 import { newsPath, timed } from '#domain/notifications';
+import { pagePath, pageQuery } from '../core/address';
+import { plannable } from '../core/clock';
 import { GroupsService } from '../core/groups.service';
 import { LocationService } from '../core/location.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -96,26 +95,22 @@ export class NotificationCrud {
   private readonly locations = inject(LocationService);
   private readonly navigation = inject(NavController);
   private readonly overlays = inject(Overlays);
-  private readonly route = inject(ActivatedRoute);
-  private readonly query = toSignal(this.route.queryParamMap);
-  private readonly nid = this.route.snapshot.paramMap.get('nid');
-  protected readonly isNew = this.nid === 'add';
+  private readonly query = pageQuery();
+  readonly nid = input<string>();
+  protected readonly isNew = pagePath().get('nid') === 'add';
   protected readonly list = list;
 
-  private readonly type = computed(() => this.query()?.get('mode') ?? null);
+  private readonly type = computed(() => this.query.get('mode'));
   protected readonly help = computed(() => helpOn(this.type()));
   protected readonly heading = computed(() => [!this.isNew && 'edit', this.type()].filter(Boolean).join(' '));
 
   protected readonly draft = draft<NotificationRecord>({
     collection: newsPath,
-    id: () => this.nid,
+    id: () => this.nid(),
     fresh: newNotification,
     changeType: 'notification',
   });
 
-  private readonly min = dayjs()
-    .startOf('minute')
-    .add((step - (dayjs().minute() % step)) % step, 'minute');
   /** What was entered for a location or a segment stays while another audience is chosen. */
   private entered: Partial<Pick<NotificationRecord, 'topic' | 'groupId'>> = {};
 
@@ -181,8 +176,7 @@ export class NotificationCrud {
       label: 'Schedule',
       key: 'scheduledTime',
       control: 'datetime',
-      from: this.min.toDate(),
-      to: this.min.add(3, 'month').toDate(),
+      ...plannable(step),
       step,
       when: () => this.isNew,
     },

@@ -1,5 +1,4 @@
-import { Component, computed, inject } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { Component, computed, inject, input } from '@angular/core';
 import { type NotificationRecord, headingOf, newsPath } from '#domain/notifications';
 import { live } from '../core/live';
 import { environment } from '../environment';
@@ -63,9 +62,9 @@ import { DATABASE } from '../platform/hosts';
 })
 export class NotificationDetail {
   private readonly database = inject(DATABASE);
-  private readonly nid = inject(ActivatedRoute).snapshot.paramMap.get('nid');
+  readonly nid = input<string>();
 
-  protected readonly notification = live(() => this.database.doc<NotificationRecord>(`${newsPath}/${this.nid}`));
+  protected readonly notification = live(() => this.database.doc<NotificationRecord>(`${newsPath}/${this.nid()}`));
   protected readonly heading = (its: NotificationRecord) => headingOf(its, environment.appName);
   protected readonly name = computed(() => {
     const its = this.notification();

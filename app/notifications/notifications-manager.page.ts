@@ -1,9 +1,9 @@
 import { Component, computed, inject, linkedSignal } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { IonList } from '@ionic/angular/ion-list';
 import { dateText } from '#domain/dates';
 import type { NotificationRecord } from '#domain/notifications';
+import { pageQuery } from '../core/address';
 import { EmptyComponent } from '../kit/empty.component';
 import { ListRowComponent } from '../kit/list-row.component';
 import { StaffPageComponent } from '../kit/staff-page.component';
@@ -43,12 +43,12 @@ import { NotificationService } from './notification.service';
 export class NotificationsManager {
   protected readonly date = dateText;
   private readonly router = inject(Router);
-  private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
+  private readonly query = pageQuery();
   protected readonly notifications = inject(NotificationService).notifications;
 
   /** Who comes back from editing one finds the list as it was. */
   protected readonly segment = linkedSignal<string | null | undefined, string>({
-    source: () => this.query()?.get('type'),
+    source: () => this.query.get('type'),
     computation: (type, before) => type ?? before?.value ?? 'scheduled',
   });
   protected readonly help = computed(() => helpOn(this.segment()));

@@ -1,9 +1,9 @@
 import { Component, computed, inject, linkedSignal } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';
 import { MemberPageComponent } from '../kit/page/member-page.component';
 import { NavbarComponent } from '../kit/page/navbar.component';
@@ -59,12 +59,12 @@ const messages: Partial<Record<string, string>> = {
 export class ThanksPage {
   private readonly auth = inject(AuthService);
   private readonly router = inject(Router);
-  private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
+  private readonly query = pageQuery();
 
   /** What a later address doesn't mention stays as it was. */
   private readonly given = (name: string) =>
     linkedSignal<string | null, string | null>({
-      source: () => this.query()?.get(name) ?? null,
+      source: () => this.query.get(name),
       computation: (now, before) => now ?? before?.value ?? null,
     });
   private readonly mode = this.given('mode');

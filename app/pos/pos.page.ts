@@ -1,6 +1,5 @@
 import { Component, computed, effect, inject, signal, untracked } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, type ParamMap, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -13,6 +12,7 @@ import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
 import { type Dayjs, dayjs } from '#domain/dates';
 import type { UserRecord } from '#domain/user-records';
 import { UserSearchPosService } from '../accounts/user-search-pos.service';
+import { pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { ListRowComponent } from '../kit/list-row.component';
@@ -122,7 +122,6 @@ export class PosPage {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
-  private readonly route = inject(ActivatedRoute);
   private readonly router = inject(Router);
   private readonly overlays = inject(Overlays);
   protected readonly catalogue = inject(Catalogue);
@@ -145,20 +144,20 @@ export class PosPage {
   });
 
   constructor() {
-    const parameters = toSignal(this.route.queryParamMap);
+    const query = pageQuery();
     effect(() => {
-      const asked = parameters();
+      const asked = query.all();
       // While the page is on its way, the address can't change again
-      if (asked?.keys.length && !this.router.currentNavigation())
+      if (Object.keys(asked).length && !this.router.currentNavigation())
         void untracked(() => this.enter(asked).catch((error: unknown) => console.error(error)));
     });
   }
 
   /** What another page has staff sell, and to whom. It counts once: who comes back to the till finds it as they left it. */
-  private async enter(asked: ParamMap) {
-    const [mode, uid, bookableId, time] = ['mode', 'uid', 'bookableId', 'time'].map((name) => asked.get(name));
+  private async enter(asked: Record<string, string>) {
+    const [mode, uid, bookableId, time] = ['mode', 'uid', 'bookableId', 'time'].map((name) => asked[name]);
     if (mode) this.mode.set(mode);
-    const forget = this.router.navigate([], { relativeTo: this.route, queryParams: {}, replaceUrl: true });
+    const forget = this.router.navigate([], { queryParams: {}, replaceUrl: true });
     const read = <T>(path: string) => this.database.doc<T>(path).get();
     const [bookable, user] = await Promise.all([
       bookableId ? read<BookableRecord>(`${bookablesPath}/${bookableId}`) : null,
@@ -166,7 +165,7 @@ export class PosPage {
       forget,
     ]);
     // In this order, what is the customer's own reaches the booking, too
-    if (bookable) await this.enterBookable(bookable, asked.get('bookableItemId'), time ? dayjs(time) : null);
+    if (bookable) await this.enterBookable(bookable, asked['bookableItemId'] ?? null, time ? dayjs(time) : null);
     if (user) this.pos.selectUser(user);
   }
 

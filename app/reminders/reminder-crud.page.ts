@@ -1,6 +1,5 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, effect, inject, untracked } from '@angular/core';
 import { form, validate } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonChip } from '@ionic/angular/ion-chip';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -8,16 +7,18 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { NavController } from '@ionic/angular/nav-controller';
-import { dayjs } from '#domain/dates';
 import { type CustomerNoteRecord, newNote, notesPath } from '#domain/notes';
 import { type Channel, type ReminderRecord, channels, newReminder, ownTextsADay, remindersPath } from '#domain/reminders';
 import { type Picked, scheduleOf } from '#domain/schedule';
 import { deviceZone } from '#domain/time-zones';
 import { type WebhookName, webhooksPath } from '#domain/webhooks';
+import { pagePath, pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';
+import { plannable } from '../core/clock';
 import { leavePage } from '../core/leave-page';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
+import { perVisit, visits } from '../core/visits';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { type Choice, type FieldRow, rulesOf } from '../kit/field-rows';
 import { FieldRowsComponent, RowDirective } from '../kit/field-rows.component';
@@ -73,29 +74,28 @@ export class ReminderCrudPage {
   private readonly navigation = inject(NavController);
   private readonly notebooks = inject(NoteCollectionsService);
   private readonly overlays = inject(Overlays);
-  private readonly route = inject(ActivatedRoute).snapshot;
+  private readonly path = pagePath();
+  private readonly query = pageQuery();
 
-  protected readonly showNote = this.route.url[0]?.path === 'addnoterecurring';
-  protected readonly operator = this.route.url[0]?.path === 'controls' ? 'staff' : 'user';
+  protected readonly showNote = this.path.segments[0] === 'addnoterecurring';
+  protected readonly operator = this.path.segments[0] === 'controls' ? 'staff' : 'user';
   protected readonly name = this.showNote ? { name: 'Recurring Note', icon: 'list' } : { name: 'Reminder', icon: 'alarm' };
   protected readonly ownTextsADay = ownTextsADay;
 
-  private readonly min = dayjs()
-    .startOf('minute')
-    .add((step - (dayjs().minute() % step)) % step, 'minute');
+  private readonly planned = plannable(step);
 
-  protected readonly made = signal<Made>({
+  protected readonly made = perVisit<Made>(() => ({
     subjectReminder: newReminder({ push: !this.showNote, addedBy: this.operator }),
-    noteTemplate: newNote({ collection: this.route.paramMap.get('ncid') }),
+    noteTemplate: newNote({ collection: this.path.get('ncid') }),
     picked: {
-      type: this.showNote || this.route.queryParamMap.get('type') === 'recurring' ? 'recurring' : 'single',
-      time: this.min.toDate(),
+      type: this.showNote || this.query.get('type') === 'recurring' ? 'recurring' : 'single',
+      time: this.planned.from(),
       recurranceMode: 'daily',
       weekday: null,
       monthday: null,
       recurranceTime: null,
     },
-  });
+  }));
 
   protected readonly twilioConfig = live(() => this.database.doc<{ accountSid?: string }>('config/twilio/config/config'));
   protected readonly sendgridConfig = live(() => this.database.doc<{ apiKey?: string }>('config/email/sender/sender'));
@@ -140,8 +140,7 @@ export class ReminderCrudPage {
       label: 'Time',
       key: 'picked.time',
       control: 'datetime',
-      from: this.min.toDate(),
-      to: this.min.add(3, 'month').toDate(),
+      ...this.planned,
       step,
       required: true,
       when: ({ picked }) => picked.type === 'single',
@@ -205,8 +204,12 @@ export class ReminderCrudPage {
   });
 
   constructor() {
-    const template = this.route.paramMap.get('notetemplate');
-    if (template) void this.startFrom(template);
+    const template = this.path.get('notetemplate');
+    const visit = visits();
+    effect(() => {
+      visit();
+      if (template) void untracked(() => this.startFrom(template));
+    });
   }
 
   /** Each occurrence is to be a new note like this one. */
@@ -222,7 +225,7 @@ export class ReminderCrudPage {
       archivedAt: null,
       addedAt: null as never,
     };
-    this.made.update((made) => ({ ...made, noteTemplate: { ...newNote(), ...note, ...fresh } }));
+    this.made.begin({ ...this.made(), noteTemplate: { ...newNote(), ...note, ...fresh } });
   }
 
   /** A reminder on no channel would remind of nothing. */
@@ -236,7 +239,7 @@ export class ReminderCrudPage {
     const { subjectReminder, noteTemplate, picked } = this.made();
     const schedule = scheduleOf(picked, deviceZone());
     if (!schedule) return;
-    const uid = this.operator === 'staff' ? this.route.paramMap.get('uid')! : this.auth.uid()!;
+    const uid = this.operator === 'staff' ? this.path.get('uid')! : this.auth.uid()!;
     const location = this.auth.userObject()?.activeLocation ?? null;
     const reminder: ReminderRecord = {
       ...subjectReminder,

@@ -1,8 +1,8 @@
-import { Component, computed, inject } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { Component, computed, inject, input } from '@angular/core';
 import { dateText } from '#domain/dates';
 import { type ReminderRecord, remindersPath } from '#domain/reminders';
 import { rhythms } from '#domain/schedule';
+import { pagePath } from '../core/address';
 import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
 import { MemberListComponent, type MemberRow } from '../kit/page/member-list.component';
@@ -29,13 +29,12 @@ export class RemindersMyPage {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly overlays = inject(Overlays);
-  private readonly route = inject(ActivatedRoute).snapshot;
 
-  private readonly ncid = this.route.paramMap.get('ncid');
-  protected readonly recurringNotes = this.route.url[0]?.path === 'myrecurringnotes';
+  readonly ncid = input<string>();
+  protected readonly recurringNotes = pagePath().segments[0] === 'myrecurringnotes';
   protected readonly addRoute = computed(() => {
     if (!this.recurringNotes) return `/addreminder/${this.auth.uid()}`;
-    return `/addnoterecurring/${this.auth.uid()}${this.ncid ? `/${this.ncid}/ncid` : ''}`;
+    return `/addnoterecurring/${this.auth.uid()}${this.ncid() ? `/${this.ncid()}/ncid` : ''}`;
   });
 
   protected readonly activeReminders = live(() => {
@@ -44,7 +43,7 @@ export class RemindersMyPage {
     return reminders?.where('archived', '==', false).where('staffOnly', '==', false) ?? null;
   }, []);
   protected readonly shows = ({ noteTemplate }: Listed) =>
-    !!noteTemplate === this.recurringNotes && (!this.ncid || noteTemplate?.collection === this.ncid);
+    !!noteTemplate === this.recurringNotes && (!this.ncid() || noteTemplate?.collection === this.ncid());
 
   protected readonly row = (reminder: Listed): MemberRow => ({
     heading: reminder.noteTemplate ? `Note: ${reminder.noteTemplate.title}` : `Reminder: ${reminder.title ?? ''}`,

@@ -11,6 +11,7 @@ import { environment } from '../environment';
 import { isAt, isDoor } from '../core/address';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
+import { openedAgain } from '../core/live';
 import { sentSignInRequest, takeSentSignIn } from '../core/start-address';
 import { ThemeService } from '../core/theme.service';
 import type { Account } from '../platform/accounts/accounts';
@@ -20,6 +21,11 @@ import { offerUpdates } from './app-update';
 import { ConnectionComponent, isUnfetched } from './connection.component';
 import { rememberHome } from './first-page';
 import { SideMenuComponent } from './side-menu.component';
+
+interface PageChange {
+  enteringView: { element: HTMLElement; ref: ComponentRef<unknown> };
+  direction: string;
+}
 
 @Component({
   selector: 'app-root',
@@ -34,7 +40,7 @@ import { SideMenuComponent } from './side-menu.component';
         @if (menusShown()) {
           <app-side-menu side="start" />
         }
-        <ion-router-outlet id="content" [swipeGesture]="false" (stackDidChange)="leave($event.enteringView.ref)" />
+        <ion-router-outlet id="content" [swipeGesture]="false" (stackDidChange)="changePage($event)" />
         @if (menusShown()) {
           <app-side-menu side="end" />
         }
@@ -99,6 +105,7 @@ export class AppComponent {
   /** Where they lie behind the page, they can wait until it is there. */
   protected readonly menusShown = signal(!this.theme.splitDisabled() && matchMedia('(min-width: 992px)').matches);
   private shownPage: ComponentRef<unknown> | null = null;
+  private readonly opened = new WeakSet<ComponentRef<unknown>>();
   /** What index.html shows until there is a page. */
   private readonly startSign = inject(DOCUMENT).getElementById('start');
 
@@ -156,10 +163,12 @@ export class AppComponent {
    * The control kit stops a page's effects before it tells the page that it was left. One more round lets them end what they do
    * while the page is on screen: what it follows, its scripts, the time that somebody spends there.
    */
-  protected leave(entered: ComponentRef<unknown>): void {
+  protected changePage({ enteringView: { element, ref }, direction }: PageChange): void {
     const left = this.shownPage;
-    this.shownPage = entered;
-    if (left && left !== entered && !left.hostView.destroyed) left.changeDetectorRef.detectChanges();
+    this.shownPage = ref;
+    if (left && left !== ref && !left.hostView.destroyed) left.changeDetectorRef.detectChanges();
+    if (this.opened.has(ref) && direction !== 'back') element.dispatchEvent(new CustomEvent(openedAgain));
+    this.opened.add(ref);
   }
 
   private async goBack(): Promise<void> {

@@ -1,8 +1,7 @@
 import { Component, DestroyRef, computed, effect, inject, linkedSignal, signal } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute } from '@angular/router';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { type Appointment, type SupportMessageRecord, memberMessage, supportPath } from '#domain/support';
+import { pageQuery } from '../core/address';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import { onScreen } from '../core/live';
@@ -35,11 +34,11 @@ export class Support {
   private readonly sending = inject(SendingService);
   private readonly shown = onScreen();
 
-  private readonly asked = toSignal(inject(ActivatedRoute).queryParamMap);
-  protected readonly named = computed(() => ({ name: this.asked()?.get('title') || 'Support', icon: 'chatbubble' }));
+  private readonly asked = pageQuery();
+  protected readonly named = computed(() => ({ name: this.asked.get('title') || 'Support', icon: 'chatbubble' }));
   /** What a link to this page begins with is there again each time that somebody comes by it. */
   protected readonly text = linkedSignal<{ shown: boolean; message: string | null | undefined }, string>({
-    source: () => ({ shown: this.shown(), message: this.asked()?.get('message') }),
+    source: () => ({ shown: this.shown(), message: this.asked.get('message') }),
     computation: ({ shown, message }, before) => (shown && message) || (before?.value ?? ''),
   });
 
@@ -53,7 +52,7 @@ export class Support {
     });
     inject(DestroyRef).onDestroy(() => {
       const [uid, text] = [this.auth.uid(), this.text()];
-      if (uid && text && text !== this.asked()?.get('message'))
+      if (uid && text && text !== this.asked.get('message'))
         this.sending.putAside(supportPath(uid), { messageType: 'text', messageContent: text });
     });
   }

@@ -1,5 +1,4 @@
-import { Component, computed, inject } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { Component, computed, inject, input } from '@angular/core';
 import { type BookableGroupRecord, bookableGroupsPath } from '#domain/bookables';
 import { live } from '../../core/live';
 import { MemberListComponent } from '../../kit/page/member-list.component';
@@ -21,9 +20,9 @@ import { bookableList } from './bookable-list';
 })
 export class BookableGroupDetail {
   private readonly database = inject(DATABASE);
-  private readonly gid = inject(ActivatedRoute).snapshot.paramMap.get('gid')!;
+  readonly gid = input.required<string>();
 
-  protected readonly group = live(() => this.database.doc<BookableGroupRecord>(`${bookableGroupsPath}/${this.gid}`));
+  protected readonly group = live(() => this.database.doc<BookableGroupRecord>(`${bookableGroupsPath}/${this.gid()}`));
   protected readonly name = computed(() => {
     const { name, description, icon, image } = this.group() ?? {};
     return name ? { name, description, icon, image } : null;

@@ -14,12 +14,12 @@ export function bookableRule() {
 }
 
 /** The bookables of a collection, or all, as members see them. */
-export function bookableList(collection: string | null) {
+export function bookableList(collection: () => string | null) {
   const booking = inject(BookingService);
   const database = inject(DATABASE);
   const stored = live(() => {
     const all = database.collection<BookableRecord>(bookablesPath);
-    return collection ? all.where('group', '==', collection) : all;
+    return collection() ? all.where('group', '==', collection()) : all;
   }, []);
 
   return {
@@ -35,11 +35,11 @@ export function bookableList(collection: string | null) {
         heading: name,
         icon,
         // A collection's bookables have the app's own picture where they lack one
-        ...((collection || image || icon) && { image }),
+        ...((collection() || image || icon) && { image }),
         note: isFull ? 'Full' : null,
         disabled: isFull,
         press: () => booking.bookable.set(bookable),
-        link: collection ? `/groups/${collection}/${id}` : `/bookables/${id}`,
+        link: collection() ? `/groups/${collection()}/${id}` : `/bookables/${id}`,
       };
     },
   };

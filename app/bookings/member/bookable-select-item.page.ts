@@ -1,5 +1,5 @@
-import { Component, computed, inject, linkedSignal, signal, untracked } from '@angular/core';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Component, computed, inject, input, linkedSignal, signal, untracked } from '@angular/core';
+import { Router } from '@angular/router';
 import type { ViewDidLeave } from '@ionic/angular';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonChip } from '@ionic/angular/ion-chip';
@@ -51,9 +51,9 @@ export class BookableSelectItem implements ViewDidLeave {
   private readonly details = inject(UserDetailService);
   private readonly router = inject(Router);
 
-  private readonly bid = inject(ActivatedRoute).snapshot.paramMap.get('bid')!;
+  readonly bid = input.required<string>();
   private readonly rule = bookableRule();
-  private readonly its = oneBookable(() => this.bid);
+  private readonly its = oneBookable(() => this.bid());
   protected readonly waiting = { loading: () => this.its.loading() || !this.auth.viewerKnown(), error: this.its.error };
   protected readonly bookable = computed(() => (this.auth.viewerKnown() ? this.its.bookable() : null));
   protected readonly isForMe = computed(() => !!this.bookable() && this.rule(this.bookable()!));
@@ -112,7 +112,7 @@ export class BookableSelectItem implements ViewDidLeave {
     const today = new Date(everyMinute().getTime()).setHours(0, 0, 0, 0);
     return this.database
       .collection<BookingRecord>(`users/${uid}/bookings`)
-      .where('bookableId', '==', this.bid)
+      .where('bookableId', '==', this.bid())
       .where('startTime', '>=', new Date(today));
   }, []);
   protected readonly booked = computed(() => {

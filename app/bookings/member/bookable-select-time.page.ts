@@ -1,10 +1,9 @@
 import { Component, computed, inject, signal } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { isStillOffered } from '#domain/bookings';
+import { pageQuery } from '../../core/address';
 import { everyMinute } from '../../core/clock';
 import { EmptyComponent } from '../../kit/empty.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
@@ -70,15 +69,12 @@ const step = 6;
 })
 export class BookableSelectTime {
   private readonly booking = inject(BookingService);
-  private readonly route = inject(ActivatedRoute);
   /** The page may be shown again for something else. */
-  private readonly query = toSignal(this.route.queryParamMap, { initialValue: this.route.snapshot.queryParamMap });
+  private readonly query = pageQuery();
 
-  protected readonly its = oneBookable(() => this.query().get('bookableId'));
+  protected readonly its = oneBookable(() => this.query.get('bookableId'));
   protected readonly bookable = this.its.bookable;
-  private readonly item = computed(() =>
-    this.bookable()?.ongoingOptions?.bookableItems?.find(({ id }) => id === this.query().get('itemId')),
-  );
+  private readonly item = computed(() => this.bookable()?.ongoingOptions?.bookableItems?.find(({ id }) => id === this.query.get('itemId')));
   protected readonly isComputed = computed(() => !this.item() || !!this.item()!.availableTimes);
 
   /** On this device's clocks instead of those where the appointment takes place. */
@@ -112,7 +108,7 @@ export class BookableSelectTime {
   }
 
   protected select(time: Date) {
-    if (this.query().get('mode') === 'edit') return this.booking.moveTo(time, this.query());
+    if (this.query.get('mode') === 'edit') return this.booking.moveTo(time, this.query);
     return this.booking.book(this.bookable()!, [this.item()!], time);
   }
 }

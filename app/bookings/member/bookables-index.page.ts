@@ -14,5 +14,5 @@ import { bookableList } from './bookable-list';
   `,
 })
 export class BookablesIndex {
-  protected readonly list = bookableList(null);
+  protected readonly list = bookableList(() => null);
 }

@@ -1,6 +1,4 @@
-import { Component, computed, inject, linkedSignal, resource, signal } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute } from '@angular/router';
+import { Component, computed, inject, input, linkedSignal, resource, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -18,10 +16,12 @@ import { type BookingRecord, asksNumber, claimsFor, gone, mostPlaces } from '#do
 import { placesLeft } from '#domain/capacity';
 import { cardFees } from '#domain/checkout';
 import type { DiscountCode } from '#domain/discounts';
+import { textOf } from '#domain/encoding';
 import { round, sum, toCents } from '#domain/money';
 import { CardOnAccountService } from '../../checkout/card-on-account.service';
 import { DiscountCodesService } from '../../checkout/discount-codes.service';
 import { NotForSaleComponent } from '../../checkout/not-for-sale.component';
+import { pageQuery } from '../../core/address';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
 import { moneyWriter } from '../../core/money';
@@ -30,6 +30,7 @@ import { LocationService } from '../../core/location.service';
 import { NativeCalendarService } from '../../core/native-calendar.service';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { visits } from '../../core/visits';
 import { ChoiceFieldComponent } from '../../kit/choice-field.component';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
@@ -109,18 +110,20 @@ export class BookingCrud {
   protected readonly payments = inject(PaymentService);
   private readonly rewards = inject(RewardProgramsService);
 
-  private readonly path = toSignal(inject(ActivatedRoute).paramMap);
-  private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
-  private readonly openedAt = new Date();
+  readonly bid = input.required<string>();
+  readonly biid = input.required<string>();
+  private readonly query = pageQuery();
+  private readonly visit = visits();
+  private readonly firstVisit = this.visit();
+  private readonly openedAt = computed(() => (this.visit(), new Date()));
 
   private readonly loaded = resource({
     params: () => {
-      const [bookableId, itemId] = ['bid', 'biid'].map((name) => this.path()?.get(name) ?? '');
-      const items = itemId === 'multiple' ? (this.query()?.get('items') ?? '') : itemId!;
-      return { bookableId: bookableId!, items: items.split(','), date: this.query()?.get('date') ?? null };
+      const items = this.biid() === 'multiple' ? (this.query.get('items') ?? '') : this.biid();
+      return { bookableId: this.bid(), items: items.split(','), date: this.query.get('date'), visit: this.visit() };
     },
-    loader: async ({ params: { bookableId, items, date } }) => {
-      const held = this.chosen.bookable();
+    loader: async ({ params: { bookableId, items, date, visit } }) => {
+      const held = visit === this.firstVisit ? this.chosen.bookable() : null;
       const [bookable, code] = await Promise.all([
         held?.id === bookableId ? held : this.stored(bookableId),
         this.codes.automatic({ kind: 'bookable', id: bookableId }).catch((error: unknown) => void console.error(error)),
@@ -130,11 +133,18 @@ export class BookingCrud {
       return found.length ? { bookable: bookable!, items: found, time: date ? new Date(date) : null } : null;
     },
   });
-  protected readonly selection = linkedSignal<Selection | null>(() => (this.loaded.hasValue() ? this.loaded.value() : null));
+  /** Stays on the screen while it is read again for another visit. */
+  protected readonly selection = linkedSignal<{ of: string; now: Selection | null | undefined }, Selection | null>({
+    source: () => ({
+      of: textOf([this.bid(), this.biid(), this.query.all()]),
+      now: this.loaded.hasValue() ? this.loaded.value() : undefined,
+    }),
+    computation: ({ of, now }, before) => (now !== undefined ? now : before?.source.of === of ? before.value : null),
+  });
   protected readonly bookable = computed(() => this.selection()?.bookable);
   protected readonly settings = this.orders.checkoutSettings;
   protected readonly waiting = {
-    loading: () => this.loaded.isLoading() || this.settings.loading() || !this.auth.userObject(),
+    loading: () => (this.loaded.isLoading() && !this.selection()) || this.settings.loading() || !this.auth.userObject(),
     error: () => this.loaded.error() ?? this.settings.error(),
   };
 
@@ -329,7 +339,7 @@ export class BookingCrud {
     const isForOther = this.bookingForSomeoneElse() && (other.firstName || other.lastName);
     const names = isForOther ? other : { firstName, lastName, typedNames };
     const own = {
-      ...{ uid, ...names, email, phone, photo, note: this.note(), sentAt: this.openedAt, ...payment },
+      ...{ uid, ...names, email, phone, photo, note: this.note(), sentAt: this.openedAt(), ...payment },
       ...{ location: this.location()?.id, locationTimezone: this.location()?.openingHoursTz },
       ...{ claimableRewardProgram: this.claims()?.[0]?.programId ?? null, notifyOn: this.settings()?.onStatusBookingNotification ?? [] },
       addedToCalendar:

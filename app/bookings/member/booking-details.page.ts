@@ -1,6 +1,5 @@
 import { Component, computed, effect, inject, untracked } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -10,6 +9,7 @@ import { IonList } from '@ionic/angular/ion-list';
 import { type BookingRecord, bookedTime, cancelRefund, changeProblem, claimedProgram, pointsNote } from '#domain/bookings';
 import { fromCents } from '#domain/money';
 import { nameOf } from '#domain/user-records';
+import { pageQuery } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { moneyWriter } from '../../core/money';
 import { updateCopies } from '../../core/update-copies';
@@ -98,10 +98,10 @@ export class BookingDetailsPage {
   private readonly rewards = inject(RewardProgramsService);
   private readonly router = inject(Router);
   private readonly showWaitlist = waitlistPlace();
-  private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
+  private readonly query = pageQuery();
 
   private readonly handed = computed(() => this.details.selectedBooking() as BookingRecord | null);
-  private readonly id = computed(() => this.query()?.get('id') ?? this.handed()?.id ?? null);
+  private readonly id = computed(() => this.query.get('id') ?? this.handed()?.id ?? null);
   protected readonly stored = live(() => {
     const [uid, id] = [this.auth.uid(), this.id()];
     return uid && id ? this.database.doc<BookingRecord>(`users/${uid}/bookings/${id}`) : null;
@@ -111,7 +111,7 @@ export class BookingDetailsPage {
 
   constructor() {
     effect(() => {
-      const comesBack = this.query()?.get('date') && this.query()!.get('change');
+      const comesBack = this.query.get('date') && this.query.get('change');
       const time = comesBack ? this.chosen.takeNewTime() : null;
       if (time) void untracked(() => this.saveTimeChange(time));
     });

@@ -1,5 +1,5 @@
-import { Component, computed, inject } from '@angular/core';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Component, computed, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -82,11 +82,12 @@ export class BookingDetail {
   protected readonly router = inject(Router);
   protected readonly showWaitlist = waitlistPlace();
 
-  private readonly id = inject(ActivatedRoute).snapshot.queryParamMap.get('id');
+  readonly id = input<string>();
   /** Whoever comes by a link, or has tapped another one since, has nothing but the address. */
   private readonly selected = computed(() => {
     const selected = this.details.selectedBooking() as BookingRecord | null;
-    return !this.id || selected?.id === this.id ? selected : ({ id: this.id } as BookingRecord);
+    const id = this.id();
+    return !id || selected?.id === id ? selected : ({ id } as BookingRecord);
   });
   private readonly copy = liveCopy('bookings', this.selected);
   protected readonly booking = computed(() => (this.copy()?.bookable ? this.copy() : null));

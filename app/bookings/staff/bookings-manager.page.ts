@@ -1,12 +1,12 @@
 import { Component, computed, inject, linkedSignal, signal } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import type { BookingRecord } from '#domain/bookings';
 import { dayjs } from '#domain/dates';
 import { deviceZone } from '#domain/time-zones';
+import { pageQuery } from '../../core/address';
 import { archiving } from '../../core/archiving';
 import { AuthService } from '../../core/auth.service';
 import { everyMinute } from '../../core/clock';
@@ -107,11 +107,11 @@ export class BookingsManager {
   protected readonly loadingBookables = computed(() => !this.auth.viewerKnown() || this.all.loading());
   protected readonly locationBookables = computed(() => this.all.at(this.location()));
 
-  private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
+  private readonly query = pageQuery();
   /** What the address doesn't name stays as it is. */
   private readonly named = (name: string) =>
     linkedSignal<string | null, string | null>({
-      source: () => this.query()?.get(name) ?? null,
+      source: () => this.query.get(name),
       computation: (id, before) => id ?? before?.value ?? null,
     }).asReadonly();
   protected readonly focusBookableItemId = this.named('bookableItemId');

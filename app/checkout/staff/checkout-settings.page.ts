@@ -1,8 +1,8 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, computed } from '@angular/core';
 import { FormField, form } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
 import { checkoutSettingsPath } from '#domain/checkout';
 import { splitPath } from '#domain/paths';
+import { pagePath } from '../../core/address';
 import { draft } from '../../kit/draft';
 import type { Help } from '../../kit/editor-help.modal';
 import { EditorPageComponent } from '../../kit/editor-page.component';
@@ -44,7 +44,7 @@ const help: Help = { paragraphs: [], lessons: 'checkout' };
   `,
 })
 export class CheckoutSettingsPage {
-  protected readonly section = inject(ActivatedRoute).snapshot.paramMap.get('cst');
+  protected readonly section = pagePath().get('cst');
   protected readonly help = help;
   protected readonly paymentMethod = paymentMethod;
   protected readonly tip = tip;

@@ -1,6 +1,5 @@
 import { Component, computed, inject } from '@angular/core';
 import { form, validate } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
@@ -10,6 +9,7 @@ import type { DiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { nameOf } from '#domain/user-records';
 import { UserSearchPosService } from '../../accounts/user-search-pos.service';
+import { pagePath } from '../../core/address';
 import { live } from '../../core/live';
 import { PeopleService } from '../../core/people.service';
 import type { Help } from '../../kit/editor-help.modal';
@@ -202,7 +202,7 @@ export class DiscountCodesCrud {
       ],
     },
   ];
-  protected readonly draft = codeDraft(inject(ActivatedRoute).snapshot.paramMap.get('dcid'));
+  protected readonly draft = codeDraft(pagePath().get('dcid'));
   protected readonly form = form(this.draft.record, (code) => {
     rulesOf(this.tabs)(code);
     validate(code.code, ({ value }) => (this.draft.id() || value() ? null : { kind: 'code', message: 'Code is missing' }));

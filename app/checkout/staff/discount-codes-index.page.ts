@@ -1,12 +1,12 @@
 import { Component, computed, inject } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
 import { form } from '@angular/forms/signals';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
 import { type DiscountCode, discountAmount } from '#domain/discounts';
 import { splitPath } from '#domain/paths';
+import { pageQuery } from '../../core/address';
 import { live } from '../../core/live';
 import { draft } from '../../kit/draft';
 import { EditorActionsComponent } from '../../kit/editor-actions.component';
@@ -92,12 +92,12 @@ const switches: readonly (FieldRow<Switches> & { key: string })[] = [
 export class DiscountCodesIndex {
   private readonly database = inject(DATABASE);
   private readonly router = inject(Router);
-  private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
+  private readonly query = pageQuery();
   protected readonly help = help;
   protected readonly icons = icons;
   protected readonly discountAmount = discountAmount;
 
-  private readonly mode = computed(() => modes[this.query()?.get('mode') as keyof typeof modes]);
+  private readonly mode = computed(() => modes[this.query.get('mode') as keyof typeof modes]);
   protected readonly settings = live(() => this.database.doc<CheckoutSettings>(checkoutSettingsPath));
   protected readonly codes = computed(() => {
     const codes = this.settings()?.discountCodes ?? [];

@@ -1,6 +1,5 @@
-import { Component, computed, effect, inject, untracked } from '@angular/core';
+import { Component, computed, effect, inject, input, untracked } from '@angular/core';
 import { form } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
 import { countryList } from '#domain/countries';
 import { type ShippingMethodRecord, newShippingMethod, shippingMethodsPath } from '#domain/shipping';
 import { AuthService } from '../../core/auth.service';
@@ -36,7 +35,7 @@ const help: Help = { paragraphs: [], lessons: 'shipping' };
 export class ShippingMethodCrud {
   private readonly auth = inject(AuthService);
   private readonly locations = inject(LocationService);
-  private readonly smid = inject(ActivatedRoute).snapshot.paramMap.get('smid');
+  readonly smid = input<string>();
   protected readonly help = help;
 
   protected readonly tabs: readonly EditorTab<ShippingMethodRecord>[] = [
@@ -125,7 +124,7 @@ export class ShippingMethodCrud {
   ];
   protected readonly draft = draft<ShippingMethodRecord>({
     collection: shippingMethodsPath,
-    id: () => this.smid,
+    id: () => this.smid(),
     fresh: () => newShippingMethod(this.locations.locationsStrings()),
     changeType: 'shippingMethods',
   });

@@ -1,6 +1,4 @@
-import { Component, computed, inject } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute } from '@angular/router';
+import { Component, computed, inject, input } from '@angular/core';
 import type { ContentContainerRecord, ContentPageRecord } from '#domain/content';
 import { groundOf, returnBackground, sectionStyle } from '#domain/cta-format';
 import type { VisibilityRule } from '#domain/visibility';
@@ -57,12 +55,10 @@ import { PageBodyComponent } from '../page-body.component';
 export class ContentDetailPage {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
-  private readonly route = inject(ActivatedRoute);
-  private readonly cid = this.route.snapshot.paramMap.get('cid')!;
-  private readonly query = toSignal(this.route.queryParamMap);
+  readonly cid = input.required<string>();
 
-  protected readonly home = computed(() => this.query()?.get('home') ?? null);
-  private readonly page = live(() => this.database.doc<ContentPageRecord>(`content/${this.cid}`));
+  readonly home = input<string>();
+  private readonly page = live(() => this.database.doc<ContentPageRecord>(`content/${this.cid()}`));
   private readonly container = live(() =>
     this.home() ? this.database.doc<ContentContainerRecord>(`contentContainers/${this.home()}`) : null,
   );
@@ -72,7 +68,7 @@ export class ContentDetailPage {
     [],
   );
   protected readonly engagement = engagement(
-    () => this.cid,
+    () => this.cid(),
     () => this.page()?.heading,
   );
 

@@ -1,5 +1,4 @@
-import { Component, inject } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { Component, inject, input } from '@angular/core';
 import type { ContentPageRecord } from '#domain/content';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
@@ -24,16 +23,15 @@ import type { ContentEngagementRecord } from '../engagement';
 export class ContentIndexPage {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
-  private readonly parameters = inject(ActivatedRoute).snapshot.paramMap;
-  private readonly ccid = this.parameters.get('ccid');
-  private readonly pid = this.parameters.get('pid');
+  readonly ccid = input<string>();
+  readonly pid = input<string>();
 
-  protected readonly name = collectionName('pages', this.ccid ?? this.pid, { name: 'Content', icon: 'list-circle' });
+  protected readonly name = collectionName('pages', () => this.ccid() ?? this.pid(), { name: 'Content', icon: 'list-circle' });
 
   protected readonly pages = live(() => {
     const pages = this.database.collection<ContentPageRecord>('content').orderBy('index');
-    if (this.pid) return pages.where('publicationId', '==', this.pid);
-    return this.ccid ? pages.where('topicId', '==', this.ccid) : pages;
+    if (this.pid()) return pages.where('publicationId', '==', this.pid());
+    return this.ccid() ? pages.where('topicId', '==', this.ccid()) : pages;
   }, []);
 
   private readonly completed = live(() => {

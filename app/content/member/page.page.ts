@@ -1,6 +1,4 @@
-import { Component, computed, inject } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute } from '@angular/router';
+import { Component, computed, inject, input } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -62,9 +60,7 @@ export class PagePage {
   private readonly known = inject(CodePages).pages;
   protected readonly theme = inject(ThemeService);
 
-  private readonly route = inject(ActivatedRoute);
-  private readonly parameters = toSignal(this.route.paramMap, { initialValue: this.route.snapshot.paramMap });
-  private readonly pid = computed(() => this.parameters().get('pid')!);
+  readonly pid = input.required<string>();
   protected readonly stored = live(() => this.database.doc<CodePageRecord>(`pages/${this.pid()}`));
   protected readonly isMissing = computed(() => this.stored() === null || !!this.stored.error());
 

@@ -1,6 +1,5 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { FormField, form } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
@@ -95,7 +94,7 @@ import { SectionPreviewComponent } from './section-preview.component';
   `,
 })
 export class ContentCrud {
-  private readonly cid = inject(ActivatedRoute).snapshot.paramMap.get('cid');
+  readonly cid = input<string>();
   private readonly nameSegments = newSegments();
   private readonly overlays = inject(Overlays);
   protected readonly codeBlock = codeBlock;
@@ -103,7 +102,7 @@ export class ContentCrud {
 
   protected readonly segment = signal('content');
   protected readonly draft = itemDraft<ContentPageRecord>(pageCollections, {
-    id: () => this.cid,
+    id: () => this.cid(),
     fresh: newContentPage,
     changeType: 'content',
   });

@@ -1,7 +1,7 @@
 import { Location } from '@angular/common';
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { type FieldTree, FormField } from '@angular/forms/signals';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
@@ -107,7 +107,6 @@ export class DynamicsTabComponent {
   private readonly feedback = inject(UiFeedbackService);
   private readonly helpers = inject(DynamicCtaHelpersService);
   private readonly location = inject(Location);
-  private readonly route = inject(ActivatedRoute);
   private readonly router = inject(Router);
   protected readonly auth = inject(AuthService);
   protected readonly overlays = inject(Overlays);
@@ -134,7 +133,7 @@ export class DynamicsTabComponent {
   protected async test(name: string, value: string | null) {
     const address = this.location.path();
     const queryParams = { [name]: value || null };
-    await this.router.navigate([], { relativeTo: this.route, queryParams, queryParamsHandling: 'merge', replaceUrl: true });
+    await this.router.navigate([], { queryParams, queryParamsHandling: 'merge', replaceUrl: true });
     // The router doesn't know that a page which was just added has an address of its own by now
     const [page] = address.split('?');
     const [, query] = this.location.path().split('?');

@@ -1,6 +1,5 @@
-import { Component, inject } from '@angular/core';
+import { Component, inject, input } from '@angular/core';
 import { form, validate } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
 import { type EngagerReaction, type EngagerRecord, engagersPath, newEngager } from '#domain/engagements';
 import { draft } from '../../kit/draft';
 import { EditorPageComponent } from '../../kit/editor-page.component';
@@ -26,14 +25,14 @@ import { editorHelp, engagersRoute } from './help';
   `,
 })
 export class EngagerCrudPage {
-  private readonly id = inject(ActivatedRoute).snapshot.paramMap.get('eid');
+  readonly eid = input<string>();
   private readonly newId = inject(DATABASE).newId;
   protected readonly help = editorHelp;
   protected readonly listRoute = engagersRoute;
 
   protected readonly draft = draft<EngagerRecord>({
     collection: engagersPath,
-    id: () => this.id,
+    id: () => this.eid(),
     fresh: () => newEngager(this.newId),
   });
 

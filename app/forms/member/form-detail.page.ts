@@ -1,7 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, ElementRef, computed, effect, inject, signal, untracked } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Component, ElementRef, type Signal, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -14,15 +13,16 @@ import { shortAnswer } from '#domain/forms/presentation';
 import { objectsPath } from '#domain/forms/scopes';
 import { colorsOn } from '#domain/page-colors';
 import { type ColorFamily, familyColor } from '#domain/theme';
-import { textOf } from '#domain/encoding';
+import { pagePath, pageQuery } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { CleanPipe } from '../../core/clean.pipe';
 import { leavePage } from '../../core/leave-page';
-import { live } from '../../core/live';
+import { live, onScreen } from '../../core/live';
 import { ThemeService } from '../../core/theme.service';
 import { TimerService } from '../../core/timer.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { CarouselComponent } from '../../content/carousel.component';
+import { visits } from '../../core/visits';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { GroundDirective } from '../../kit/page/ground.directive';
@@ -71,14 +71,10 @@ export class FormDetail {
   private readonly theme = inject(ThemeService).defaults;
   private readonly timer = inject(TimerService);
 
-  private readonly route = inject(ActivatedRoute);
-  private readonly address = this.router.url;
-  private readonly fid = this.route.snapshot.paramMap.get('fid')!;
+  readonly fid = input.required<string>();
   /** The record of an entity form that is edited; null for a new one. */
-  protected readonly formObjectId = ((id) => (id === 'add' ? null : id))(this.route.snapshot.paramMap.get('oid'));
-  private readonly query = toSignal<Record<string, string | undefined>>(this.route.queryParams);
-  /** Coming back to the page says the same again, which is no reason to begin anew. */
-  private readonly parameters = computed(() => this.query() ?? {}, { equal: (a, b) => textOf(a) === textOf(b) });
+  protected readonly formObjectId = ((id) => (id === 'add' ? null : id))(pagePath().get('oid'));
+  private readonly parameters: Signal<Record<string, string | undefined>> = pageQuery().all;
   protected readonly riid = computed(() => this.parameters()['riid'] ?? null);
   /** Whom the answers belong to. Staff may fill a form in for somebody else. */
   protected readonly uid = computed(() => this.parameters()['uid'] || this.auth.uid());
@@ -152,10 +148,16 @@ export class FormDetail {
     return this.forms.disableSubmit(this.formSubmission(), failsIntervalCheck(), countBlocked, this.isSlideLast());
   });
 
+  /** The address of which the answers on the screen are. */
+  private address = '';
+
   constructor() {
+    const [shown, visit] = [onScreen(), visits()];
+    // Each visit reads the form and the record as they are by now. What was answered, but not sent, is put in again.
     effect((onCleanup) => {
       const [uid, { submissionId }] = [this.uid(), this.parameters()];
-      if (!this.auth.checkedLoginStatus()) return;
+      visit();
+      if (!shown() || !this.auth.checkedLoginStatus()) return;
       const left = new AbortController();
       onCleanup(() => left.abort());
       untracked(() => void this.defineForm(uid, submissionId, left.signal));
@@ -169,12 +171,17 @@ export class FormDetail {
   }
 
   private async defineForm(uid: string | null, submissionId: string | undefined, left: AbortSignal): Promise<void> {
+    if (this.address !== this.router.url) {
+      this.address = this.router.url;
+      this.read.set({ ended: false, error: null });
+      this.slide.set(0);
+    }
     try {
       const handed = this.forms.selectedForm();
       this.forms.selectedForm.set(null);
       const object = this.formObjectId;
       const [form, stored] = await Promise.all([
-        handed?.id === this.fid ? handed : this.database.doc<FormRecord>(`${formsPath}/${this.fid}`).get(),
+        handed?.id === this.fid() ? handed : this.database.doc<FormRecord>(`${formsPath}/${this.fid()}`).get(),
         uid && submissionId ? this.database.doc<FormSubmissionRecord>(`users/${uid}/forms/${submissionId}`).get() : null,
       ]);
       const path = form?.object && object ? this.objectPath(form, uid) : null;
@@ -187,7 +194,9 @@ export class FormDetail {
       await this.keep();
       if (!left.aborted) this.read.set({ ended: true, error: null });
     } catch (error) {
-      if (!left.aborted) this.read.set({ ended: true, error: error as Error });
+      // Without a connection, what is on the screen can still be filled in
+      const stays = this.read().ended && error instanceof DocumentError && error.code === 'offline';
+      if (!left.aborted && !stays) this.read.set({ ended: true, error: error as Error });
     }
   }
 
@@ -277,8 +286,8 @@ export class FormDetail {
     if (!(await this.feedback.saved(stored))) return;
     if (uid) this.submissions.followUp(form, uid, id);
     await this.answers.forget();
-    // Who saves goes on with the same one, who has sent begins anew
-    if (isSaved(form)) this.formSubmission.update((now) => ({ ...now, id }));
+    // Who saves or corrects goes on with the same one, who has sent begins anew
+    if (isSaved(form) || this.parameters()['submissionId']) this.formSubmission.update((now) => ({ ...now, id }));
     else this.begin();
     await this.keep();
     await this.handleUiOnSubmission(form);
@@ -299,8 +308,8 @@ export class FormDetail {
 
   /** Where records are found whose page was opened directly. */
   private listOf({ object_limit: limit, object_relevant_relator_id: rid }: FormRecord): string {
-    if (this.riid()) return `/relators/${rid}/${this.riid()}?fid=${this.fid}`;
-    return limit === 1 ? '/home' : `/objects/${this.fid}`;
+    if (this.riid()) return `/relators/${rid}/${this.riid()}?fid=${this.fid()}`;
+    return limit === 1 ? '/home' : `/objects/${this.fid()}`;
   }
 
   private async saveObject(form: FormRecord): Promise<void> {

@@ -1,6 +1,6 @@
 import { formatDate } from '@angular/common';
-import { Component, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Component, computed, effect, inject, input, linkedSignal, signal, untracked } from '@angular/core';
+import { Router } from '@angular/router';
 import type { ActionSheetButton } from '@ionic/angular';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFab } from '@ionic/angular/ion-fab';
@@ -43,10 +43,10 @@ export class FormObjectsIndexPage {
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
-  private readonly parameters = inject(ActivatedRoute).snapshot.paramMap;
-  private readonly fid = this.parameters.get('fid')!;
+  readonly fid = input.required<string>();
+  readonly filid = input<string>();
 
-  protected readonly stored = live(() => this.database.doc<FormRecord>(`${formsPath}/${this.fid}`));
+  protected readonly stored = live(() => this.database.doc<FormRecord>(`${formsPath}/${this.fid()}`));
   protected readonly form = computed(() => (this.stored()?.object ? this.stored()! : null));
   protected readonly name = computed(
     () => this.form() && { ...this.form()!, name: this.form()!.name ?? '', image: this.form()!.coverImage },
@@ -85,7 +85,7 @@ export class FormObjectsIndexPage {
 
   private readonly mayChange = computed(() => !!this.path() && (!isStaffs(this.form()?.object_type) || this.auth.staff()));
   protected readonly canAddObject = computed(() => this.mayChange() && !this.waiting.loading());
-  protected readonly addRoute = `/objects/${this.fid}/add`;
+  protected readonly addRoute = computed(() => `/objects/${this.fid()}/add`);
   protected readonly useAll = computed(() => this.form() && useAllRoute(this.form()!));
 
   private readonly filters = computed(() => this.form()?.object_filters ?? []);
@@ -95,17 +95,16 @@ export class FormObjectsIndexPage {
   );
 
   constructor() {
-    const wanted = this.parameters.get('filid');
     const first = effect(() => {
       if (!this.stored()) return;
       first.destroy();
-      const filter = this.filters().find(({ object_filter_id }) => object_filter_id === wanted);
+      const filter = this.filters().find(({ object_filter_id }) => object_filter_id === this.filid());
       if (filter) void untracked(() => this.filterByObject(filter));
     });
     effect(() => {
       const found = this.found();
       if (!this.single() || !found || this.found.loading()) return;
-      void this.router.navigateByUrl(`/objects/${this.fid}/${found[0]?.id ?? 'add'}`, { replaceUrl: true });
+      void this.router.navigateByUrl(`/objects/${this.fid()}/${found[0]?.id ?? 'add'}`, { replaceUrl: true });
     });
   }
 
@@ -121,7 +120,7 @@ export class FormObjectsIndexPage {
       press: () => this.handleObjectClick(record),
       actions: this.canAddObject()
         ? [
-            { icon: 'pencil', label: 'Edit', link: `/objects/${this.fid}/${record.id}` },
+            { icon: 'pencil', label: 'Edit', link: `/objects/${this.fid()}/${record.id}` },
             { icon: 'trash', label: 'Delete', press: () => this.delete(record.id) },
           ]
         : [],
@@ -140,7 +139,7 @@ export class FormObjectsIndexPage {
     if (route) return void (await this.router.navigateByUrl(route.replace('${oid}', () => record.id)));
     this.details.selectedObject.set(record);
     this.details.selectedObjectForm.set(this.form());
-    await this.router.navigateByUrl(`/myforms/form-submission-detail?id=${record.id}&fid=${this.fid}`);
+    await this.router.navigateByUrl(`/myforms/form-submission-detail?id=${record.id}&fid=${this.fid()}`);
   }
 
   private delete(id: string): Promise<boolean> {

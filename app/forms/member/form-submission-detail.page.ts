@@ -1,6 +1,5 @@
 import { Component, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import type { ActionSheetButton } from '@ionic/angular';
 import { NavController } from '@ionic/angular/nav-controller';
 import { withHeldAnswers, withRecord } from '#domain/forms/answers';
@@ -8,6 +7,7 @@ import { shownFields } from '#domain/forms/fields';
 import { type FormObjectRecord, type FormRecord, type FormSubmissionRecord, formsPath, newSubmission } from '#domain/forms/form';
 import { recordText } from '#domain/forms/records';
 import { isStaffs, objectsPath } from '#domain/forms/scopes';
+import { pageQuery } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { dateWriter } from '../../core/dates';
 import { leavePage } from '../../core/leave-page';
@@ -72,9 +72,9 @@ export class FormSubmissionDetailPage {
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
 
-  private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
-  private readonly id = computed(() => this.query()?.get('id') ?? null);
-  private readonly fid = computed(() => this.query()?.get('fid') ?? null);
+  private readonly query = pageQuery();
+  private readonly id = () => this.query.get('id');
+  private readonly fid = () => this.query.get('fid');
 
   /** What a list has handed over is on the screen at once, and then followed. */
   private readonly handed = <T>(record: T | null, id: string | null) =>
@@ -144,7 +144,7 @@ export class FormSubmissionDetailPage {
   private readonly canEditObject = computed(() => !isStaffs(this.objectForm()?.object_type) || this.auth.staff());
   private readonly allowed = computed(() => {
     const form = this.form();
-    const may = !!form && !this.query()?.get('display') && (!this.objectForm() || this.canEditObject());
+    const may = !!form && !this.query.get('display') && (!this.objectForm() || this.canEditObject());
     return { edit: may && form.showSubmissionEdit, delete: may && form.showSubmissionDelete };
   });
   protected readonly showEdit = computed(() => this.allowed().edit || this.allowed().delete);

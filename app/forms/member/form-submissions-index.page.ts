@@ -1,5 +1,5 @@
-import { Component, computed, inject } from '@angular/core';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Component, computed, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
 import { withHeldAnswers } from '#domain/forms/answers';
 import { type FormRecord, type FormSubmissionRecord, formsPath } from '#domain/forms/form';
 import { submissionTitle } from '#domain/forms/records';
@@ -21,15 +21,15 @@ import { Overlays } from '../../platform/overlays/overlays.service';
   template: `
     <app-member-page [named]="{ name: 'Submissions', icon: 'list-circle' }">
       <app-navbar
-        [utilityRoute]="formId ? '/forms/' + formId : null"
-        [utilityIcon]="formId ? 'add-circle' : 'ellipsis-vertical'"
+        [utilityRoute]="fsfid() ? '/forms/' + fsfid() : null"
+        [utilityIcon]="fsfid() ? 'add-circle' : 'ellipsis-vertical'"
         utilityLabel="Fill in again"
         [optionEmit]="analysisUrls().length > 0 || forms().length > 0"
         [optionIcon]="analysisUrls().length ? 'trending-up' : 'search'"
         [optionLabel]="analysisUrls().length ? 'Analytics' : 'Filter'"
         (optionPress)="handleOption()"
       />
-      <app-member-list [capitalize]="!!formId" [of]="myForms" [row]="row" [shows]="all" />
+      <app-member-list [capitalize]="!!fsfid()" [of]="myForms" [row]="row" [shows]="all" />
     </app-member-page>
   `,
 })
@@ -41,33 +41,32 @@ export class FormSubmissionsIndex {
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
-  private readonly parameters = inject(ActivatedRoute).snapshot.paramMap;
-  private readonly groupId = this.parameters.get('fsgid');
-  protected readonly formId = this.parameters.get('fsfid');
+  readonly fsgid = input<string>();
+  readonly fsfid = input<string>();
 
-  private readonly form = live(() => (this.formId ? this.database.doc<FormRecord>(`${formsPath}/${this.formId}`) : null));
+  private readonly form = live(() => (this.fsfid() ? this.database.doc<FormRecord>(`${formsPath}/${this.fsfid()}`) : null));
   protected readonly analysisUrls = computed(() => this.form()?.analysisUrls ?? []);
 
-  private readonly every = live(() => (this.formId ? null : this.database.collection<FormRecord>(formsPath).orderBy('index')), []);
+  private readonly every = live(() => (this.fsfid() ? null : this.database.collection<FormRecord>(formsPath).orderBy('index')), []);
   /** Those by which the list can be narrowed down. */
   protected readonly forms = computed(() =>
-    this.every().filter(({ object, collection }) => !object && (!this.groupId || collection === this.groupId)),
+    this.every().filter(({ object, collection }) => !object && (!this.fsgid() || collection === this.fsgid())),
   );
 
   protected readonly myForms = live(() => {
     const uid = this.auth.uid();
     if (!uid) return null;
     let mine = this.database.collection<FormSubmissionRecord>(`users/${uid}/forms`).orderBy('submissionTime', 'desc').limit(10);
-    if (this.groupId) mine = mine.where('formGroupId', '==', this.groupId);
-    return this.formId ? mine.where('formId', '==', this.formId) : mine;
+    if (this.fsgid()) mine = mine.where('formGroupId', '==', this.fsgid());
+    return this.fsfid() ? mine.where('formId', '==', this.fsfid()) : mine;
   });
 
   protected readonly all = () => true;
   protected readonly row = (submission: FormSubmissionRecord): MemberRow => {
     const sent = this.date(submission.submissionTime);
     return {
-      heading: this.formId ? submissionTitle(this.form(), submission.form) : (sent ?? ''),
-      line: this.formId && sent,
+      heading: this.fsfid() ? submissionTitle(this.form(), submission.form) : (sent ?? ''),
+      line: this.fsfid() && sent,
       press: () => this.seeFormDetail(submission),
     };
   };

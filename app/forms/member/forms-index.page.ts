@@ -1,6 +1,6 @@
-import { Component, inject } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { Component, inject, input } from '@angular/core';
 import { type FormRecord, formsPath } from '#domain/forms/form';
+import { pagePath } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { collectionName } from '../../kit/page/collection-name';
@@ -25,15 +25,14 @@ export class FormsIndex {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly service = inject(FormService);
-  private readonly route = inject(ActivatedRoute).snapshot;
-  private readonly collectionId = this.route.paramMap.get('fcid');
-  private readonly ofRecords = this.route.url[0]?.path === 'objects';
+  readonly fcid = input<string>();
+  private readonly ofRecords = pagePath().segments[0] === 'objects';
 
-  protected readonly name = collectionName('forms', this.collectionId, { name: this.ofRecords ? 'Records' : 'Forms', icon: 'list-circle' });
+  protected readonly name = collectionName('forms', this.fcid, { name: this.ofRecords ? 'Records' : 'Forms', icon: 'list-circle' });
 
   protected readonly forms = live(() => {
     const forms = this.database.collection<FormRecord>(formsPath).orderBy('index');
-    return this.collectionId ? forms.where('collection', '==', this.collectionId) : forms;
+    return this.fcid() ? forms.where('collection', '==', this.fcid()) : forms;
   });
   protected readonly shows = (form: FormRecord) => !!form.object === this.ofRecords && this.auth.checkAssetRestrictedPassed(form);
 

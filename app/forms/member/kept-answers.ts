@@ -35,6 +35,8 @@ export function keptAnswers(filling: Filling) {
     found: found.asReadonly(),
     /** From now on answers are kept that differ from those of `form`. Gives back what was kept at this address. */
     async follow(uid: string | null, address: string, form: FormRecord): Promise<void> {
+      // What was read anew isn't what somebody typed: until it is known what that was, nothing is kept or forgotten
+      kept.set(null);
       const name = `${uid ?? 'guest'} ${address}`;
       const answers = await store.get(name);
       const known = form.items.filter(({ id }) => answers && Object.hasOwn(answers, id));

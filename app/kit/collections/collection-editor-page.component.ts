@@ -1,13 +1,13 @@
 import { Component, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
 import { form } from '@angular/forms/signals';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { NavController } from '@ionic/angular/nav-controller';
 import { addressOf, byIndex, lastPlace } from '#domain/collections';
 import type { Data } from '#domain/documents';
 import { offeredType } from '#domain/library/asset-types';
+import { pageQuery } from '../../core/address';
 import { live } from '../../core/live';
 import { MergeAssetService } from '../../core/merge-asset.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -58,10 +58,9 @@ export class CollectionEditorPage {
   protected readonly title = `${this.pages.singular} Collection`;
   protected readonly helpId = `${this.pages.help.id}-collection-helper-modal`;
 
-  private readonly route = inject(ActivatedRoute);
-  private readonly query = toSignal(this.route.queryParamMap, { initialValue: this.route.snapshot.queryParamMap });
+  private readonly query = pageQuery();
   /** Stays the same object while the address is the same, to keep the page's state. */
-  private readonly address = computed(() => ({ id: this.query().get('collectionId'), mode: this.query().get('mode') }), {
+  private readonly address = computed(() => ({ id: this.query.get('collectionId'), mode: this.query.get('mode') }), {
     equal: (a, b) => a.id === b.id && a.mode === b.mode,
   });
   private readonly id = computed(() => (this.address().id === 'add' ? null : this.address().id));

@@ -1,7 +1,8 @@
 import { type Signal, computed, inject, signal } from '@angular/core';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { byIndex, lastPlace } from '#domain/collections';
 import type { Data } from '#domain/documents';
+import { pageQuery } from '../../core/address';
 import { live } from '../../core/live';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
@@ -32,14 +33,15 @@ export function itemDraft<I extends Data>(
   const database = inject(DATABASE);
   const overlays = inject(Overlays);
   const router = inject(Router);
-  const opener = inject(ActivatedRoute).snapshot.queryParamMap.get('collectionId');
+  const query = pageQuery();
+  const opener = () => query.get('collectionId');
   const stored = live(() => database.collection<Stored>(collections.path), []);
   const named = signal<Stored | null>(null);
 
   const item = draft<I>({
     ...options,
     collection: items.path,
-    fresh: () => ({ ...options.fresh(), [belongsTo]: opener }),
+    fresh: () => ({ ...options.fresh(), [belongsTo]: opener() }),
     made: async (record) => ({ index: lastPlace(), ...(await options.made?.(record)) }) as unknown as Partial<I>,
     alongside(batch, id) {
       const collection = named();
@@ -77,7 +79,7 @@ export function itemDraft<I extends Data>(
     also({ [belongsTo]: chosen }) {
       if (chosen !== another) return {};
       void name();
-      return { [belongsTo]: opener };
+      return { [belongsTo]: opener() };
     },
   };
   const listRoute = computed(() => {

@@ -6,12 +6,12 @@ import { DATABASE } from '../../platform/hosts';
 import type { PageName } from './page-name';
 
 /** What a list is called: as the collection whose records it shows, or, if it shows those of all, what is given. */
-export function collectionName(feature: keyof typeof features, id: string | null, all: PageName): Signal<PageName | null> {
+export function collectionName(feature: keyof typeof features, id: () => string | undefined, all: PageName): Signal<PageName | null> {
   const database = inject(DATABASE);
   const { collections, icon } = features[feature];
-  const collection = live(() => (id ? database.doc<Data>(`${collections.path}/${id}`) : null));
+  const collection = live(() => (id() ? database.doc<Data>(`${collections.path}/${id()}`) : null));
   return computed(() => {
-    if (!id) return all;
+    if (!id()) return all;
     const its = collection();
     if (!its) return null;
     const image = its['photo'] ?? its['coverImage'];

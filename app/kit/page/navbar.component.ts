@@ -11,8 +11,7 @@ import {
   signal,
   untracked,
 } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { MenuController } from '@ionic/angular/menu-controller';
 import {
@@ -29,7 +28,7 @@ import {
   showToolbar,
 } from '#domain/header-bars';
 import { readableOn, readableOver } from '#domain/theme';
-import { currentAddress } from '../../core/address';
+import { currentAddress, ownAddress } from '../../core/address';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
 import { ThemeService } from '../../core/theme.service';
@@ -95,12 +94,7 @@ export class NavbarComponent {
 
   /** The address on screen, which a search in the page changes. */
   readonly liveAddress = currentAddress();
-  private readonly path = toSignal(inject(ActivatedRoute).url);
-  /** The address at which this page was opened. */
-  readonly address = computed(() => {
-    this.path();
-    return this.router.url;
-  });
+  readonly address = ownAddress();
 
   private readonly entry = computed(() => this.theme.returnPageFromFeaturesArray(this.address()));
   private readonly menuRaised = everTrue(() =>

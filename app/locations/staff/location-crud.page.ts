@@ -1,6 +1,5 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { form, validate } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -87,14 +86,14 @@ import { OpeningHoursComponent } from './opening-hours.component';
 export class LocationCrud {
   private readonly bookables = inject(BookablesService);
   private readonly database = inject(DATABASE);
-  private readonly lid = inject(ActivatedRoute).snapshot.paramMap.get('lid');
+  readonly lid = input<string>();
   protected readonly help = help;
   protected readonly tabs = tabs;
 
   protected readonly segment = signal('details');
   protected readonly draft = draft<LocationRecord>({
     collection: locationsPath,
-    id: () => this.lid,
+    id: () => this.lid(),
     fresh: newLocation,
     changeType: 'locations',
     editType: 'location',

@@ -1,7 +1,7 @@
 import { Component, inject } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
 import { features } from '#domain/collections';
 import type { NoteCollectionGroupRecord } from '#domain/notes';
+import { pagePath } from '../../core/address';
 import { live } from '../../core/live';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
@@ -19,7 +19,7 @@ import { DATABASE } from '../../platform/hosts';
 })
 export class NoteBookCollectionIndex {
   private readonly database = inject(DATABASE);
-  private readonly notebooks = inject(ActivatedRoute).snapshot.url[0]!.path.endsWith('-staff') ? 'notecollections' : 'mynotecollections';
+  private readonly notebooks = pagePath().segments[0]!.endsWith('-staff') ? 'notecollections' : 'mynotecollections';
 
   protected readonly collections = live(() =>
     this.database.collection<NoteCollectionGroupRecord>(features.notebooks.collections.path).orderBy('index'),

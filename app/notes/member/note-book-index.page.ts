@@ -1,6 +1,6 @@
-import { Component, computed, inject } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { Component, computed, inject, input } from '@angular/core';
 import { type CustomerNoteRecord, type NoteCollectionRecord, newNotebook, notesPath } from '#domain/notes';
+import { pagePath } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { collectionName } from '../../kit/page/collection-name';
@@ -25,9 +25,8 @@ export class NoteBookIndex {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly service = inject(NoteCollectionsService);
-  private readonly address = inject(ActivatedRoute).snapshot;
-  private readonly staff = this.address.url[0]!.path === 'notecollections';
-  private readonly ncgid = this.address.paramMap.get('ncgid');
+  readonly ncgid = input<string>();
+  private readonly staff = pagePath().segments[0] === 'notecollections';
 
   protected readonly name = collectionName('notebooks', this.ncgid, { name: 'Collections', icon: 'list' });
 
@@ -43,7 +42,9 @@ export class NoteBookIndex {
   }, []);
   protected readonly notebooks = Object.assign(
     computed(() => [
-      ...this.service.noteCollections().filter(({ staff, groupId }) => !!staff === this.staff && (!this.ncgid || groupId === this.ncgid)),
+      ...this.service
+        .noteCollections()
+        .filter(({ staff, groupId }) => !!staff === this.staff && (!this.ncgid() || groupId === this.ncgid())),
       ...(this.left().length
         ? [{ ...newNotebook(), name: 'All notes', description: 'Also those of earlier notebooks', icon: 'albums' }]
         : []),

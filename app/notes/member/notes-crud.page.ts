@@ -1,6 +1,6 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, inject, linkedSignal } from '@angular/core';
 import { FormField, form } from '@angular/forms/signals';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -9,6 +9,7 @@ import { NavController } from '@ionic/angular/nav-controller';
 import { increment } from '#domain/documents';
 import { type CustomerNoteRecord, type NoteCollectionRecord, type NoteSide, newNote, notebooksPath, notesPath } from '#domain/notes';
 import { CarouselComponent } from '../../content/carousel.component';
+import { pagePath } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { leavePage } from '../../core/leave-page';
 import { live } from '../../core/live';
@@ -68,7 +69,7 @@ const buttons = {
         (optionPress)="toggleComplete()"
       />
       @if (!isThere()) {
-        <app-empty [of]="waiting" [line]="id ? 'It may have been deleted.' : 'Choose a note from your list.'" />
+        <app-empty [of]="waiting" [line]="id() ? 'It may have been deleted.' : 'Choose a note from your list.'" />
       } @else if (mode() === 'view') {
         <article class="card">
           @if (note.archived) {
@@ -154,18 +155,22 @@ export class NotesCrudPage {
   private readonly router = inject(Router);
   protected readonly buttons = buttons;
 
-  private readonly address = inject(ActivatedRoute).snapshot;
-  private readonly adds = this.address.url.some(({ path }) => path === 'add');
-  protected readonly operator: NoteSide = this.address.url[0]!.path === 'controls' ? 'staff' : 'customer';
+  private readonly address = pagePath();
+  private readonly adds = this.address.segments.includes('add');
+  protected readonly operator: NoteSide = this.address.segments[0] === 'controls' ? 'staff' : 'customer';
   /** Whose notes these are. */
-  private readonly uid = this.operator === 'staff' ? this.address.paramMap.get('uid')! : this.auth.uid()!;
-  protected readonly id: string | null = this.adds ? null : (inject(UserDetailService).editNote()?.['id'] ?? null);
+  private readonly uid = computed(() => (this.operator === 'staff' ? this.address.get('uid')! : this.auth.uid()));
+  private readonly tapped = inject(UserDetailService).editNote;
+  protected readonly id = computed<string | null>(() => (this.adds ? null : (this.tapped()?.['id'] ?? null)));
 
-  protected readonly mode = signal<keyof typeof buttons>(this.adds ? 'add' : 'view');
+  protected readonly mode = linkedSignal<unknown, keyof typeof buttons>({
+    source: this.id,
+    computation: () => (this.adds ? 'add' : 'view'),
+  });
   protected readonly draft = draft<CustomerNoteRecord>({
-    collection: notesPath(this.uid),
-    id: () => this.id,
-    fresh: () => newNote({ addedBy: this.operator, collection: this.address.paramMap.get('cid') }),
+    collection: () => (this.uid() ? notesPath(this.uid()!) : null),
+    id: this.id,
+    fresh: () => newNote({ addedBy: this.operator, collection: this.address.get('cid') }),
   });
   protected readonly form = form(this.draft.record);
   protected readonly isThere = computed(() => this.adds || this.draft.state() === 'ready' || this.mode() === 'edit');
@@ -187,7 +192,7 @@ export class NotesCrudPage {
     !this.notebook.loading() && (this.notebook()?.[setting] ?? true);
 
   protected readonly list = computed(() => {
-    if (this.operator === 'staff') return `/controls/users/${this.uid}/notes`;
+    if (this.operator === 'staff') return `/controls/users/${this.uid()}/notes`;
     const side = this.draft.record().addedBy === 'staff' ? 'notes' : 'mynotes';
     return this.collection() ? `/${side}/${this.collection()}` : `/${side}`;
   });
@@ -209,13 +214,13 @@ export class NotesCrudPage {
         text: 'Recurrance',
         icon: 'repeat',
         shown: isOwn && its?.showRecurringLink,
-        run: open(`/addnoterecurring/${this.uid}/${this.id}`),
+        run: open(`/addnoterecurring/${this.uid()}/${this.id()}`),
       },
       {
         text: 'Logs',
         icon: 'timer',
         shown: isOwn && its?.showAssociatedSequenceCompletionsLink,
-        run: open(`/mysequencecompletions/note/${this.id}`),
+        run: open(`/mysequencecompletions/note/${this.id()}`),
       },
       { text: 'Delete', icon: 'trash', role: 'destructive', shown: mayChange, run: () => this.leaveAfter(this.draft.delete()) },
     ].filter(({ shown }) => shown);

@@ -1,9 +1,10 @@
 import { formatDate } from '@angular/common';
 import { Component, computed, inject, linkedSignal } from '@angular/core';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { dateText } from '#domain/dates';
 import { increment } from '#domain/documents';
 import { type CustomerNoteRecord, type NoteCollectionRecord, type NoteSide, fullText, notebooksPath, notesPath } from '#domain/notes';
+import { pagePath } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { ThemeService } from '../../core/theme.service';
@@ -62,10 +63,10 @@ export class NotesIndexPage {
   private readonly router = inject(Router);
   private readonly theme = inject(ThemeService);
 
-  private readonly address = inject(ActivatedRoute).snapshot;
-  protected readonly side: NoteSide = this.address.url[0]!.path === 'mynotes' ? 'customer' : 'staff';
-  private readonly archive = this.address.url.length === 3;
-  private readonly cid = this.address.paramMap.get('cid');
+  private readonly address = pagePath();
+  protected readonly side: NoteSide = this.address.segments[0] === 'mynotes' ? 'customer' : 'staff';
+  private readonly archive = this.address.segments.length === 3;
+  private readonly cid = this.address.get('cid');
 
   protected readonly notebook = live(() => (this.cid ? this.database.doc<NoteCollectionRecord>(`${notebooksPath}/${this.cid}`) : null));
   protected readonly name = computed(() => {
@@ -213,7 +214,7 @@ export class NotesIndexPage {
   }
 
   private openArchive(): Promise<boolean> {
-    return this.router.navigateByUrl(`/${this.address.url.join('/')}/archived`);
+    return this.router.navigateByUrl(`/${this.address.segments.join('/')}/archived`);
   }
 
   private reorder(): Promise<boolean> {

@@ -1,6 +1,5 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, computed, input } from '@angular/core';
 import { FormField, form } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
 import { type NoteCollectionRecord, newNotebook } from '#domain/notes';
 import { AnalysisLinksComponent } from '../../kit/analysis-links.component';
 import { itemDraft } from '../../kit/collections/item-draft';
@@ -47,10 +46,10 @@ const help: Help = {
   `,
 })
 export class NoteCollectionCrud {
-  private readonly ncid = inject(ActivatedRoute).snapshot.paramMap.get('ncid');
+  readonly ncid = input<string>();
   protected readonly help = help;
   protected readonly draft = itemDraft<NoteCollectionRecord>(notebookCollections, {
-    id: () => this.ncid,
+    id: () => this.ncid(),
     fresh: newNotebook,
     changeType: 'noteCollections',
   });

@@ -1,5 +1,4 @@
-import { Component, inject } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { Component, inject, input } from '@angular/core';
 import { dateText } from '#domain/dates';
 import { type RewardLogRecord, rewardLogsPath } from '#domain/rewards';
 import { capitalise } from '#domain/users';
@@ -26,11 +25,11 @@ import { RewardLogNoteModal } from './reward-log-note.modal';
 export class UserRewardAdjustmentsIndex {
   private readonly database = inject(DATABASE);
   private readonly overlays = inject(Overlays);
-  private readonly program = inject(ActivatedRoute).snapshot.paramMap.get('rpid');
+  readonly rpid = input<string>();
   protected readonly member = memberOfPage();
 
   protected readonly logs = live(() =>
-    this.database.collection<RewardLogRecord>(rewardLogsPath(this.member.uid)).where('program', '==', this.program).orderBy('time', 'desc'),
+    this.database.collection<RewardLogRecord>(rewardLogsPath(this.member.uid)).where('program', '==', this.rpid()).orderBy('time', 'desc'),
   );
 
   protected readonly row = (log: RewardLogRecord): UserRow => {

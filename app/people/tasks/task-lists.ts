@@ -59,5 +59,6 @@ export const noteKind: ElementKind<StaffTaskRecord['notes'][number] & WithElemen
 /** What pickers of a date offer. */
 export function withinAYear() {
   const from = new Date();
-  return { from, to: dayjs(from).add(1, 'year').toDate() };
+  const to = dayjs(from).add(1, 'year').toDate();
+  return { from: () => from, to: () => to };
 }

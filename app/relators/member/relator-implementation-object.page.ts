@@ -1,5 +1,5 @@
 import { Component, computed, inject, signal } from '@angular/core';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import type { ActionSheetButton } from '@ionic/angular';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
@@ -9,6 +9,7 @@ import { withRecord } from '#domain/forms/answers';
 import { shownFields } from '#domain/forms/fields';
 import { type FormObjectRecord, type FormRecord, formsPath } from '#domain/forms/form';
 import { recordText } from '#domain/forms/records';
+import { pagePath } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { leavePage } from '../../core/leave-page';
 import { live } from '../../core/live';
@@ -63,7 +64,7 @@ export class RelatorImplementationObjectPage {
   private readonly navigation = inject(NavController);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
-  private readonly parameters = inject(ActivatedRoute).snapshot.paramMap;
+  private readonly parameters = pagePath();
 
   protected readonly fid = this.parameters.get('fid')!;
   private readonly oid = this.parameters.get('oid')!;

@@ -1,6 +1,5 @@
 import { Component, computed, effect, inject, linkedSignal, signal, untracked, viewChild } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, Router, RouterLink } from '@angular/router';
+import { Router, RouterLink } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
@@ -11,6 +10,7 @@ import { withRecord } from '#domain/forms/answers';
 import { shownFields } from '#domain/forms/fields';
 import { type FormRecord, formsPath } from '#domain/forms/form';
 import { type RelatorRecord, formsOf, partOf } from '#domain/relators';
+import { pagePath, pageQuery } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { leavePage } from '../../core/leave-page';
 import { live } from '../../core/live';
@@ -66,12 +66,12 @@ export class RelatorImplementationPage {
   private readonly helpers = inject(RelatorHelpersService);
   private readonly navigation = inject(NavController);
   private readonly overlays = inject(Overlays);
-  private readonly route = inject(ActivatedRoute);
   private readonly router = inject(Router);
 
-  private readonly rid = this.route.snapshot.paramMap.get('rid')!;
-  private readonly riid = ((id) => (id === 'add' ? null : id))(this.route.snapshot.paramMap.get('riid'));
-  private readonly query = toSignal(this.route.queryParamMap, { initialValue: this.route.snapshot.queryParamMap });
+  private readonly path = pagePath();
+  private readonly rid = this.path.get('rid')!;
+  private readonly riid = this.path.get('riid') === 'add' ? null : this.path.get('riid');
+  private readonly query = pageQuery();
 
   protected readonly its = sharedRecord(this.rid, this.riid);
   protected readonly relators = live(() => this.database.collection<RelatorRecord>('relators'), []);
@@ -90,16 +90,16 @@ export class RelatorImplementationPage {
     ...this.objectForms().map(({ id, name }) => ({ value: id!, label: name ?? '' })),
     ...(this.its.may('members', 'r') ? [{ value: 'members', label: 'Members' }] : []),
   ]);
-  protected readonly showTabs = computed(() => this.tabs().length > 1 && !this.query().get('hideSegment'));
+  protected readonly showTabs = computed(() => this.tabs().length > 1 && !this.query.get('hideSegment'));
   protected readonly selectedFormId = computed(() => {
-    const wanted = this.query().get('fid') ?? (this.query().get('add') ? this.its.relator()?.baseFormId : null);
+    const wanted = this.query.get('fid') ?? (this.query.get('add') ? this.its.relator()?.baseFormId : null);
     return (this.tabs().find(({ value }) => value === wanted) ?? this.tabs()[0])?.value;
   });
   protected readonly form = computed(() => this.objectForms().find(({ id }) => id === this.selectedFormId()));
   protected readonly part = computed(() => (this.form() ? partOf(this.its.relator()!, this.form()!) : null));
   protected readonly subRelator = computed(() => this.relators().find(({ id }) => id === this.form()?.object_relevant_relator_id));
 
-  protected readonly editBaseMode = linkedSignal(() => !!this.query().get('add'));
+  protected readonly editBaseMode = linkedSignal(() => !!this.query.get('add'));
   protected readonly editPermissionMode = signal(false);
   private readonly objects = viewChild(SharedObjectsComponent);
 
@@ -144,13 +144,13 @@ export class RelatorImplementationPage {
 
   /** Makes one, and goes on under its address: coming back to this one would make another. */
   private async addRelatorImplementation(): Promise<void> {
-    const address = await this.helpers.addRelatorImplementation(this.rid, this.query().get('parent'));
+    const address = await this.helpers.addRelatorImplementation(this.rid, this.query.get('parent'));
     if (address) await this.router.navigateByUrl(address, { replaceUrl: true });
     else await leavePage(this.navigation, `/relators/${this.rid}`);
   }
 
   private readonly setAddress = (queryParams: Record<string, string | null>) =>
-    this.router.navigate([], { relativeTo: this.route, queryParams, queryParamsHandling: 'merge', replaceUrl: true });
+    this.router.navigate([], { queryParams, queryParamsHandling: 'merge', replaceUrl: true });
 
   protected selectedSegment(fid: string | undefined): void {
     if (fid && fid !== this.selectedFormId()) void this.setAddress({ fid });
@@ -159,7 +159,7 @@ export class RelatorImplementationPage {
   protected async editRelatorImplementation(): Promise<void> {
     if (!(await this.feedback.saved(this.answers.save()))) return;
     this.editBaseMode.set(false);
-    if (this.query().get('add')) await this.setAddress({ add: null, fid: this.selectedFormId()! });
+    if (this.query.get('add')) await this.setAddress({ add: null, fid: this.selectedFormId()! });
     await this.feedback.presentToast('Saved', 1300);
   }
 

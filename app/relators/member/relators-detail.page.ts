@@ -1,6 +1,5 @@
-import { Component, computed, inject } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Component, computed, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
 import { type FormRecord, formsPath } from '#domain/forms/form';
 import { recordText } from '#domain/forms/records';
 import { type RelatorImplementationRecord, type RelatorRecord, implementationsPath } from '#domain/relators';
@@ -41,13 +40,12 @@ export class RelatorsDetailPage {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly helpers = inject(RelatorHelpersService);
-  private readonly route = inject(ActivatedRoute);
   private readonly router = inject(Router);
-  private readonly rid = this.route.snapshot.paramMap.get('rid')!;
-  private readonly query = toSignal(this.route.queryParamMap, { initialValue: this.route.snapshot.queryParamMap });
-  private readonly parent = computed(() => this.query().get('parent'));
+  readonly rid = input.required<string>();
+  readonly parent = input<string>();
+  readonly type = input<string>();
 
-  protected readonly relator = live(() => this.database.doc<RelatorRecord>(`relators/${this.rid}`));
+  protected readonly relator = live(() => this.database.doc<RelatorRecord>(`relators/${this.rid()}`));
   private readonly baseForm = live(() =>
     this.relator()?.baseFormId ? this.database.doc<FormRecord>(`${formsPath}/${this.relator()!.baseFormId}`) : null,
   );
@@ -55,9 +53,9 @@ export class RelatorsDetailPage {
     const relator = this.relator();
     const { uid, staff } = this.helpers.viewer();
     if (!relator || !uid) return null;
-    const all = this.database.collection<RelatorImplementationRecord>(implementationsPath(this.rid));
+    const all = this.database.collection<RelatorImplementationRecord>(implementationsPath(this.rid()));
     if (this.parent()) return all.where('parent', '==', this.parent());
-    const type = this.query().get('type');
+    const type = this.type();
     return type === 'display' || (type === 'staff' && staff) ? all : this.helpers.held(relator);
   });
   protected readonly implementations = Object.assign(
@@ -84,7 +82,7 @@ export class RelatorsDetailPage {
       heading: this.returnSummary('heading', record) || (this.relator()?.name ?? ''),
       line: this.returnSummary('subheading', record),
       ...(image && { image }),
-      link: `/relators/${this.rid}/${record.id}`,
+      link: `/relators/${this.rid()}/${record.id}`,
     };
   };
 
@@ -94,7 +92,7 @@ export class RelatorsDetailPage {
   }
 
   protected async addImplementation(): Promise<void> {
-    const address = await this.helpers.addRelatorImplementation(this.rid, this.parent());
+    const address = await this.helpers.addRelatorImplementation(this.rid(), this.parent() ?? null);
     if (address) await this.router.navigateByUrl(address);
   }
 }

@@ -1,6 +1,5 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, computed, inject, input } from '@angular/core';
 import { form } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
 import type { Data } from '#domain/documents';
 import { formsPath } from '#domain/forms/form';
 import {
@@ -53,11 +52,11 @@ const order =
 })
 export class RelatorCrudPage {
   private readonly database = inject(DATABASE);
-  private readonly rid = inject(ActivatedRoute).snapshot.paramMap.get('rid');
+  readonly rid = input<string>();
   protected readonly help = help;
   protected readonly draft = draft<RelatorRecord>({
     collection: 'relators',
-    id: () => this.rid,
+    id: () => this.rid(),
     fresh: newRelator,
     changeType: 'relators',
   });

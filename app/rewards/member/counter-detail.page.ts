@@ -1,5 +1,4 @@
-import { Component, computed, inject } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { Component, computed, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { type RewardLevel, type RewardProgramRecord, holds, programsPath, ruleText } from '#domain/rewards';
@@ -142,9 +141,9 @@ export class CounterDetail {
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly rewards = inject(RewardProgramsService);
-  private readonly id = inject(ActivatedRoute).snapshot.paramMap.get('reward')!;
+  readonly reward = input.required<string>();
 
-  protected readonly counter = live(() => this.database.doc<RewardProgramRecord>(`${programsPath}/${this.id}`));
+  protected readonly counter = live(() => this.database.doc<RewardProgramRecord>(`${programsPath}/${this.reward()}`));
   protected readonly waiting = {
     loading: () => this.counter.loading() || this.rewards.myRewardsLoading(),
     error: this.counter.error,
@@ -153,7 +152,7 @@ export class CounterDetail {
     const counter = this.counter();
     return counter ? { ...counter, image: counter.photo } : null;
   });
-  protected readonly balance = computed(() => this.rewards.returnAccumulatedStamps(this.id));
+  protected readonly balance = computed(() => this.rewards.returnAccumulatedStamps(this.reward()));
   /** Here 0 takes the plural. */
   protected readonly unit = computed(() => {
     const { rewardUnit = '', rewardUnitPlural = '' } = this.counter() ?? {};
@@ -172,7 +171,7 @@ export class CounterDetail {
 
   protected readonly isBadgeEarnt = ({ lowerNumber }: RewardLevel) => this.balance() >= (lowerNumber ?? 0);
   /** Who has never earned anything isn't on the way yet. */
-  protected readonly isInLevel = (level: RewardLevel) => this.id in this.rewards.myRewards() && holds(level, this.balance());
+  protected readonly isInLevel = (level: RewardLevel) => this.reward() in this.rewards.myRewards() && holds(level, this.balance());
 
   protected range({ lowerNumber, upperNumber }: RewardLevel): string | null {
     const { displayStampNumber, rewardUnit } = this.counter()!;

@@ -1,5 +1,4 @@
-import { Component, inject } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { Component, inject, input } from '@angular/core';
 import type { RewardProgramRecord } from '#domain/rewards';
 import { collectionName } from '../../kit/page/collection-name';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
@@ -20,12 +19,12 @@ import { RewardProgramsService } from '../reward-programs.service';
 })
 export class CounterIndex {
   private readonly rewards = inject(RewardProgramsService);
-  private readonly filterGroupId = inject(ActivatedRoute).snapshot.paramMap.get('gid');
+  readonly gid = input<string>();
 
-  protected readonly name = collectionName('counters', this.filterGroupId, { name: 'Rewards', icon: 'star' });
+  protected readonly name = collectionName('counters', this.gid, { name: 'Rewards', icon: 'star' });
 
   protected readonly programs = Object.assign(
-    () => this.rewards.programs().filter(({ groupId }) => !this.filterGroupId || groupId === this.filterGroupId),
+    () => this.rewards.programs().filter(({ groupId }) => !this.gid() || groupId === this.gid()),
     { loading: () => this.rewards.loading() || this.rewards.myRewardsLoading(), error: this.rewards.error },
   );
 

@@ -1,6 +1,5 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, input, signal } from '@angular/core';
 import { form, validate } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
@@ -112,12 +111,12 @@ const levels = (when: (program: RewardProgramRecord) => boolean): Row => ({
   `,
 })
 export class CounterCrud {
-  private readonly rpid = inject(ActivatedRoute).snapshot.paramMap.get('rpid');
+  readonly rpid = input<string>();
   protected readonly members = counterMembers();
 
   protected readonly segment = signal('details');
   protected readonly draft = itemDraft<RewardProgramRecord>(counterCollections, {
-    id: () => this.rpid,
+    id: () => this.rpid(),
     fresh: newRewardProgram,
     changeType: 'Counter',
     elementIds: true,

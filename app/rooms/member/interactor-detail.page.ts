@@ -1,12 +1,12 @@
-import { Component, computed, inject } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Component, computed, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { EngagerRecord } from '#domain/engagements';
 import { type InteractorConfigRecord, peopleOfRoom, roomAddress, roomOfTwo } from '#domain/rooms';
+import { pageQuery } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { live, onScreen } from '../../core/live';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -60,7 +60,7 @@ import { roomDraft } from '../writing/room-draft';
       } @else if (!state.isOpen() && !auth.staff()) {
         <app-empty icon="lock-closed-outline" heading="Between two people" line="What is said here is for them alone." />
       } @else {
-        <app-room-messages [room]="room()" [config]="its" [engager]="engager()" />
+        <app-room-messages [room]="itid()" [config]="its" [engager]="engager()" />
       }
       @if (isWriting() && its?.displayInput === 'fab-modal') {
         <ion-fab slot="fixed" vertical="bottom" horizontal="end">
@@ -81,14 +81,12 @@ export class InteractorDetailPage {
   protected readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly overlays = inject(Overlays);
-  private readonly route = inject(ActivatedRoute);
   private readonly router = inject(Router);
   private readonly shown = onScreen();
 
-  private readonly params = toSignal(this.route.paramMap, { initialValue: this.route.snapshot.paramMap });
-  private readonly query = toSignal(this.route.queryParamMap, { initialValue: this.route.snapshot.queryParamMap });
-  protected readonly room = computed(() => this.params().get('itid')!);
-  private readonly configId = computed(() => (this.auth.uid() ? this.query().get('interactor-config') : null));
+  readonly itid = input.required<string>();
+  private readonly query = pageQuery();
+  private readonly configId = computed(() => (this.auth.uid() ? this.query.get('interactor-config') : null));
 
   protected readonly config = live(() => {
     const id = this.configId();
@@ -98,8 +96,8 @@ export class InteractorDetailPage {
     const id = this.config()?.engagerId;
     return id ? this.database.doc<EngagerRecord>(`engagers/${id}`) : null;
   }, null);
-  protected readonly state = roomState(this.room, this.config);
-  protected readonly draft = roomDraft(this.room, this.config);
+  protected readonly state = roomState(this.itid, this.config);
+  protected readonly draft = roomDraft(this.itid, this.config);
 
   protected readonly named = computed(() => {
     const its = this.auth.uid() ? this.config() : { name: 'Chat' };
@@ -108,7 +106,7 @@ export class InteractorDetailPage {
   /** Rooms of two have the name of the room that they were opened from, so they always show whom one talks to. */
   protected readonly hasStrip = computed(() => {
     const its = this.config();
-    return !!its && this.state.isOpen() && (its.displayParticipants === 'header-toolbar' || !!peopleOfRoom(this.room()));
+    return !!its && this.state.isOpen() && (its.displayParticipants === 'header-toolbar' || !!peopleOfRoom(this.itid()));
   });
   protected readonly isWriting = computed(() => this.state.isOpen() && !!this.config());
 

@@ -1,8 +1,7 @@
-import { Component, computed, inject } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute } from '@angular/router';
+import { Component, computed, inject, input } from '@angular/core';
 import type { EngagerRecord } from '#domain/engagements';
 import type { InteractionRecord, InteractorConfigRecord } from '#domain/rooms';
+import { pageQuery } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -49,15 +48,14 @@ import { FacebookFeedMessageComponent } from '../widgets/facebook-feed-message.c
 export class SharedInteractorPage {
   protected readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
-  private readonly route = inject(ActivatedRoute);
-  private readonly params = toSignal(this.route.paramMap, { initialValue: this.route.snapshot.paramMap });
-  private readonly query = toSignal(this.route.queryParamMap, { initialValue: this.route.snapshot.queryParamMap });
+  readonly itnid = input.required<string>();
+  private readonly query = pageQuery();
 
   private follow = <T>(collection: string, id: string | null | undefined) =>
     id && this.auth.uid() ? this.database.doc<T>(`${collection}/${id}`) : null;
-  protected readonly message = live(() => this.follow<InteractionRecord>('interactions', this.params().get('itnid')), null);
+  protected readonly message = live(() => this.follow<InteractionRecord>('interactions', this.itnid()), null);
   protected readonly config = live(
-    () => this.follow<InteractorConfigRecord>('interactorConfigs', this.query().get('interactor-config')),
+    () => this.follow<InteractorConfigRecord>('interactorConfigs', this.query.get('interactor-config')),
     null,
   );
   protected readonly engager = live(() => this.follow<EngagerRecord>('engagers', this.config()?.engagerId), null);

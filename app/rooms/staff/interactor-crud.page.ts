@@ -1,6 +1,5 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, computed, inject, input } from '@angular/core';
 import { form } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { type InteractorConfigRecord, newInteractorConfig, roomAddress } from '#domain/rooms';
@@ -62,13 +61,13 @@ const help: Help = {
 })
 export class InteractorCrudPage {
   private readonly feedback = inject(UiFeedbackService);
-  private readonly id = inject(ActivatedRoute).snapshot.paramMap.get('iid');
+  readonly iid = input<string>();
   protected readonly help = help;
 
   private readonly engagers = recordChoices({ path: 'engagers', name: 'name' });
   protected readonly draft = draft<InteractorConfigRecord>({
     collection: 'interactorConfigs',
-    id: () => this.id,
+    id: () => this.iid(),
     fresh: newInteractorConfig,
   });
 

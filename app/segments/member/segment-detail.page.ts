@@ -1,5 +1,4 @@
-import { Component, computed, inject } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { Component, computed, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { features } from '#domain/collections';
@@ -82,25 +81,25 @@ export class SegmentDetail {
   private readonly feedback = inject(UiFeedbackService);
   private readonly groups = inject(GroupsService);
   private readonly overlays = inject(Overlays);
-  private readonly gid = inject(ActivatedRoute).snapshot.paramMap.get('gid')!;
+  readonly gid = input.required<string>();
 
-  protected readonly group = live(() => this.database.doc<SegmentRecord>(`${segmentsPath}/${this.gid}`));
+  protected readonly group = live(() => this.database.doc<SegmentRecord>(`${segmentsPath}/${this.gid()}`));
   protected readonly name = computed(() => {
     const group = this.group();
     return group ? { name: group.name ?? '', description: group.description, icon: group.icon } : null;
   });
-  protected readonly isMember = computed(() => this.groups.checkIfUserIsInGroup(this.gid));
+  protected readonly isMember = computed(() => this.groups.checkIfUserIsInGroup(this.gid()));
 
   protected readonly toggleGroup = (group: SegmentRecord) => (this.isMember() ? this.leave(group) : this.join(group));
 
   private async join(group: SegmentRecord) {
     const joined = this.takeIn(group);
-    this.analytics.sendEvent('self_add_to_group', this.gid);
+    this.analytics.sendEvent('self_add_to_group', this.gid());
     if (await this.feedback.saved(joined)) await this.feedback.presentToastWithOptions(`Added to ${group.name}`);
   }
 
   private async takeIn(group: SegmentRecord) {
-    const batch = this.database.batch().set(this.membership(this.gid), { ...group, id: this.gid, type: 'group' });
+    const batch = this.database.batch().set(this.membership(this.gid()), { ...group, id: this.gid(), type: 'group' });
     for (const id of await this.excluded(group)) batch.delete(this.membership(id));
     await batch.commit();
   }
@@ -111,14 +110,14 @@ export class SegmentDetail {
     const its = await this.database.doc<SegmentCollectionRecord>(`${features.segments.collections.path}/${collection}`).get();
     if (!its?.singleSegmentOnly) return [];
     const segments = await this.database.collection<{ id: string }>(segmentsPath).where('collection', '==', collection).get();
-    return segments.map(({ id }) => id).filter((id) => id !== this.gid);
+    return segments.map(({ id }) => id).filter((id) => id !== this.gid());
   }
 
   private async leave({ name, allowSelfAdd }: SegmentRecord) {
-    this.analytics.sendEvent('remove_from_group', this.gid);
+    this.analytics.sendEvent('remove_from_group', this.gid());
     const warning = 'Are you sure you want to remove yourself from this group? Rejoining will require staff approval.';
     if (!allowSelfAdd && !(await this.overlays.confirm('Remove', warning, 'Okay'))) return;
-    if (!(await this.feedback.saved(this.database.doc(this.membership(this.gid)).delete()))) return;
+    if (!(await this.feedback.saved(this.database.doc(this.membership(this.gid())).delete()))) return;
     await this.feedback.presentToastWithOptions(`${allowSelfAdd ? 'Removed from' : 'Removed from group:'} ${name}`);
   }
 
@@ -127,7 +126,7 @@ export class SegmentDetail {
       'Would you like to send a join request for this group? ' +
       'Your request will be sent via our support chat & staff will consider your request asap.';
     const answer = this.overlays.confirm('Join Request', question, 'Send');
-    this.analytics.sendEvent('send_joinrequest_group', this.gid);
+    this.analytics.sendEvent('send_joinrequest_group', this.gid());
     const member = (await answer) && this.auth.userObject();
     if (!member) return;
     const message = memberMessage(member, `Please consider adding me to "${name}"`);

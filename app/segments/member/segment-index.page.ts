@@ -1,5 +1,4 @@
-import { Component, inject } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { Component, inject, input } from '@angular/core';
 import { type SegmentRecord, segmentsPath } from '#domain/segments';
 import { AuthService } from '../../core/auth.service';
 import { GroupsService } from '../../core/groups.service';
@@ -23,13 +22,13 @@ export class SegmentIndex {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly memberships = inject(GroupsService);
-  private readonly cid = inject(ActivatedRoute).snapshot.paramMap.get('cid');
+  readonly cid = input<string>();
 
   protected readonly name = collectionName('segments', this.cid, { name: 'Groups' });
 
   protected readonly groups = live(() => {
     const all = this.database.collection<SegmentRecord>(segmentsPath).orderBy('index');
-    return this.cid ? all.where('collection', '==', this.cid) : all;
+    return this.cid() ? all.where('collection', '==', this.cid()) : all;
   }, []);
   protected readonly shows = (segment: SegmentRecord) => segment.publiclyVisible && this.auth.checkAssetRestrictedPassed(segment);
   protected readonly row = ({ id, name, icon, iconMember }: SegmentRecord): MemberRow => ({

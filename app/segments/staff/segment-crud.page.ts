@@ -1,6 +1,5 @@
-import { Component, inject, signal } from '@angular/core';
+import { Component, inject, input, signal } from '@angular/core';
 import { form, validate } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
 import { type SegmentRecord, newSegment } from '#domain/segments';
 import { GroupsService } from '../../core/groups.service';
 import { itemDraft } from '../../kit/collections/item-draft';
@@ -36,11 +35,11 @@ import { segmentCollections } from './segment-collections';
 })
 export class SegmentCrud {
   private readonly groups = inject(GroupsService);
-  private readonly ugid = inject(ActivatedRoute).snapshot.paramMap.get('ugid');
+  readonly ugid = input<string>();
 
   protected readonly segment = signal('group');
   protected readonly draft = itemDraft<SegmentRecord>(segmentCollections, {
-    id: () => this.ugid,
+    id: () => this.ugid(),
     fresh: newSegment,
     changeType: 'groups',
   });

@@ -1,12 +1,12 @@
 import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject, linkedSignal, signal } from '@angular/core';
 import { form } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { features } from '#domain/collections';
 import { type SegmentCollectionRecord, type SegmentRecord, segmentsPath } from '#domain/segments';
 import type { UserRecord } from '#domain/user-records';
+import { pagePath } from '../../core/address';
 import { live } from '../../core/live';
 import { EmptyComponent } from '../../kit/empty.component';
 import { FieldRowsComponent } from '../../kit/field-rows.component';
@@ -83,14 +83,14 @@ import { SegmentBoardComponent } from './segment-board.component';
 })
 export class SegmentMemberReport {
   private readonly database = inject(DATABASE);
-  private readonly route = inject(ActivatedRoute).snapshot;
-  protected readonly ugcid = this.route.paramMap.get('ugcid');
+  private readonly path = pagePath();
+  protected readonly ugcid = this.path.get('ugcid');
   private readonly searches = peopleSearches();
-  protected readonly search = this.ugcid ? null : this.searches[this.route.url[0]!.path]!;
+  protected readonly search = this.ugcid ? null : this.searches[this.path.segments[0]!]!;
 
   /** Who comes to look for somebody hasn't chosen anything yet. */
   private readonly given = (name: string) => {
-    const id = this.route.paramMap.get(name);
+    const id = this.path.get(name);
     return id === 'search' ? null : id;
   };
   private readonly question = signal({

@@ -1,5 +1,4 @@
-import { Component, computed, inject } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { Component, computed, inject, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { NavController } from '@ionic/angular/nav-controller';
 import { dateText } from '#domain/dates';
@@ -57,11 +56,11 @@ export class SequenceCompletionDetail {
   private readonly database = inject(DATABASE);
   private readonly navigation = inject(NavController);
   private readonly overlays = inject(Overlays);
-  private readonly id = inject(ActivatedRoute).snapshot.paramMap.get('scid')!;
+  readonly scid = input.required<string>();
 
   protected readonly subjectSequenceCompletion = live(() => {
     const uid = this.auth.uid();
-    return uid ? this.database.doc<SequenceCompletionRecord>(`users/${uid}/sequenceCompletions/${this.id}`) : null;
+    return uid ? this.database.doc<SequenceCompletionRecord>(`users/${uid}/sequenceCompletions/${this.scid()}`) : null;
   });
   protected readonly waiting = {
     loading: computed(() => !this.auth.checkedLoginStatus() || this.subjectSequenceCompletion.loading()),

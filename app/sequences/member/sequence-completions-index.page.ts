@@ -1,10 +1,11 @@
 import { Component, computed, inject, signal } from '@angular/core';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { dateText } from '#domain/dates';
 import { wholeMinutes } from '#domain/sequence-completions';
 import type { SequenceCompletionRecord, SequenceRecord } from '#domain/sequences';
+import { pagePath } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -86,7 +87,7 @@ export class SequenceCompletionsIndex {
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
-  private readonly parameters = inject(ActivatedRoute).snapshot.paramMap;
+  private readonly parameters = pagePath();
 
   protected readonly filter = Object.entries(filters)
     .map(([part, field]) => ({ field, id: this.parameters.get(part) }))

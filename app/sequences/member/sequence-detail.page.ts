@@ -1,6 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, ElementRef, afterRenderEffect, computed, effect, inject, signal, untracked } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { Component, ElementRef, afterRenderEffect, computed, effect, inject, input, signal, untracked } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
@@ -47,12 +46,12 @@ export class SequenceDetail {
   private readonly theme = inject(ThemeService).defaults;
   private readonly openLink = linkOpener();
   protected readonly timer = inject(TimerService);
-  private readonly id = inject(ActivatedRoute).snapshot.paramMap.get('tid')!;
+  readonly tid = input.required<string>();
 
-  protected readonly stored = live(() => this.database.doc<SequenceRecord>(`sequences/${this.id}`));
+  protected readonly stored = live(() => this.database.doc<SequenceRecord>(`sequences/${this.tid()}`));
   private readonly running = computed(() => {
     const running = this.timer.subjectTimer();
-    return running?.id === this.id ? running : null;
+    return running?.id === this.tid() ? running : null;
   });
   /** Whoever is in the middle of it goes on with what they have begun, whatever staff change meanwhile. */
   protected readonly sequence = computed(() => this.running() ?? this.stored());
@@ -117,7 +116,7 @@ export class SequenceDetail {
   }
 
   protected play(): void {
-    this.timer.startTimer({ ...this.sequence()!, id: this.id });
+    this.timer.startTimer({ ...this.sequence()!, id: this.tid() });
   }
 
   protected next(): void {
@@ -126,7 +125,7 @@ export class SequenceDetail {
 
   protected async manualLog(): Promise<void> {
     if (!this.auth.uid()) return void (await this.auth.toSignIn());
-    const sequence = { ...this.sequence()!, id: this.id };
+    const sequence = { ...this.sequence()!, id: this.tid() };
     await this.overlays.openModal(SequenceCompletionCrudModal, { mode: 'add', sequence }, { cssClass: 'form-sheet' });
   }
 

@@ -1,5 +1,4 @@
-import { Component, inject } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { Component, inject, input } from '@angular/core';
 import { features } from '#domain/collections';
 import { type SequenceRecord, extentOf } from '#domain/sequences';
 import { live } from '../../core/live';
@@ -22,13 +21,13 @@ import { DATABASE } from '../../platform/hosts';
 })
 export class SequencesIndex {
   private readonly database = inject(DATABASE);
-  private readonly sgid = inject(ActivatedRoute).snapshot.paramMap.get('sgid');
+  readonly sgid = input<string>();
 
   protected readonly name = collectionName('sequences', this.sgid, { name: 'Sequences', icon: 'timer' });
 
   protected readonly sequences = live(() => {
     const all = this.database.collection<SequenceRecord>(features.sequences.items.path);
-    return (this.sgid ? all.where('groupId', '==', this.sgid) : all).orderBy('index');
+    return (this.sgid() ? all.where('groupId', '==', this.sgid()) : all).orderBy('index');
   });
   protected readonly row = (sequence: SequenceRecord): MemberRow => ({
     heading: sequence.name ?? '',

@@ -1,6 +1,5 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { FormField, form } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonList } from '@ionic/angular/ion-list';
@@ -86,14 +85,14 @@ const colour = (label: string, key: 'contentColor' | 'inactiveColor' | 'activeCo
 })
 export class SequenceCrud {
   private readonly database = inject(DATABASE);
-  private readonly tid = inject(ActivatedRoute).snapshot.paramMap.get('tid');
+  readonly tid = input<string>();
 
   protected readonly segment = signal('details');
   protected readonly newUserGroupName = signal('');
   private readonly newSegmentId = this.database.newId();
 
   protected readonly draft = itemDraft<SequenceRecord>(sequenceCollections, {
-    id: () => this.tid,
+    id: () => this.tid(),
     fresh: newSequence,
     changeType: 'sequences',
     made: () => Promise.resolve(this.newUserGroupName().trim() ? { addToGroup: this.newSegmentId } : {}),

@@ -1,6 +1,5 @@
 import { Component, computed, effect, inject, signal } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import type { ViewWillEnter } from '@ionic/angular';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -20,6 +19,7 @@ import { type Presence, isEntityForm, ownControls, returnControlsByMode } from '
 import { isManager } from '#domain/roles';
 import { type MenuEntry, shownEntries } from '#domain/menu';
 import { familyColor, familyContrast } from '#domain/theme';
+import { pageQuery } from '../../core/address';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
@@ -66,7 +66,6 @@ interface WelcomeEntry {
 export class Controls implements ViewWillEnter {
   private readonly database = inject(DATABASE);
   private readonly display = inject(StaffDisplayService);
-  private readonly route = inject(ActivatedRoute);
   private readonly router = inject(Router);
   private readonly analytics = inject(AnalyticsService);
   private readonly feedback = inject(UiFeedbackService);
@@ -152,14 +151,13 @@ export class Controls implements ViewWillEnter {
     this.showOnce('submissions', () => submitted().length > 0);
     this.showOnce('entities', () => objectForms().some(isEntityForm) || relators().length > 0);
 
-    const parameters = toSignal(this.route.queryParamMap);
+    const parameters = pageQuery();
     effect(() => {
-      const mode = parameters()?.get('mode');
+      const mode = parameters.get('mode');
       if (mode) this.mode.set(mode);
-      if (!parameters()?.get('demo')) return;
+      if (!parameters.get('demo')) return;
       this.showWelcome.set(true);
       void this.router.navigate([], {
-        relativeTo: this.route,
         queryParams: { demo: null },
         queryParamsHandling: 'merge',
         replaceUrl: true,

@@ -1,6 +1,5 @@
-import { Component, computed, inject, signal } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Component, computed, inject, input, signal } from '@angular/core';
+import { Router } from '@angular/router';
 import { IonBackButton } from '@ionic/angular/ion-back-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -76,8 +75,7 @@ export class Subcontrols {
   private readonly packaging = inject(AppPackaging);
   protected readonly connector = inject(TuvoService);
 
-  private readonly parameters = toSignal(inject(ActivatedRoute).paramMap);
-  readonly control = computed(() => this.parameters()?.get('control') ?? '');
+  readonly control = input('', { transform: (name?: string) => name ?? '' });
   protected readonly showTerms = signal(false);
 
   private readonly entities = computed(() => this.control() === 'entities');

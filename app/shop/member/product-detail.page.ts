@@ -1,6 +1,6 @@
 import { TitleCasePipe } from '@angular/common';
-import { Component, computed, inject, signal } from '@angular/core';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Component, computed, inject, input, signal } from '@angular/core';
+import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -55,9 +55,9 @@ export class ProductDetail {
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
   private readonly service = inject(ProductOptionsService);
-  private readonly pid = inject(ActivatedRoute).snapshot.paramMap.get('pid')!;
+  readonly pid = input.required<string>();
 
-  private readonly stored = live(() => this.database.doc<ProductRecord>(`${productsPath}/${this.pid}`));
+  private readonly stored = live(() => this.database.doc<ProductRecord>(`${productsPath}/${this.pid()}`));
   protected readonly waiting = {
     loading: () => this.stored.loading() || this.service.loadingOptions() || !this.auth.viewerKnown(),
     error: () => this.stored.error(),
@@ -95,7 +95,7 @@ export class ProductDetail {
 
   protected readonly isSwitchedOff = computed(() => isSwitchedOff(this.menuItem()!, this.lid()));
   private readonly isUnavailable = computed(() => {
-    const product = { ...this.menuItem()!, id: this.pid };
+    const product = { ...this.menuItem()!, id: this.pid() };
     const options = this.options().map(({ id }) => id);
     return !isForSale(product, this.auth.viewer()) || new Stock(this.lid()).isShort(product, options, this.quantity());
   });
@@ -136,7 +136,7 @@ export class ProductDetail {
     const product = this.menuItem()!;
     const options = this.options().map((option) => ({ ...option, active: true }));
     const price = priceWith(product, options);
-    void this.orders.addToOrder({ ...product, id: this.pid, price, options, orderNotes: this.notes() }, this.quantity());
+    void this.orders.addToOrder({ ...product, id: this.pid(), price, options, orderNotes: this.notes() }, this.quantity());
     this.quantity.set(1);
     try {
       await (product.onAddToCartRoute ? this.router.navigateByUrl(product.onAddToCartRoute) : this.orders.displayCart());

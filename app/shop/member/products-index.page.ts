@@ -1,5 +1,4 @@
-import { Component, inject } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { Component, inject, input } from '@angular/core';
 import { features } from '#domain/collections';
 import {
   type ProductCollectionRecord,
@@ -48,15 +47,22 @@ export class ProductsIndex {
   protected readonly money = moneyWriter();
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
-  private readonly menuId = inject(ActivatedRoute).snapshot.paramMap.get('id');
+  readonly id = input<string>();
 
-  protected readonly name = collectionName('products', this.menuId, { name: 'Products', icon: 'list' });
+  protected readonly name = collectionName('products', this.id, { name: 'Products', icon: 'list' });
   protected readonly collection = live(() =>
-    this.menuId ? this.database.doc<ProductCollectionRecord>(`${features.products.collections.path}/${this.menuId}`) : null,
+    this.id() ? this.database.doc<ProductCollectionRecord>(`${features.products.collections.path}/${this.id()}`) : null,
   );
-  protected readonly menu = this.menuId
-    ? live(() => this.database.collection<ProductRecord>(productsPath).where('collection', '==', this.menuId).orderBy('index'), [])
-    : inject(ProductService).products;
+  private readonly its = live(() => {
+    const products = this.database.collection<ProductRecord>(productsPath).orderBy('index');
+    return this.id() ? products.where('collection', '==', this.id()) : null;
+  }, []);
+  private readonly all = inject(ProductService).products;
+  private readonly source = () => (this.id() ? this.its : this.all);
+  protected readonly menu = Object.assign(() => this.source()(), {
+    loading: () => this.source().loading(),
+    error: () => this.source().error(),
+  });
 
   protected readonly markdownPercent = markdownPercent;
   protected readonly isOnlyShown = isOnlyShown;
@@ -66,6 +72,6 @@ export class ProductsIndex {
     image: product.imageUrls[0],
     icon: product.icon,
     look: isSwitchedOff(product, this.auth.getCurrentActiveLocationLid()) ? 'faded' : null,
-    link: this.menuId ? `/collections/${this.menuId}/${product.id}` : `/products/${product.id}`,
+    link: this.id() ? `/collections/${this.id()}/${product.id}` : `/products/${product.id}`,
   });
 }

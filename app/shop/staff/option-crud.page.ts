@@ -1,6 +1,5 @@
-import { Component, inject } from '@angular/core';
+import { Component, inject, input } from '@angular/core';
 import { FormField, type FieldTree, form } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
@@ -65,7 +64,9 @@ export class OptionCrud {
   private readonly navigation = inject(NavController);
   private readonly options = inject(ProductOptionsService);
   private readonly overlays = inject(Overlays);
-  private readonly route = inject(ActivatedRoute).snapshot;
+  readonly oid = input<string>();
+  readonly categoryGroup = input<string>();
+  readonly category = input<string>();
   protected readonly tabs = tabs;
   protected readonly picked = [
     { key: 'categoryGroup', label: 'Group', known: this.options.allCategoryGroups },
@@ -74,11 +75,8 @@ export class OptionCrud {
 
   protected readonly draft = draft<ProductOptionRecord>({
     collection: productOptionsPath,
-    id: () => this.route.paramMap.get('oid'),
-    fresh: () => {
-      const { categoryGroup = '', category = '' } = this.route.queryParams;
-      return { ...newProductOption(), categoryGroup, category };
-    },
+    id: this.oid,
+    fresh: () => ({ ...newProductOption(), categoryGroup: this.categoryGroup() ?? '', category: this.category() ?? '' }),
     changeType: 'option',
   });
   protected readonly form = form(this.draft.record, rulesOf(tabs));

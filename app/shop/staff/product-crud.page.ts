@@ -1,6 +1,5 @@
-import { Component, inject, signal } from '@angular/core';
+import { Component, inject, input, signal } from '@angular/core';
 import { FormField, form } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
 import { addressOf, features } from '#domain/collections';
 import { type ProductRecord, newProduct } from '#domain/products';
 import { codeBlock } from '../../code/code-block';
@@ -55,14 +54,14 @@ const numberIn = (price: unknown) => {
 })
 export class ProductCrud {
   private readonly groups = inject(GroupsService);
-  private readonly pid = inject(ActivatedRoute).snapshot.paramMap.get('pid');
+  readonly pid = input<string>();
   protected readonly addressOf = addressOf;
   protected readonly features = features;
   protected readonly help = help;
 
   protected readonly segment = signal('details');
   protected readonly draft = itemDraft<ProductRecord>(productCollections, {
-    id: () => this.pid,
+    id: () => this.pid(),
     fresh: newProduct,
     changeType: 'product',
     editType: 'products',

@@ -1,5 +1,5 @@
 import { Component, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -14,6 +14,7 @@ import { type SubscribablePlan, type SubscribableRecord, newSubscription } from 
 import { CardOnAccountService } from '../../checkout/card-on-account.service';
 import { NotForSaleComponent } from '../../checkout/not-for-sale.component';
 import { ContentComponent } from '../../content/content.component';
+import { pagePath } from '../../core/address';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
 import type { ApiError } from '../../core/cloud-api';
@@ -62,7 +63,7 @@ export class SubscribableDetail {
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
 
-  protected readonly one = oneSubscribable(inject(ActivatedRoute).snapshot.paramMap.get('id')!);
+  protected readonly one = oneSubscribable(pagePath().get('id')!);
   protected readonly subscribable = this.one.subscribable;
 
   protected readonly subscribedAlready = computed(() => !!this.one.subscription());

@@ -1,5 +1,4 @@
-import { Component, computed, inject } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { Component, computed, inject, input } from '@angular/core';
 import type { SubscribableRecord } from '#domain/subscriptions';
 import { AuthService } from '../../core/auth.service';
 import { ThemeService } from '../../core/theme.service';
@@ -24,7 +23,7 @@ export class SubscribablesIndex {
   private readonly own = ownSubscriptions();
   private readonly service = inject(SubscribablesService);
   private readonly theme = inject(ThemeService);
-  private readonly sgid = inject(ActivatedRoute).snapshot.paramMap.get('sgid');
+  readonly sgid = input<string>();
 
   protected readonly name = collectionName('subscribables', this.sgid, { name: 'Subscribables', icon: 'repeat' });
   protected readonly grid = computed(() => this.theme.defaults().selectsubscribabledisplay === 'grid');
@@ -33,7 +32,7 @@ export class SubscribablesIndex {
   /** Large pictures are for choosing, so what somebody has already isn't among them. */
   protected readonly subscribables = Object.assign(
     computed(() => {
-      const all = this.service.activeSubscribables().filter(({ groupId }) => !this.sgid || groupId === this.sgid);
+      const all = this.service.activeSubscribables().filter(({ groupId }) => !this.sgid() || groupId === this.sgid());
       const available = all.filter((subscribable) => !this.isHeld(subscribable));
       return this.grid() ? available : [...available, ...all.filter(this.isHeld)];
     }),

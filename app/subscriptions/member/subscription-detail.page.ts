@@ -1,5 +1,4 @@
 import { Component, computed, inject, signal } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -11,6 +10,7 @@ import { firstValueFrom } from 'rxjs';
 import type { StripeCharge } from '#domain/payments';
 import { addressLine } from '#domain/shipping';
 import type { SubscribablePlan } from '#domain/subscriptions';
+import { pagePath } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { dateWriter } from '../../core/dates';
 import { LocationService } from '../../core/location.service';
@@ -73,7 +73,7 @@ export class SubscriptionDetail {
   private readonly payments = inject(PaymentService);
   private readonly service = inject(SubscribablesService);
 
-  protected readonly one = oneSubscribable(inject(ActivatedRoute).snapshot.paramMap.get('id')!);
+  protected readonly one = oneSubscribable(pagePath().get('id')!);
   protected readonly subscribable = this.one.subscribable;
   protected readonly subscription = this.one.subscription;
   protected readonly location = computed(() => this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid())?.name);

@@ -1,7 +1,6 @@
 import { TitleCasePipe } from '@angular/common';
-import { Component, computed, effect, inject, signal, untracked, viewChild } from '@angular/core';
+import { Component, computed, effect, inject, input, signal, untracked, viewChild } from '@angular/core';
 import { form, validate } from '@angular/forms/signals';
-import { ActivatedRoute } from '@angular/router';
 import { addressOf, features } from '#domain/collections';
 import { type SubscribablePlan, type SubscribableRecord, newSubscribable, planOf } from '#domain/subscriptions';
 import { AuthService } from '../../core/auth.service';
@@ -76,7 +75,7 @@ export class SubscribableCrud {
   private readonly overlays = inject(Overlays);
   private readonly payments = inject(PaymentService);
   private readonly provider = providerPlans();
-  private readonly sid = inject(ActivatedRoute).snapshot.paramMap.get('sid');
+  readonly sid = input<string>();
   protected readonly addressOf = addressOf;
   protected readonly features = features;
   protected readonly help = help;
@@ -86,7 +85,7 @@ export class SubscribableCrud {
   private readonly page = viewChild.required(EditorPageComponent);
   protected readonly segment = signal('details');
   protected readonly draft = itemDraft<SubscribableRecord>(subscribableCollections, {
-    id: () => this.sid,
+    id: () => this.sid(),
     fresh: () => ({ ...newSubscribable(), availableAt: this.locations.locationsStrings()[0] ?? null }),
     changeType: 'subscribables',
     elementIds: true,

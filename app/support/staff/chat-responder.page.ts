@@ -1,5 +1,5 @@
 import { Component, DestroyRef, computed, effect, inject, signal } from '@angular/core';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonChip } from '@ionic/angular/ion-chip';
@@ -9,6 +9,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { NavController } from '@ionic/angular/nav-controller';
 import { type Customer, type SupportMessageRecord, staffMessage, supportPath, supportRequestsPath } from '#domain/support';
 import { type UserRecord, nameOf } from '#domain/user-records';
+import { pagePath } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { leavePage } from '../../core/leave-page';
 import { live } from '../../core/live';
@@ -81,7 +82,7 @@ export class ChatResponder {
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
   private readonly sending = inject(SendingService);
-  private readonly given = inject(ActivatedRoute).snapshot.params as Partial<Customer> & { uid: string };
+  private readonly given = pagePath().params as Partial<Customer> & { uid: string };
   protected readonly uid = this.given.uid;
   private readonly chat = supportPath(this.uid);
   protected readonly help: Help = { paragraphs: [], lessons: 'support' };

@@ -1,11 +1,11 @@
 import { Component, computed, inject } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
 import { type FieldTree, FormField, form } from '@angular/forms/signals';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { MenuController } from '@ionic/angular/menu-controller';
 import type { AssetName } from '#domain/library/asset-types';
+import { pageQuery } from '../../core/address';
 import { StaffDisplayService } from '../../core/staff-display.service';
 import { ThemeService } from '../../core/theme.service';
 import { windowWidth } from '../../core/window-width';
@@ -164,10 +164,9 @@ export class KalmoraPagesPage {
     },
   };
 
-  private readonly route = inject(ActivatedRoute);
-  private readonly query = toSignal(this.route.queryParamMap, { initialValue: this.route.snapshot.queryParamMap });
+  private readonly query = pageQuery();
   protected readonly mode = computed(() => {
-    const mode = this.query().get('mode');
+    const mode = this.query.get('mode');
     return mode && Object.hasOwn(this.views, mode) ? mode : 'features';
   });
   protected readonly view = computed(() => this.views[this.mode()]!);

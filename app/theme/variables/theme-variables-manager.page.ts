@@ -1,12 +1,11 @@
 import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject, signal } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonChip } from '@ionic/angular/ion-chip';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSearchbar } from '@ionic/angular/ion-searchbar';
 import type { ThemeImages, ThemeVariables } from '#domain/theme';
+import { pageQuery } from '../../core/address';
 import { AnalyticsService } from '../../core/analytics.service';
 import { StaffDisplayService } from '../../core/staff-display.service';
 import { ThemeService } from '../../core/theme.service';
@@ -148,8 +147,8 @@ export class ThemeVariablesManager {
   protected readonly theme = inject(ThemeService);
   protected readonly help = help;
 
-  private readonly parameters = toSignal(inject(ActivatedRoute).queryParamMap);
-  protected readonly themesegment = computed(() => this.parameters()?.get('mode') || 'detail');
+  private readonly parameters = pageQuery();
+  protected readonly themesegment = computed(() => this.parameters.get('mode') || 'detail');
   protected readonly selectedGroup = signal('');
   protected readonly searchTerm = signal('');
 

@@ -125,8 +125,12 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
   protected readonly help = help;
 
   readonly view = signal<CalendarView>(keptView());
-  private readonly date = signal(new Date());
   private readonly today = computed(() => dayjs(everyMinute()).startOf('day').toDate(), { equal: (a, b) => +a === +b });
+  /** Who looks at today still does so tomorrow. */
+  private readonly date = linkedSignal<Date, Date>({
+    source: this.today,
+    computation: (today, before) => (before && !dayjs(before.value).isSame(before.source, 'day') ? before.value : today),
+  });
   protected readonly isToday = computed(() => dayjs(this.today()).isSame(this.date(), 'day'));
   private readonly week = computed(() => Array.from({ length: 7 }, (_, i) => dayjs(this.date()).startOf('week').add(i, 'day').toDate()));
   protected readonly days = computed(() => (this.view() === 'week' ? this.week() : [dayjs(this.date()).startOf('day').toDate()]));

@@ -1,6 +1,6 @@
-import { Component, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
+import { Component, computed, effect, inject, input, linkedSignal, signal, untracked } from '@angular/core';
 import { applyEach, form, readonly, validate } from '@angular/forms/signals';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -155,7 +155,7 @@ export class BookablesCrud {
   private readonly overlays = inject(Overlays);
   private readonly payments = inject(PaymentService);
   private readonly router = inject(Router);
-  private readonly bid = inject(ActivatedRoute).snapshot.paramMap.get('bid');
+  readonly bid = input<string>();
 
   protected readonly help = help;
   protected readonly restrictLines: readonly RestrictLine[] = ['authStates', 'platforms', 'requiredGroups', 'restrictedGroups'];
@@ -163,7 +163,7 @@ export class BookablesCrud {
 
   protected readonly segment = signal('details');
   protected readonly draft = itemDraft<BookableRecord>(bookableCollections, {
-    id: () => this.bid,
+    id: () => this.bid(),
     fresh: newBookable,
     changeType: 'bookables',
     logged: copyOfBookable,

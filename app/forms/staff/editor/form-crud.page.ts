@@ -1,6 +1,6 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { FormField, form } from '@angular/forms/signals';
-import { ActivatedRoute, RouterLink } from '@angular/router';
+import { RouterLink } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -89,14 +89,15 @@ export class FormCrud {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly groups = inject(GroupsService);
-  private readonly route = inject(ActivatedRoute).snapshot;
+  readonly fid = input<string>();
+  readonly type = input<string>();
   private readonly relators = live(() => this.database.collection('relators'), []);
   protected readonly help = help;
 
   protected readonly segment = signal('form');
   protected readonly draft = itemDraft<FormRecord>(formCollections, {
-    id: () => this.route.paramMap.get('fid'),
-    fresh: () => ({ ...newForm(), ...ofKind(this.route.queryParamMap.get('type'), this.auth.developer()) }),
+    id: this.fid,
+    fresh: () => ({ ...newForm(), ...ofKind(this.type() ?? null, this.auth.developer()) }),
     changeType: 'forms',
     alongside: (batch, id) => {
       const routes = routesOf(this.draft.record(), id);

@@ -1,7 +1,9 @@
-import { Component, DOCUMENT, computed, inject, input } from '@angular/core';
-import { ActivatedRoute, Router } from '@angular/router';
+import { Component, DOCUMENT, computed, inject, input, untracked } from '@angular/core';
+import { Router } from '@angular/router';
 import { IonSearchbar } from '@ionic/angular/ion-searchbar';
 import { type ToolbarElement, searchTarget } from '#domain/header-bars';
+import { pageQuery } from '../../../core/address';
+import { visits } from '../../../core/visits';
 import { MenuNavigation } from '../menu-navigation';
 
 /** Searches the page on screen while somebody types, or takes them to the page that searches. */
@@ -38,11 +40,16 @@ export class SearchBoxComponent {
   private readonly router = inject(Router);
   private readonly navigation = inject(MenuNavigation);
 
-  private readonly address = inject(ActivatedRoute).snapshot;
+  private readonly query = pageQuery();
+  private readonly visit = visits();
 
   readonly element = input.required<ToolbarElement>();
-  /** What somebody has typed on the page before. */
-  protected readonly taken = computed(() => this.address.queryParamMap.get(this.element().searchQueryParam ?? '') ?? '');
+  /** What somebody has typed on the page before. What they type here is in the address a moment later, when they may have typed on. */
+  protected readonly taken = computed(() => {
+    this.visit();
+    const name = this.element().searchQueryParam ?? '';
+    return untracked(() => this.query.get(name)) ?? '';
+  });
 
   protected searchChange(text: string): void {
     const name = this.element().searchQueryParam;
