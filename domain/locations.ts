@@ -37,6 +37,7 @@ export interface LocationRecord extends Point {
   id: string;
   /** Whole kilometres from this device. Always null in the database. */
   distance: number | null;
+  /** Stands in wherever no other is named. The backend sees to it that there is exactly one. */
   default: boolean;
   /** Percent. */
   taxRate: number | null;
@@ -104,6 +105,15 @@ export const newLocation = (zone = deviceZone()): LocationRecord => ({
   photos: [],
 });
 
+/** What a further location has in common with the default one, until somebody says otherwise. */
+export const sharedByLocations = ({ currency, taxName, taxRate, openingHoursTz, address }: LocationRecord): Partial<LocationRecord> => ({
+  ...{ currency, taxName, taxRate, openingHoursTz },
+  address: {
+    ...{ streetAddress: '', city: '', state: '', postcode: 0, country: address?.country ?? null },
+    internationalCallingPrefix: address?.internationalCallingPrefix ?? '',
+  },
+});
+
 /** Without the country. A postcode that nobody has typed is the number 0. */
 export const addressText = ({ streetAddress, city, state, postcode }: LocationAddress) =>
   [streetAddress, city, state, postcode].filter(Boolean).join(' ');
@@ -169,6 +179,10 @@ export function nearestFirst<T extends Point>(locations: readonly T[], position:
     .map((location) => ({ ...location, distance: Math.ceil(distance(position.lat, position.lng, location.lat, location.lng)) }))
     .sort((a, b) => a.distance - b.distance);
 }
+
+/** The one that stands in wherever none is named. */
+export const defaultOf = <T extends Pick<LocationRecord, 'default'>>(locations: readonly T[]): T | null =>
+  locations.find((one) => one.default) ?? locations[0] ?? null;
 
 type Candidate = Pick<LocationRecord, 'id' | 'distance' | 'autoSet' | 'autoSetIfOnlyWithinXKms'>;
 

@@ -274,9 +274,8 @@ export class SignService {
     activeLocation: this.returnBestEstimateLocationUidToSetOnSignup(),
   });
 
-  /** The locations are sorted by their distance, once the device has told where it is. */
   returnBestEstimateLocationUidToSetOnSignup(): string | null {
-    return this.locations.locations()[0]?.['id'] ?? null;
+    return this.locations.ofNewcomers();
   }
 
   async presentTermsModal(): Promise<void> {

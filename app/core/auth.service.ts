@@ -110,7 +110,10 @@ export class AuthService {
     return uid ? this.database.collection<T>(`users/${uid}/${collection}`) : null;
   }
 
-  readonly getCurrentActiveLocationLid = computed(() => this.locationService.standing(this.userObject()?.activeLocation));
+  readonly getCurrentActiveLocationLid = computed(() => {
+    const user = this.userObject();
+    return user ? this.locationService.standing(user.activeLocation) : this.locationService.ofNewcomers();
+  });
 
   /** The person's start page. */
   async returnHomeRoute(uid: string | null): Promise<HomeRouteResult> {

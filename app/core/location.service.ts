@@ -1,6 +1,6 @@
 import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
 import { Router } from '@angular/router';
-import { type LocationRecord, type Point, locationToSet, locationsPath, nearestFirst } from '#domain/locations';
+import { type LocationRecord, type Point, defaultOf, locationToSet, locationsPath, nearestFirst } from '#domain/locations';
 import { deviceZone } from '#domain/time-zones';
 import type { UserRecord } from '#domain/user-records';
 import { live } from './live';
@@ -26,12 +26,20 @@ export class LocationService {
   /** False again when the device was asked once more and didn't answer. */
   readonly geolocateComplete = signal(false);
 
-  /** The nearest first, once this device has said where it is. */
-  readonly locations = computed(() => nearestFirst(this.stored(), this.geolocateComplete() ? this.currentLocation() : null));
+  private readonly default = computed(() => defaultOf(this.stored()));
+
+  /** The nearest first, once this device has said where it is, and the default one until then. */
+  readonly locations = computed(() => {
+    const all = this.stored().toSorted((a, b) => Number(b === this.default()) - Number(a === this.default()));
+    return nearestFirst(all, this.geolocateComplete() ? this.currentLocation() : null);
+  });
   readonly locationsStrings = computed(() => this.locations().map(({ id }) => id));
 
-  /** The backend's default location, wherever this device is. */
-  readonly first = computed(() => this.stored()[0]?.id ?? null);
+  /** The default location, wherever this device is. */
+  readonly first = computed(() => this.default()?.id ?? null);
+
+  /** Where guests and new members belong: at the default location, unless a nearer one is chosen by itself. */
+  readonly ofNewcomers = computed(() => locationToSet(this.locations(), this.first()) ?? this.first());
 
   /** Whether the automatic choice of a location has been made. It happens once. */
   private readonly autosetChecked = signal(false);
@@ -55,10 +63,9 @@ export class LocationService {
     return this.locations().find((location) => location.id === id);
   }
 
-  /** The member's location, or the first one if they have none or it was deleted. */
+  /** This location, or the default one if there is none or it was deleted. */
   standing(id: string | null | undefined): string | null {
-    const [first] = this.locations();
-    return !first || this.returnLocationObjectFromId(id) ? (id ?? null) : first.id;
+    return !this.first() || this.returnLocationObjectFromId(id) ? (id ?? null) : this.first();
   }
 
   /** The device's own zone without an id; nothing for a location that is gone. */

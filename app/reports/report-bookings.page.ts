@@ -108,7 +108,7 @@ export class ReportBookingsPage {
   );
 
   protected readonly taken = (booking: Archived) => {
-    const location = this.locations.returnLocationObjectFromId(booking.location) ?? this.locations.locations()[0];
+    const location = this.locations.returnLocationObjectFromId(this.locations.standing(booking.location));
     return revenueOfBooking(booking, taxRateOf(booking, location), !this.payments.testMode());
   };
   protected titleOf = (booking: Archived) =>

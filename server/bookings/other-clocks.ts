@@ -6,7 +6,7 @@ import { type LocationRecord, locationsPath } from '#domain/locations';
 import { knownZone, sameTimeIn } from '#domain/time-zones';
 import type { Business } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
-import { standsAt } from '../locations/location-of.ts';
+import { allLocations, standsAt } from '../locations/location-of.ts';
 import { same } from './occupancy.ts';
 
 /**
@@ -15,12 +15,11 @@ import { same } from './occupancy.ts';
  * that is taken.
  */
 export function keepTimesOfDay({ documents }: Business, isOwn: () => boolean, follow: (id: string) => void) {
-  const locations = () => documents.query({ collection: locationsPath, where: [], order: [] }) as unknown as LocationRecord[];
   const zoneAt = (location: LocationRecord) => knownZone(location.openingHoursTz);
 
   documents.guard(`${bookablesPath}/{id}`, ({ params, before, after, time, correct, write }) => {
     if (isOwn() || !before || !after || before['availableAt'] === after['availableAt']) return;
-    const all = locations();
+    const all = allLocations(documents);
     const [was, is] = [before, after].map(({ availableAt }) => standsAt(all, availableAt));
     if (!was || !is || was === is) return;
     const clocks = { from: zoneAt(was), to: zoneAt(is), now: time };
@@ -32,9 +31,12 @@ export function keepTimesOfDay({ documents }: Business, isOwn: () => boolean, fo
   });
 
   documents.guard(`${locationsPath}/{id}`, ({ params, before, after, time, write }) => {
-    if (before && after && before['openingHoursTz'] === after['openingHoursTz']) return;
-    const now = locations();
-    const others = now.filter(({ id }) => id !== params['id']);
+    const becomesDefault = !!after?.['default'] && !before?.['default'];
+    if (before && after && before['openingHoursTz'] === after['openingHoursTz'] && !becomesDefault) return;
+    const stored = allLocations(documents);
+    // Whichever was the default until now gives it up only after this
+    const now = becomesDefault ? stored.map((one) => ({ ...one, default: one.id === params['id'] })) : stored;
+    const others = stored.filter(({ id }) => id !== params['id']);
     const old = before ? [...others, before as LocationRecord].sort((a, b) => (a.id < b.id ? -1 : 1)) : others;
     for (const bookable of documents.query({ collection: bookablesPath, where: [], order: [] }) as BookableRecord[]) {
       const [was, is] = [old, now].map((all) => standsAt(all, bookable.availableAt));

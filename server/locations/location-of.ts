@@ -1,24 +1,27 @@
 import type { BookableRecord } from '#domain/bookables';
 import type { Data } from '#domain/documents';
-import { type LocationRecord, locationsPath, newLocation } from '#domain/locations';
+import { type LocationRecord, defaultOf, locationsPath, newLocation } from '#domain/locations';
 import { moneyText } from '#domain/money';
 import type { Documents } from '../business.ts';
 import { find } from '../documents/find.ts';
 
 type Reader = Pick<Documents, 'read' | 'query'>;
 
-/** The location of a record: its own, else its owner's, else the first one. */
+export const allLocations = (documents: Pick<Documents, 'query'>) =>
+  documents.query({ collection: locationsPath, where: [], order: [] }) as LocationRecord[];
+
+/** The location of a record: its own, else its owner's, else the default one. */
 export function locationOf(documents: Reader, { location, uid }: Data): string | null {
   const isLocation = (id: unknown) => !!find(documents, locationsPath, id);
   if (isLocation(location)) return location;
   const own: unknown = uid ? documents.read(`users/${uid}`)?.['activeLocation'] : null;
   if (isLocation(own)) return own as string;
-  return documents.query({ collection: locationsPath, where: [], order: [], limit: 1 })[0]?.['id'] ?? null;
+  return defaultOf(allLocations(documents))?.id ?? null;
 }
 
 /** The same among all locations, for what has no owner. */
 export const standsAt = (locations: readonly LocationRecord[], id: unknown): LocationRecord | null =>
-  locations.find((one) => one.id === id) ?? locations[0] ?? null;
+  locations.find((one) => one.id === id) ?? defaultOf(locations);
 
 /** Where it takes place. All its times are read on the clocks there. */
 export function locationOfBookable(documents: Reader, { availableAt }: Pick<BookableRecord, 'availableAt'>): LocationRecord {
@@ -35,6 +38,5 @@ export function currencyOf(documents: Reader, sale: Data): string {
 
 /** Writes an amount for people. */
 export function priceText(documents: Reader, amount: number, sale: Data): string {
-  const locations = documents.query({ collection: locationsPath, where: [], order: [] });
-  return moneyText(amount, currencyOf(documents, sale), locations.map(({ currency }) => currency)); // prettier-ignore
+  return moneyText(amount, currencyOf(documents, sale), allLocations(documents).map(({ currency }) => currency)); // prettier-ignore
 }

@@ -1,23 +1,50 @@
 import type { Owned } from '#domain/copies';
-import { locationsPath } from '#domain/locations';
+import { defaultOf, locationsPath } from '#domain/locations';
 import type { Business } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
+import { allLocations } from './location-of.ts';
 
 const kind = 'what waits at a deleted location';
 
 /** Staff find these by their location. People who have booked follow what they have booked. */
 const queues = ['orders', 'formSubmissions', 'subscriptionPayments', 'subscriptions'] as const;
 
-/** What waits at a deleted location goes to the first one, which stands in for it. Also what earlier versions have left there. */
+/** There is exactly one default location. What waits at a deleted one goes there, also what earlier versions have left. */
 export async function addLocations({ clock, documents, jobs }: Business) {
   const begin = () => jobs.schedule({ kind, key: '', at: clock.now() });
 
   documents.guard(`${locationsPath}/{id}`, ({ after }) => void (after || begin()));
 
+  documents.guardLast(`${locationsPath}/{id}`, ({ params, before, after, correct, write }) => {
+    if (!after) return;
+    const others = allLocations(documents).filter((one) => one.default && one.id !== params['id']);
+    if (!after['default'] && !others.length && (!before || before['default'])) correct({ default: true });
+    if (after['default'] && !before?.['default'])
+      write(...others.map(({ id }) => ({ type: 'merge' as const, path: `${locationsPath}/${id}`, data: { default: false } })));
+  });
+
+  /** Where most people belong, among those that are marked if there are any. */
+  async function settleDefault() {
+    const all = allLocations(documents);
+    const marked = all.filter((one) => one.default);
+    if (marked.length === 1 || !all.length) return;
+    const sizes = new Map<string, number>();
+    for (const { id } of marked.length ? marked : all) {
+      const people = await documents.seek({ collection: 'users', where: [{ field: 'activeLocation', op: '==', value: id }], order: [] });
+      sizes.set(id, people.length);
+    }
+    const most = Math.max(...sizes.values());
+    const chosen = [...sizes.keys()].find((id) => sizes.get(id) === most);
+    const changed = allLocations(documents).filter((one) => !!one.default !== (one.id === chosen));
+    await documents.write(changed.map(({ id }) => ({ type: 'merge', path: `${locationsPath}/${id}`, data: { default: id === chosen } })));
+  }
+
   jobs.handle(kind, async () => {
-    const ids = documents.query({ collection: locationsPath, where: [], order: [] }).map(({ id }) => id);
-    const [location] = ids;
+    await settleDefault();
+    const all = allLocations(documents);
+    const location = defaultOf(all)?.id;
     if (!location) return;
+    const ids = all.map(({ id }) => id);
     for (const queue of queues) {
       const left = await documents.seek({
         collection: queue,

@@ -1,10 +1,11 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
-import { form, validate } from '@angular/forms/signals';
+import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import { disabled, form, validate } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
-import { type LocationRecord, type Point, locationsPath, newLocation, newStaffDisplay } from '#domain/locations';
+import { type LocationRecord, type Point, locationsPath, newLocation, newStaffDisplay, sharedByLocations } from '#domain/locations';
 import { BookablesService } from '../../bookings/bookables.service';
+import { LocationService } from '../../core/location.service';
 import { draft } from '../../kit/draft';
 import { EditorPageComponent } from '../../kit/editor-page.component';
 import { rulesOf } from '../../kit/field-rows';
@@ -86,6 +87,7 @@ import { OpeningHoursComponent } from './opening-hours.component';
 export class LocationCrud {
   private readonly bookables = inject(BookablesService);
   private readonly database = inject(DATABASE);
+  private readonly locations = inject(LocationService);
   readonly lid = input<string>();
   protected readonly help = help;
   protected readonly tabs = tabs;
@@ -101,6 +103,8 @@ export class LocationCrud {
   });
   protected readonly form = form(this.draft.record, (location) => {
     rulesOf(tabs)(location);
+    // It ends when another one becomes the default
+    disabled(location.default, () => !!this.draft.stored()?.default);
     validate(location.lat, () => (this.draft.id() || this.placed() ? null : { kind: 'point', message: 'The point on the map is missing' }));
   });
 
@@ -109,6 +113,16 @@ export class LocationCrud {
   protected readonly pinIsOld = computed(() => !!this.draft.id() && this.form.address().dirty() && !this.moved());
   /** The time zone of the point that was clicked last. */
   protected readonly zoneThere = signal<string | null>(null);
+
+  constructor() {
+    const first = computed(() => this.draft.state() === 'new' && this.locations.returnLocationObjectFromId(this.locations.first()));
+    const begun = effect(() => {
+      const like = first();
+      if (!like) return;
+      begun.destroy();
+      untracked(() => this.draft.record.update((record) => ({ ...record, ...sharedByLocations(like) })));
+    });
+  }
 
   protected async onSetMarket(point: Point) {
     this.draft.record.update((record) => ({ ...record, ...point }));

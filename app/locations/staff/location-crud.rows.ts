@@ -15,7 +15,12 @@ export const tabs: readonly EditorTab<LocationRecord>[] = [
     label: 'Details',
     rows: [
       { key: 'name', label: 'Display Name', control: 'text', placeholder: 'name', required: true },
-      { key: 'default', label: 'Make Default', control: 'toggle' },
+      {
+        key: 'default',
+        label: 'Make Default',
+        control: 'toggle',
+        help: 'Guests and new members belong to the default location, and so does whatever names no other. There is always exactly one.',
+      },
       {
         key: 'address.internationalCallingPrefix',
         label: 'Phone Prefix',

@@ -86,7 +86,7 @@ export class SubscribableCrud {
   protected readonly segment = signal('details');
   protected readonly draft = itemDraft<SubscribableRecord>(subscribableCollections, {
     id: () => this.sid(),
-    fresh: () => ({ ...newSubscribable(), availableAt: this.locations.locationsStrings()[0] ?? null }),
+    fresh: () => ({ ...newSubscribable(), availableAt: this.locations.first() }),
     changeType: 'subscribables',
     elementIds: true,
     made: (subscribable) => {
@@ -199,7 +199,7 @@ export class SubscribableCrud {
     const late = computed(() => this.draft.state() === 'new' && !this.locations.loading());
     effect(() => {
       if (!late()) return;
-      const first = untracked(this.locations.locationsStrings)[0] ?? null;
+      const first = untracked(this.locations.first);
       this.draft.record.update((subscribable) => ({ ...subscribable, availableAt: subscribable.availableAt ?? first }));
     });
   }

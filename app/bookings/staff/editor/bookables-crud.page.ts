@@ -237,7 +237,7 @@ export class BookablesCrud {
     const late = computed(() => this.draft.state() === 'new' && !this.locations.loading());
     effect(() => {
       if (!late()) return;
-      const [availableAt = null] = untracked(this.locations.locationsStrings);
+      const availableAt = untracked(this.locations.first);
       this.draft.record.update((bookable) => (bookable.availableAt ? bookable : { ...bookable, availableAt }));
     });
   }
