@@ -41,7 +41,7 @@ journey('staff sell "Gold" by the month, and another plan beside it', async ({ b
   await anna.see('Saved subscribable');
   await anna.tap('Plans');
   await anna.tap('Press here to convert to advanced pricing.');
-  await anna.see('Gold. $19.5/month (tax inc.)');
+  await anna.see('Gold. $19.50/month (tax inc.)');
   await anna.tap('Add Plan');
   await anna.fill('Name', 'Silver');
   await anna.tap('Payment Interval');

@@ -85,8 +85,8 @@ export class PosTransaction {
       (id) => this.locations.returnLocationObjectFromId(id)?.currency,
     );
     // one payment has one currency
-    if (here !== there) {
-      const text = `"${bookable.name}" is sold in ${there?.toUpperCase()}, and this till takes ${here?.toUpperCase()}.`;
+    if (here && there && here !== there) {
+      const text = `"${bookable.name}" is sold in ${there.toUpperCase()}, and this till takes ${here.toUpperCase()}.`;
       return void this.feedback.presentToast(text, 4000);
     }
     const added = items.map((item) => this.withSelectedCode(bookingLine(bookable, item, time)));

@@ -21,6 +21,13 @@ export const buyer = (documents: Reader, uid: string, sale?: string): Buyer => (
 
 /** What records of a sale tell of the buyer. */
 export function buyerDetails(documents: Pick<Documents, 'read'>, uid: string) {
-  const { firstName = null, lastName = null, email = null, phone = null, photo = null } = documents.read(`users/${uid}`) ?? {};
-  return { firstName, lastName, email, phone, photo };
+  const {
+    firstName = null,
+    lastName = null,
+    typedNames = null,
+    email = null,
+    phone = null,
+    photo = null,
+  } = documents.read(`users/${uid}`) ?? {};
+  return { firstName, lastName, typedNames, email, phone, photo };
 }
