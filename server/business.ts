@@ -178,6 +178,8 @@ export interface CloudFunction {
   who: 'anyone' | 'member' | 'staff' | 'manager';
   /** Members may pass the `uid` of others. */
   aboutOthers?: boolean;
+  /** How many bytes guests may send; without it, a few thousand. */
+  mostOfGuest?: number;
   /** The return value is sent as JSON, a `Response` as it is. */
   run(call: Call): unknown;
 }

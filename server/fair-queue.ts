@@ -14,15 +14,18 @@ export class FairQueue<Job> {
     this.asker(who).jobs.push(job);
   }
 
-  next(): { who: string; job: Job } | null {
+  /** Null when nobody waits who `mayGo`. */
+  next(mayGo: (who: string) => boolean = () => true): { who: string; job: Job } | null {
     let first: [string, Asker<Job>] | null = null;
+    let someWait = false;
     for (const [who, asker] of this.askers) {
       if (asker.jobs.length > 0) {
-        if (!first || asker.had < first[1].had) first = [who, asker];
+        someWait = true;
+        if ((!first || asker.had < first[1].had) && mayGo(who)) first = [who, asker];
       } else if (asker.had <= this.level) this.askers.delete(who);
     }
     if (!first) {
-      this.askers.clear();
+      if (!someWait) this.askers.clear();
       return null;
     }
     const [who, asker] = first;

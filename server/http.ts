@@ -10,6 +10,7 @@ import { constants } from 'node:zlib';
 import { DocumentError } from '#domain/documents';
 import { isNamedByContent } from './built-files.ts';
 import { CallError } from './business.ts';
+import { fewAtOnce } from './fair-requests.ts';
 import type { Settings } from './settings.ts';
 
 /** Where the same app runs inside a phone. */
@@ -28,7 +29,7 @@ const refusals: Record<DocumentError['code'], number> = {
 /** Records hold whole copies of others, so they can be large. */
 const bodyLimit = 10 * 1024 * 1024;
 
-/** How many requests of one visitor are processed at the same time. */
+/** How many files of the app are fetched by one visitor at the same time. */
 const mostAtOnce = 8;
 
 /** Shown in the minute after a start in which the app is built. */
@@ -80,31 +81,6 @@ export async function openHttp(settings: Settings): Promise<FastifyInstance> {
   return http;
 }
 
-/** Limits concurrent requests of one visitor, so that they only slow down themselves. Sending the answer doesn't count. */
-function fewAtOnce(http: FastifyInstance) {
-  const visitors = new Map<string, { busy: number; waiting: (() => void)[] }>();
-  const leaving = new WeakMap<FastifyRequest, () => void>();
-  http.addHook('onRequest', async (request, reply) => {
-    const { ip } = request;
-    let visitor = visitors.get(ip);
-    if (!visitor) visitors.set(ip, (visitor = { busy: 0, waiting: [] }));
-    const { waiting } = visitor;
-    if (visitor.busy < mostAtOnce) visitor.busy++;
-    else await new Promise<void>((resolve) => waiting.push(resolve));
-    const leave = () => {
-      if (!leaving.delete(request)) return;
-      const next = waiting.shift();
-      if (next) next();
-      else if (--visitor.busy === 0) visitors.delete(ip);
-    };
-    leaving.set(request, leave);
-    // Also those who don't wait for the answer
-    if (reply.raw.destroyed) leave();
-    else reply.raw.once('close', leave);
-  });
-  http.addHook('onSend', async (request) => leaving.get(request)?.());
-}
-
 /** Warns about an untrusted reverse proxy: all visitors would share one address, and its rate limits. */
 function noticeProxy() {
   let told = false;
@@ -142,7 +118,7 @@ async function serveApp(http: FastifyInstance, root: string, policy: string) {
   // Apps that were open before an update still find their own files.
   const before = join(root, '../before');
   await http.register(async (app) => {
-    fewAtOnce(app);
+    fewAtOnce(app, ({ ip }) => [ip, mostAtOnce]);
     await app.register(files, {
       root: [root, before],
       preCompressed: true,

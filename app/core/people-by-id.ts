@@ -3,6 +3,8 @@ import type { PersonRecord } from '#domain/user-records';
 
 /** How long to wait after a lookup that failed. */
 const pause = 5000;
+/** How many people are asked for in one request. */
+const atOnce = 500;
 
 /**
  * Looks up names and photos by id, in batches and with a cache. Returns those who are known at once, in the same order, and updates when
@@ -11,11 +13,11 @@ const pause = 5000;
 export function peopleById(lookUp: (uids: string[]) => Promise<PersonRecord[]>) {
   const found = signal<ReadonlyMap<string, PersonRecord | null>>(new Map());
   const asked = new Set<string>();
-  let waiting: string[] = [];
+  const waiting: string[] = [];
 
   async function ask() {
-    const uids = waiting;
-    waiting = [];
+    const uids = waiting.splice(0, atOnce);
+    if (waiting.length > 0) void ask();
     try {
       const people = new Map((await lookUp(uids)).map((person) => [person.uid, person]));
       found.update((known) => new Map([...known, ...uids.map((uid) => [uid, people.get(uid) ?? null] as const)]));

@@ -5,11 +5,16 @@ import { type Business, type Call, type Caller, CallError } from '../business.ts
 import type { BusinessAccounts } from './accounts.ts';
 import { mayChangeAccount, notOfManager } from './guards.ts';
 import { addressRange, Limits } from '../rate-limit.ts';
+import { inTurn } from '../turns.ts';
 import { tooMany } from './routes.ts';
 
 /** Rate limit: the answers reveal whether somebody has an account, so no more tries than at the sign-in. */
 const questionsFromAddress = { most: 100, minutes: 15 };
 const questionsFromAccount = { most: 20, minutes: 60 };
+
+/** How many names a member may ask for in one call, and how many are looked up before others get their turn. */
+const mostPeople = 2000;
+const peopleInTurn = 200;
 
 export function accountFunctions(business: Business, accounts: BusinessAccounts) {
   const tries = new Limits(business.clock);
@@ -55,11 +60,19 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
       path: 'stripeExpressApp/users/exchangeuids',
       who: 'member',
       aboutOthers: true,
-      run({ caller, body }) {
-        const uids: unknown = body['uids'];
-        if (!Array.isArray(uids)) throw new CallError(400, 'Who is meant?');
-        const people = uids.flatMap((uid) => (isUid(uid) ? (business.documents.read(`users/${uid}`) ?? []) : []));
-        return isStaff(caller!.roles) ? people : people.map(asOthersSeeThem);
+      async run({ caller, body }) {
+        const { uid, roles } = caller!;
+        const uids = Array.isArray(body['uids']) ? [...new Set<unknown>(body['uids'])].filter(isUid) : null;
+        if (!uids) throw new CallError(400, 'Who is meant?');
+        if (uids.length > mostPeople && !isStaff(roles))
+          throw new CallError(400, 'These are too many people at once. Please ask in parts.');
+        const people: Data[] = [];
+        const find = (one: string) => {
+          const person = business.documents.read(`users/${one}`);
+          if (person) people.push(person);
+        };
+        while (uids.length > 0) await inTurn(uid, () => uids.splice(0, peopleInTurn).forEach(find));
+        return isStaff(roles) ? people : people.map(asOthersSeeThem);
       },
     },
   );

@@ -2,6 +2,7 @@ import type { FastifyReply, FastifyRequest } from 'fastify';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Business, CallError } from '../business.ts';
 import { type BusinessAccounts, cleanEmail } from './accounts.ts';
+import { takeTurns } from '../fair-requests.ts';
 import { addressRange, type Limit, Limits } from '../rate-limit.ts';
 import { addressConfirmed, choosePassword, confirmAddress, linkTooOld, passwordChosen, sendPage } from './pages.ts';
 
@@ -40,6 +41,7 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
 
   await business.http.register(
     async (http) => {
+      takeTurns(http, (request) => accounts.caller(bearer(request))?.uid);
       http.addHook('onRoute', (route) => {
         route.bodyLimit = 16 * 1024;
       });

@@ -4,7 +4,7 @@ import { createHash, timingSafeEqual } from 'node:crypto';
 import { newPlaceholder, placeholdersPath } from '#domain/bookables';
 import { type Data, type Write, newId } from '#domain/documents';
 import { newNotification, newsPath, timed } from '#domain/notifications';
-import { checkDocumentPath, splitPath } from '#domain/paths';
+import { checkDocumentPath, splitPath, withoutSlashes } from '#domain/paths';
 import { isManager, isStaff } from '#domain/roles';
 import { newSegment, segmentsPath } from '#domain/segments';
 import { isMap } from '#domain/encoding';
@@ -75,7 +75,8 @@ export function addImports({ accounts, clock, documents, functions }: Business) 
 
   /** The path, with "{uid}" replaced by the member's id. */
   function pathFor({ path, userEmail, dataType }: Partial<EndpointImportRequest>): string {
-    const place = String(path || (dataType && dataType !== 'raw' && types[dataType]?.path) || '').replace(/^\/+|\/+$/g, '');
+    const named = String(path || (dataType && dataType !== 'raw' && types[dataType]?.path) || '').replace(/^\/+/, '');
+    const place = withoutSlashes(named);
     if (!place.includes('{uid}')) return place;
     const uid = accounts.find(String(userEmail ?? ''))?.uid;
     if (!uid) throw new CallError(404, 'Nobody has this e-mail address.');
@@ -124,6 +125,7 @@ export function addImports({ accounts, clock, documents, functions }: Business) 
   functions.add({
     path: dataEndpointPath,
     who: 'anyone',
+    mostOfGuest: 1024 * 1024,
     async run(call) {
       admit(call);
       const write = writeFor(call.body as Partial<EndpointImportRequest>);

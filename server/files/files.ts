@@ -3,11 +3,11 @@
 import send from '@fastify/send';
 import type { FastifyRequest } from 'fastify';
 import mime from 'mime';
-import type { Readable } from 'node:stream';
 import { isStaff } from '#domain/roles';
 import { uploadLimit } from '#domain/uploads';
 import { bearer } from '../accounts/routes.ts';
 import { CallError, type Business, type Caller, type Files } from '../business.ts';
+import { arriving, takeTurns } from '../fair-requests.ts';
 import { FileStore, type StoredFile } from './store.ts';
 
 /** An upload ends after so many milliseconds without data. */
@@ -33,6 +33,7 @@ export function createFiles(business: Parts): Files {
   }
 
   http.register(async (routes) => {
+    takeTurns(routes, (request) => business.accounts.caller(bearer(request))?.uid);
     // The body is the file itself, streamed to disk.
     routes.removeAllContentTypeParsers();
     routes.addContentTypeParser('*', (_request, _payload, done) => done(null));
@@ -102,20 +103,6 @@ const tooLarge = () => new CallError(413, 'This file is too large. A file can ha
 
 async function* once(bytes: Uint8Array) {
   yield bytes;
-}
-
-/** Calls `take` with the size of each part, which can throw to refuse the upload. */
-async function* arriving(body: Readable, take: (bytes: number) => void): AsyncGenerator<Uint8Array> {
-  // Keep the connection open, so that the error message arrives.
-  for await (const chunk of body.iterator({ destroyOnReturn: false }) as AsyncIterable<Uint8Array>) {
-    try {
-      take(chunk.length);
-    } catch (error) {
-      body.resume();
-      throw error;
-    }
-    yield chunk;
-  }
 }
 
 /** Response headers. Uploaded files share the app's origin, so scripts in them must never run (XSS). */

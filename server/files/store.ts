@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { pipeline } from 'node:stream/promises';
+import { withoutSlashes } from '#domain/paths';
 import type { Business } from '../business.ts';
 
 /** A stored file. The token is its public address and its name on disk; its path is neither. */
@@ -85,7 +86,7 @@ export class FileStore {
   }
 
   async deleteUnder(folder: string): Promise<void> {
-    const name = folder.replace(/\/+$/, '');
+    const name = withoutSlashes(folder);
     // "0" is what follows "/" in the order of letters.
     await this.#discard('DELETE FROM files WHERE path >= ? AND path < ? RETURNING token', `${name}/`, `${name}0`);
   }

@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { request } from 'node:http';
 import { test } from 'node:test';
 import { type Person, testBusiness } from '../../tests/business.ts';
 import { CallError } from '../business.ts';
@@ -98,6 +99,38 @@ test('what goes in and what comes out', async () => {
   assert.doesNotMatch(String(text), /secret/);
   assert.equal(silence.mock.callCount(), 1);
   silence.mock.restore();
+});
+
+test('nobody holds the others up with what they send', async () => {
+  await using business = await testBusiness();
+  const [anna, sam] = [await business.member(), await business.member('staff')];
+  business.functions.add(
+    { path: 'stripe/mine', who: 'member', run: () => true },
+    { path: 'stripe/anyone', who: 'anyone', run: () => true },
+  );
+
+  const before = process.cpuUsage();
+  const slashes = await Promise.all(Array.from({ length: 20 }, () => fetch(`${business.url}/functions/a${'/'.repeat(15_000)}b`)));
+  const { user } = process.cpuUsage(before);
+  assert.deepEqual([...new Set(slashes.map(({ status }) => status))], [404]);
+  assert.ok(user < 1e6, `this took ${user / 1000} ms`);
+
+  // Bodies that never end: whoever may not call, or has said enough, gets the answer before their end
+  const begin = (path: string, bytes: number, person?: Person) =>
+    new Promise<number>((resolve, reject) => {
+      const headers = { 'transfer-encoding': 'chunked', ...(person && { authorization: `Bearer ${person.token}` }) };
+      const asked = request(`${business.url}/functions/stripe/${path}`, { method: 'POST', headers }, (answer) => {
+        resolve(answer.statusCode!);
+        asked.destroy();
+      });
+      asked.on('error', reject);
+      asked.write('x'.repeat(bytes));
+    });
+  assert.deepEqual(await Promise.all([begin('mine', 10), begin('anyone', 20_000), begin('mine', 1_100_000, anna)]), [401, 413, 413]);
+
+  const many = Array.from({ length: 2001 }, (_, n) => `nobody${n}`);
+  const ask = async (uids: string[], by: Person) => (await business.call('stripeExpressApp/users/exchangeuids', { uids }, by)).status;
+  assert.deepEqual([await ask(many, anna), await ask(many.slice(1), anna), await ask(many, sam)], [400, 200, 200]);
 });
 
 test('staff look after members’ accounts, but not after those of managers', async () => {

@@ -1,31 +1,51 @@
 import type { FastifyRequest } from 'fastify';
+import type { IncomingMessage } from 'node:http';
 import type { Data } from '#domain/documents';
+import { withoutSlashes } from '#domain/paths';
 import { isManager, isStaff } from '#domain/roles';
 import { type Business, type Call, CallError, type Caller, type CloudFunction, type Functions } from '../business.ts';
 import { bearer } from '../accounts/routes.ts';
+import { takeTurns, textOf, tooLarge } from '../fair-requests.ts';
 
-/** Size limit for members' calls; parsing larger bodies would block others. Staff may send whole lists. */
+/** Size limits of calls; parsing larger bodies would block others. Staff may send whole lists. */
+const mostOfGuest = 16 * 1024;
 const mostOfMember = 1024 * 1024;
+const mostOfStaff = 10 * 1024 * 1024;
 
 /** Cloud functions (RPC): what the app calls besides reading and writing documents. */
 export function createFunctions(business: Pick<Business, 'http' | 'accounts'>): Functions {
   const { http, accounts } = business;
   const functions = new Map<string, CloudFunction>();
 
+  const functionOf = ({ method, params }: FastifyRequest): CloudFunction => {
+    const key = `${method} ${withoutSlashes((params as { '*': string })['*'])}`;
+    const found = functions.get(key);
+    if (!found) throw new CallError(404, `There is no function ${key.slice(0, 200)}.`);
+    return found;
+  };
+
   http.register(async (routes) => {
+    // Who may call is known before any of the body is read.
+    routes.addHook('onRequest', async (request) => {
+      const found = functionOf(request);
+      checkRole(found, accounts.caller(bearer(request)));
+    });
+    takeTurns(routes, (request) => accounts.caller(bearer(request))?.uid);
     // Read as text, as signatures are for the exact bytes.
     routes.removeAllContentTypeParsers();
-    routes.addContentTypeParser('*', { parseAs: 'string' }, (_request, text, done) => done(null, text));
+    routes.addContentTypeParser('*', (request: FastifyRequest, body: IncomingMessage) => {
+      const most = mostFrom(functionOf(request), accounts.caller(bearer(request)));
+      if (Number(request.headers['content-length']) > most) throw tooLarge();
+      return textOf(body, most);
+    });
 
-    routes.route<{ Params: { '*': string } }>({
+    routes.route({
       method: ['GET', 'POST', 'PUT'],
       url: '/functions/*',
       async handler(request, reply) {
-        const key = `${request.method} ${request.params['*'].replace(/\/+$/, '')}`;
-        const found = functions.get(key);
-        if (!found) throw new CallError(404, `There is no function ${key}.`);
+        const found = functionOf(request);
         const caller = accounts.caller(bearer(request));
-        // Before the body is read, as large ones take a while.
+        // Again, as a role can be taken away while the body arrives.
         checkRole(found, caller);
         const call = callOf(request, caller);
         checkSubject(found, call);
@@ -50,9 +70,13 @@ export function createFunctions(business: Pick<Business, 'http' | 'accounts'>): 
   };
 }
 
+function mostFrom(found: CloudFunction, caller: Caller | null): number {
+  if (!caller) return found.mostOfGuest ?? mostOfGuest;
+  return isStaff(caller.roles) ? mostOfStaff : mostOfMember;
+}
+
 function callOf(request: FastifyRequest, caller: Caller | null): Call {
   const text = typeof request.body === 'string' ? request.body : '';
-  if (text.length > mostOfMember && !isStaff(caller?.roles ?? [])) throw new CallError(413, 'This is too large to be sent.');
   return { caller, body: parse(text), address: request.ip, text, headers: request.headers };
 }
 

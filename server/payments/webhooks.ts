@@ -42,6 +42,7 @@ export function webhookFunctions(
     ...stripeHooks.map((hook): CloudFunction => ({
       path: `stripeExpressApp${hook.url}`,
       who: 'anyone',
+      mostOfGuest: 1024 * 1024,
       async run({ text, headers }) {
         const event = eventIn(hook, text, headers['stripe-signature']);
         if (hook.enabledEvents.includes(event.type)) await receive(event);

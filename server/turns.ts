@@ -1,0 +1,103 @@
+/** Fair turns on the one thread that serves everybody: whoever asks for a lot, over the socket or over HTTP, waits for those who ask for little. */
+
+import { FairQueue } from './fair-queue.ts';
+
+/** After this many milliseconds of people's work, the rest of the process gets its turn. */
+const longestRound = 10;
+/** Work that took longer than this many milliseconds makes its sender pause for as long, while others are active. */
+const longWork = 10;
+const othersStay = 500;
+/** After this many milliseconds it is looked again whether those who pause may go on. */
+const nextLook = 5;
+
+const turns = new FairQueue<() => void>();
+let waiting = 0;
+/** Milliseconds used in this round. */
+let spent = 0;
+let roundIsSet = false;
+let lookIsSet = false;
+const rests = new Map<string, number>();
+let lastWho = '';
+/** When the last work was for somebody else than the one before it: then more than one person is active. */
+let changedAt = -Infinity;
+
+/** Runs what somebody asked for in their turn. Only the time until it first waits for something is counted. */
+export function inTurn<T>(who: string, work: () => T | Promise<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const run = () => {
+      try {
+        resolve(timed(who, work));
+      } catch (error) {
+        reject(error);
+      }
+    };
+    if (isFree(who)) run();
+    else queue(who, run);
+  });
+}
+
+/** Runs it now, and counts its time. `more`: milliseconds that it will cost besides. */
+export function timed<T>(who: string, work: () => T, more = 0): T {
+  const began = performance.now();
+  try {
+    return work();
+  } finally {
+    const took = performance.now() - began;
+    account(who, took, took + more);
+  }
+}
+
+/** Whether this person's work can be done at once, as nobody else waits. */
+export const isFree = (who: string) => waiting === 0 && spent < longestRound && !isResting(who);
+
+export function queue(who: string, job: () => void) {
+  waiting++;
+  turns.add(who, job);
+  setRound();
+}
+
+function account(who: string, took: number, cost: number) {
+  spent += took;
+  if (who !== lastWho) changedAt = performance.now();
+  lastWho = who;
+  turns.charge(who, cost);
+  if (cost > longWork) rests.set(who, performance.now() + cost);
+  setRound();
+}
+
+function setRound() {
+  if (!roundIsSet) setImmediate(goRound);
+  roundIsSet = true;
+}
+
+function goRound() {
+  roundIsSet = false;
+  spent = 0;
+  while (spent < longestRound) {
+    const next = turns.next((who) => !isResting(who));
+    if (!next) {
+      if (rests.size > 1000) for (const who of rests.keys()) isResting(who);
+      if (waiting > 0) lookLater();
+      return;
+    }
+    waiting--;
+    next.job();
+  }
+}
+
+function lookLater() {
+  if (lookIsSet) return;
+  lookIsSet = true;
+  setTimeout(() => {
+    lookIsSet = false;
+    setRound();
+  }, nextLook);
+}
+
+function isResting(who: string): boolean {
+  const until = rests.get(who);
+  if (until === undefined) return false;
+  const now = performance.now();
+  if (until < now) rests.delete(who);
+  return until > now && now - changedAt < othersStay;
+}
