@@ -26,7 +26,10 @@ export const standsAt = (locations: readonly LocationRecord[], id: unknown): Loc
 /** Where it takes place. All its times are read on the clocks there. */
 export function locationOfBookable(documents: Reader, { availableAt }: Pick<BookableRecord, 'availableAt'>): LocationRecord {
   const id = locationOf(documents, { location: availableAt });
-  return { ...newLocation('UTC'), ...(id && documents.read(`${locationsPath}/${id}`)) } as LocationRecord;
+  const fresh = newLocation('UTC');
+  const location = { ...fresh, ...(id && documents.read(`${locationsPath}/${id}`)) } as LocationRecord;
+  // one that was never told its hours isn't closed
+  return location.openingHours.length ? location : { ...location, openingHours: fresh.openingHours };
 }
 
 /** The currency of a sale: the one it was made in, else that of its location. */

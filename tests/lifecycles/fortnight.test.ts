@@ -222,7 +222,7 @@ test('after a fortnight of selling in two currencies, all books agree to the cen
     const sold = (kind: Sold) => {
       const records = documents.query({
         collection: `${kind}Archive`,
-        where: [{ field: 'location', op: '==', value: id }],
+        where: [{ field: 'currency', op: '==', value: currency }],
         order: [],
       });
       for (const record of records)
