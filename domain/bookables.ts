@@ -4,6 +4,8 @@ import { type OpeningSplit, weekdays } from './opening-hours.ts';
 import { openToAll } from './visibility.ts';
 
 export const bookablesPath = 'bookables/bookables/bookables';
+/** When an appointment can begin: thousands of times, which only the page needs where one is chosen. Others ask `without` them. */
+export const freeTimes = 'ongoingOptions.bookableItems.availableTimes';
 export const bookableGroupsPath = 'bookableGroups/bookableGroups/bookableGroups';
 export const placeholdersPath = 'bookingPlaceholders';
 

@@ -1,3 +1,4 @@
+import { freeTimes } from './bookables.ts';
 import type { DiscountCode } from './discounts.ts';
 import type { Data } from './documents.ts';
 import type { RouteLink } from './menu.ts';
@@ -8,6 +9,8 @@ export interface CollectionKind {
   path: string;
   /** The field that holds a record's name. */
   name: string;
+  /** What no list of them shows, though it is most of a record. */
+  unlisted?: readonly string[];
   /** The members' page with all of them. */
   route: PageAddress;
   /** What stands before the id in the address of one, where that is something else. */
@@ -91,7 +94,7 @@ export const features = described({
       ...{ asset: 'bookable_group', restrictable: 'Bookable Collection' },
     },
     items: {
-      ...{ path: 'bookables/bookables/bookables', name: 'name', route: '/bookables' },
+      ...{ path: 'bookables/bookables/bookables', name: 'name', unlisted: [freeTimes], route: '/bookables' },
       ...{ asset: 'bookable', installedHere: true, restrictable: 'Bookable' },
       discount: { only: 'onlyBookable', use: 'bookings' },
       links: [{ adds: [{ title: 'Bookings', route: '/bookings', icon: 'calendar' }] }],

@@ -43,7 +43,7 @@ export interface QuerySpec {
   fromEnd?: boolean;
   start?: Cursor;
   end?: Cursor;
-  /** Fields that the answer leaves out. */
+  /** Fields that the answer leaves out, also in maps and in the maps of lists: "options.items.times". */
   without?: string[];
 }
 

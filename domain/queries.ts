@@ -69,6 +69,18 @@ export function limited<T>(sorted: T[], { limit, fromEnd }: QuerySpec): T[] {
 
 export const keysOf = (field: FieldPath): readonly string[] => (typeof field === 'string' ? field.split('.') : field);
 
+/** The record without these fields, also in each map of a list: "options.items.times". */
+export const leaveOut = (data: Data, fields: readonly string[]): Data =>
+  fields.reduce((left, field) => withoutField(left, field.split('.')) as Data, data);
+
+function withoutField(value: unknown, keys: readonly string[]): unknown {
+  if (Array.isArray(value)) return value.map((one) => withoutField(one, keys));
+  const [key, ...deeper] = keys as [string, ...string[]];
+  if (!isMap(value) || !Object.hasOwn(value, key)) return value;
+  const { [key]: found, ...others } = value;
+  return deeper.length ? { ...value, [key]: withoutField(found, deeper) } : others;
+}
+
 /** The value of a field. `id` falls back to the document's id. */
 export function valueAt({ data, id }: Entry, keys: readonly string[]): unknown {
   let value: unknown = data;

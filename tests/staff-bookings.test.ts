@@ -125,7 +125,12 @@ journey('staff confirm an appointment whose time has gone only if they want to, 
   await sam.seeNoMore('Refund Points');
   assert.deepEqual([kim()['refundedPoints'], documents.read(balancesPath(uid))!['visits']], [5, 6]);
 
-  await sam.tap('Cancel');
+  await sam.tap('Cancel Booking');
+  await sam.see('nothing brings the booking back');
+  await sam.tap('Keep booking');
+  assert.equal(kim().status, 'confirmed');
+  await sam.tap('Cancel Booking');
+  await sam.tap('Cancel booking');
   await sam.see('You have cancelled the selected booking.');
   await sam.tap('OK');
   await sam.tap('Back');

@@ -1,19 +1,19 @@
 import { Injectable, computed, inject } from '@angular/core';
-import { type BookableRecord, bookablesPath } from '#domain/bookables';
+import { type BookableRecord, bookablesPath, freeTimes } from '#domain/bookables';
 import { byIndex } from '#domain/collections';
 import { CloudApi } from '../core/cloud-api';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
 import { DATABASE } from '../platform/hosts';
 
-/** All bookables, for staff's pages, and having their places and free times worked out anew. Nobody waits for that. */
+/** All bookables without their free times, for staff's pages, and having their places and free times worked out anew. Nobody waits for that. */
 @Injectable({ providedIn: 'root' })
 export class BookablesService {
   private readonly cloud = inject(CloudApi);
   private readonly database = inject(DATABASE);
   private readonly locations = inject(LocationService);
 
-  private readonly stored = live(() => this.database.collection<BookableRecord>(bookablesPath), []);
+  private readonly stored = live(() => this.database.collection<BookableRecord>(bookablesPath).without(freeTimes), []);
   readonly bookables = computed(() => this.stored().toSorted(byIndex));
   readonly loading = this.stored.loading;
   readonly error = this.stored.error;

@@ -3,7 +3,7 @@
 import { DocumentError, type Data, type FieldPath, type QuerySpec, type Write } from '#domain/documents';
 import type { Followable } from '#domain/socket-protocol';
 import { lastSegment } from '#domain/paths';
-import { keysOf, queryRules, type Entry } from '#domain/queries';
+import { keysOf, leaveOut, queryRules, type Entry } from '#domain/queries';
 import { secretIsSet } from '#domain/secrets';
 import { decode, encode } from '#domain/encoding';
 import type { Caller, Documents } from '../business.ts';
@@ -268,7 +268,7 @@ const leaner = (seen: Seen, without: string[]): Seen => ({
   ...seen,
   show(record) {
     const data = seen.show ? (decode(seen.show(record)) as Data) : record.data;
-    return encode(Object.fromEntries(Object.entries(data).filter(([key]) => !without.includes(key))));
+    return encode(leaveOut(data, without));
   },
 });
 

@@ -1,5 +1,5 @@
 import { computed, inject } from '@angular/core';
-import { type BookableRecord, bookablesPath } from '#domain/bookables';
+import { type BookableRecord, bookablesPath, freeTimes } from '#domain/bookables';
 import { byIndex } from '#domain/collections';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
@@ -18,7 +18,7 @@ export function bookableList(collection: () => string | null) {
   const booking = inject(BookingService);
   const database = inject(DATABASE);
   const stored = live(() => {
-    const all = database.collection<BookableRecord>(bookablesPath);
+    const all = database.collection<BookableRecord>(bookablesPath).without(freeTimes);
     return collection() ? all.where('group', '==', collection()) : all;
   }, []);
 

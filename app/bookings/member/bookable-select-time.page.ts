@@ -33,24 +33,26 @@ const step = 6;
         }
         @for (day of days(); track day.date) {
           <section [attr.aria-labelledby]="'day-' + day.date">
-            <header>
-              <h2 [id]="'day-' + day.date">{{ day.name }}</h2>
-              @if (day.hasLess) {
-                <ion-button fill="clear" [attr.aria-label]="'Fewer times on ' + day.name" (click)="show(day.date, -step)">
-                  <ion-icon slot="icon-only" name="remove" aria-hidden="true" />
-                </ion-button>
-              }
-              @if (day.hasMore) {
-                <ion-button fill="clear" [attr.aria-label]="'More times on ' + day.name" (click)="show(day.date, step)">
-                  <ion-icon slot="icon-only" name="add" aria-hidden="true" />
-                </ion-button>
-              }
-            </header>
+            <h2 [id]="'day-' + day.date">{{ day.name }}</h2>
             <div class="times">
               @for (time of day.times; track time.start.getTime()) {
                 <ion-button fill="outline" (click)="select(time.start)">{{ time.text }}</ion-button>
               }
             </div>
+            @if (day.hasLess || day.hasMore) {
+              <div class="more">
+                @if (day.hasLess) {
+                  <ion-button fill="clear" [attr.aria-label]="'Fewer times on ' + day.name" (click)="show(day.date, -step)">
+                    <ion-icon slot="start" name="remove" aria-hidden="true" />Fewer times
+                  </ion-button>
+                }
+                @if (day.hasMore) {
+                  <ion-button fill="clear" [attr.aria-label]="'More times on ' + day.name" (click)="show(day.date, step)">
+                    <ion-icon slot="start" name="add" aria-hidden="true" />More times
+                  </ion-button>
+                }
+              </div>
+            }
           </section>
         } @empty {
           @if (isComputed()) {
@@ -72,7 +74,7 @@ export class BookableSelectTime {
   /** The page may be shown again for something else. */
   private readonly query = pageQuery();
 
-  protected readonly its = oneBookable(() => this.query.get('bookableId'));
+  protected readonly its = oneBookable(() => this.query.get('bookableId'), { withTimes: true });
   protected readonly bookable = this.its.bookable;
   private readonly item = computed(() => this.bookable()?.ongoingOptions?.bookableItems?.find(({ id }) => id === this.query.get('itemId')));
   protected readonly isComputed = computed(() => !this.item() || !!this.item()!.availableTimes);

@@ -11,7 +11,7 @@ import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { NavController } from '@ionic/angular/nav-controller';
 import { firstValueFrom } from 'rxjs';
-import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
+import { itemsOf } from '#domain/bookables';
 import { type BookingRecord, asksNumber, claimsFor, gone, mostPlaces } from '#domain/bookings';
 import { placesLeft } from '#domain/capacity';
 import { cardFees } from '#domain/checkout';
@@ -42,6 +42,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
 import { RewardProgramsService } from '../../rewards/reward-programs.service';
 import { BookingService } from '../booking.service';
 import { deviceTime } from '../device-time';
+import { leanBookable } from './one-bookable';
 import { type Backend, type Choices, type Part, type Selection, bookingsOf, difference, fresh, partsOf, subtotalOf } from './selection';
 
 const unverified = 'An error occurred. Could not verify the availability of the time you selected.';
@@ -259,7 +260,10 @@ export class BookingCrud {
     this.rewardProgramActive.update((active) => !active);
   }
 
-  private readonly stored = (id: string) => this.database.doc<BookableRecord>(`${bookablesPath}/${id}`).get();
+  private readonly stored = (id: string) =>
+    leanBookable(this.database, id)
+      .get()
+      .then(([bookable]) => bookable ?? null);
 
   private readonly backend: Backend = {
     stored: this.stored,

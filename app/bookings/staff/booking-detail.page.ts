@@ -178,8 +178,13 @@ export class BookingDetail {
     return !problem || this.overlays.confirm('Confirm this booking?', problem, 'Confirm anyway');
   }
 
-  protected cancelBooking() {
-    return this.change(
+  protected async cancelBooking() {
+    const booking = this.booking()!;
+    const money = this.left() ? `The ${this.money(fromCents(this.left()), booking)} paid for it stay until you press "Refund".` : '';
+    const points = this.canRefundPoints() ? 'Points stay until you press "Refund Points".' : '';
+    const message = [`${nameOf(booking)} is told at once, and nothing brings the booking back.`, money, points].filter(Boolean).join(' ');
+    if (!(await this.overlays.confirm('Cancel this booking?', message, 'Cancel booking', 'Keep booking'))) return;
+    await this.change(
       ({ status }) => {
         if (status === 'cancelled') throw new DocumentError('denied', 'This booking has been cancelled meanwhile.');
         return { status: 'cancelled', cancelledBy: 'staff' };

@@ -124,7 +124,8 @@ export class CollectionEditorPage {
 
   /** Those of all collections, when no collection is named. */
   private itemsOf(id: string | null) {
-    const all = this.database.collection<Stored>(this.pages.items.path);
+    const { path, unlisted = [] } = this.pages.items;
+    const all = this.database.collection<Stored>(path).without(...unlisted);
     return id ? all.where(this.pages.belongsTo, '==', id) : all;
   }
 

@@ -80,7 +80,7 @@ export interface Query<T = Data> extends Followable<T[]> {
   startAfter(...position: unknown[]): Query<T>;
   endAt(...position: unknown[]): Query<T>;
   endBefore(...position: unknown[]): Query<T>;
-  /** Leaves these fields out of the records: for lists that don't show what most of a record is. */
+  /** Leaves these fields out of the records, as "asset" or "options.items.times": for lists that don't show what most of a record is. */
   without(...fields: string[]): Query<T>;
   /** Leaves the records as they are stored, without putting the document's id into `id`. */
   asStored(): Query<T>;

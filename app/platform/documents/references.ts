@@ -2,7 +2,7 @@ import { DocumentError, newId, type Condition, type Data, type FieldPath, type Q
 import type { DatabaseName, SentRecord } from '#domain/socket-protocol';
 import { asRead } from '#domain/records';
 import { checkCollectionPath, checkDocumentPath, lastSegment } from '#domain/paths';
-import { checkQuery, keysOf, queryRules, valueAt, type Entry } from '#domain/queries';
+import { checkQuery, keysOf, leaveOut, queryRules, valueAt, type Entry } from '#domain/queries';
 import { copy, encode } from '#domain/encoding';
 import type { Batch, Changes, Collection, Database, Doc, Query, Transaction } from './database.ts';
 import type { Channel } from './client.ts';
@@ -164,8 +164,7 @@ interface Asked {
 
 function toRecord([path, data]: SentRecord, { asStored, without = [] }: Asked = {}): Data {
   const id = lastSegment(path);
-  const record = asStored ? data : { ...asRead(path, data), id };
-  if (!asStored) for (const field of without) delete record[field];
+  const record = asStored ? data : leaveOut({ ...asRead(path, data), id }, without);
   origins.set(record, { path, id, data });
   return record;
 }

@@ -141,7 +141,7 @@ export class BookablePanelComponent {
 
   private async selectTime(item: BookableItem) {
     this.chosen.set([item]);
-    const { data: time } = await this.overlays.openModal<TimesModal, Date>(TimesModal, { item, location: this.bookable()?.availableAt });
+    const { data: time } = await this.overlays.openModal<TimesModal, Date>(TimesModal, { bookable: this.bookable()!, itemId: item.id });
     if (time) this.add(time);
     else this.chosen.set([]);
   }

@@ -81,7 +81,14 @@ export class Catalogue {
   readonly kinds: readonly CatalogueKind[] = [this.products, this.bookables, this.subscribables, this.forms] as unknown as CatalogueKind[];
 
   private follow<T>({ items }: CollectionFeature): Live<T[]> {
-    return live(() => this.database.collection<T>(items.path).orderBy('index'), []);
+    return live(
+      () =>
+        this.database
+          .collection<T>(items.path)
+          .without(...(items.unlisted ?? []))
+          .orderBy('index'),
+      [],
+    );
   }
 
   private kind<T extends Data>(description: Description<T>): CatalogueKind<T> {

@@ -14,7 +14,7 @@ const pixels = (minutes: number) => (minutes * 25) / 15;
   selector: 'app-time-grid',
   host: { tabIndex: '0', role: 'region', 'aria-label': 'Calendar' },
   template: `
-    <div class="grid" [style.grid-template-columns]="widths()">
+    <div class="grid" [style.--scrolled]="widths(104, 60)" [style.--fitting]="widths(84, 28)">
       <div class="corner">{{ zone() }}</div>
       @for (column of columns(); track column.date.getTime()) {
         <h2 [class.today]="isToday(column.date)">
@@ -67,6 +67,7 @@ const pixels = (minutes: number) => (minutes * 25) / 15;
       position: absolute;
       inset: 0;
       overflow: auto;
+      container-type: inline-size;
       background: var(--surface);
       scroll-padding: 48px 0 0 48px;
     }
@@ -75,8 +76,15 @@ const pixels = (minutes: number) => (minutes * 25) / 15;
     }
     .grid {
       display: grid;
+      grid-template-columns: var(--scrolled);
       /* The last hours can be scrolled from under the buttons in the corners */
       padding-bottom: 88px;
+    }
+    /* All of a week is in sight on a tablet held sideways */
+    @container (min-width: 900px) {
+      .grid {
+        grid-template-columns: var(--fitting);
+      }
     }
     h2,
     .corner {
@@ -189,12 +197,10 @@ export class TimeGridComponent {
 
   protected readonly columns = computed(() => this.days().map((date) => columnOf(date, this.events(), this.hours())));
   /** Busy days are wider, and none gets too narrow to be read. */
-  protected readonly widths = computed(() =>
-    [
-      '48px',
-      ...this.columns().map(({ front, lanes }) => `minmax(${Math.max(front.length ? 104 : 84, lanes * 60)}px, ${lanes + 1}fr)`),
-    ].join(' '),
-  );
+  protected widths(busy: number, lane: number): string {
+    const days = this.columns().map(({ front, lanes }) => `minmax(${Math.max(front.length ? busy : 84, lanes * lane)}px, ${lanes + 1}fr)`);
+    return ['48px', ...days].join(' ');
+  }
   protected readonly labels = computed(() => {
     const { dayStartHour, dayEndHour } = this.hours();
     return Array.from({ length: dayEndHour - dayStartHour + 1 }, (_, i) => this.timeOn(this.days()[0]!, (dayStartHour + i) * 60));
