@@ -38,7 +38,7 @@ export function takeTurns(http: FastifyInstance, personOf: (request: FastifyRequ
 
 function endSlowBody(raw: IncomingMessage, ofGuest: boolean) {
   raw.setTimeout(longestSilence);
-  const timer = ofGuest ? setTimeout(() => raw.destroy(), longestOfGuest) : undefined;
+  const timer = ofGuest ? setTimeout(() => raw.destroy(), longestOfGuest).unref() : undefined;
   raw.once('end', () => raw.setTimeout(0));
   for (const event of ['end', 'close']) raw.once(event, () => clearTimeout(timer));
 }

@@ -1,3 +1,4 @@
+import './thread-pool.ts';
 import { buildApp, isThere } from '../scripts/build.ts';
 import type { Business } from './business.ts';
 import { openBusiness } from './open.ts';

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { readFile } from 'node:fs/promises';
 import { test } from 'node:test';
-import { testBusiness } from '../../tests/business.ts';
+import { type Person, testBusiness } from '../../tests/business.ts';
 import { hashPassword } from './passwords.ts';
 
 type TestBusiness = Awaited<ReturnType<typeof testBusiness>>;
@@ -185,6 +185,22 @@ test('guessing is slowed down, for existing and made-up addresses alike', async 
   const forgot = async (email: string) => (await business.post('/accounts/send-password', { email })).text;
   assert.equal(await forgot(anna.email), await forgot('nobody@example.com'));
   assert.equal(links(business, 'nobody@example.com').length, 0);
+});
+
+test('whoever has signed in on a device before isn’t locked out by the guesses of others', async () => {
+  await using business = await testBusiness();
+  const [anna, ben] = [await business.member(), await business.member()];
+  const enter = ({ email }: Person, password: string, devices?: string) =>
+    business.post('/accounts/sign-in', { email, password, ...(devices && { devices }) });
+  const [known, foreign] = [anna, ben].map((person) => enter(person, 'secret').then(({ body }) => body.device as string));
+  const devices = `${await foreign} ${await known}`;
+
+  for (let n = 0; n < 10; n++) await enter(anna, 'wrong!');
+  assert.equal((await enter(anna, 'secret')).status, 429);
+  assert.equal((await enter(anna, 'secret', await foreign)).status, 429, 'known to somebody else only');
+  assert.equal((await enter(anna, 'secret', devices)).body.device, await known);
+  for (let n = 0; n < 10; n++) assert.equal((await enter(anna, 'wrong!', devices)).status, 401);
+  assert.equal((await enter(anna, 'secret', devices)).status, 429, 'guesses on it count, too');
 });
 
 test('nobody finds out addresses, or has mails sent to them, by changing their own', async () => {

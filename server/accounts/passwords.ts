@@ -1,4 +1,5 @@
 import { randomBytes, scrypt, type ScryptOptions, timingSafeEqual } from 'node:crypto';
+import { availableParallelism } from 'node:os';
 import { promisify } from 'node:util';
 import { FairQueue } from '../fair-queue.ts';
 
@@ -23,8 +24,8 @@ export async function passwordFits(password: string, stored: string, from = ''):
   return timingSafeEqual(await derive(password, Buffer.from(salt, 'base64url'), Number(work), from), expected);
 }
 
-/** Node has four worker threads, which also handle files, so only half of them hash. */
-const atOnce = 2;
+/** All cores but one hash. Two of the background threads (`thread-pool.ts`) are left for files. */
+const atOnce = Math.max(1, Math.min(availableParallelism() - 1, Number(process.env['UV_THREADPOOL_SIZE'] ?? 4) - 2));
 let running = 0;
 const turns = new FairQueue<() => Promise<Buffer>>();
 const hashed = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);

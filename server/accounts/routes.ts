@@ -19,6 +19,9 @@ const limits = {
   setPassword: { most: 20, minutes: 60 },
 } satisfies Record<string, Limit>;
 
+/** How many accounts a device is known to. */
+const mostDevices = 10;
+
 export const tooMany = () => new CallError(429, 'There were too many tries. Please wait a few minutes, then try again.');
 
 /** HTTP routes of the accounts, and the pages behind links in mails. */
@@ -28,7 +31,11 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
     if (!tries.take(key, limit)) throw tooMany();
   };
 
-  const session = async (uid: string) => ({ ...(await accounts.sessions.start(uid)), account: accountOf(uid) });
+  const session = async (uid: string, device = accounts.sessions.newDevice(uid)) => ({
+    ...(await accounts.sessions.start(uid)),
+    account: accountOf(uid),
+    device,
+  });
   const accountOf = (uid: string) => {
     const { email, emailVerified } = accounts.byId(uid)!;
     return { uid, email, emailVerified };
@@ -37,6 +44,13 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
     const found = accounts.caller(bearer(request));
     if (!found) throw new CallError(401, 'Please sign in first.');
     return found;
+  };
+
+  /** The device on which somebody signs in, if they have done so there before. */
+  const knownDevice = ({ body }: FastifyRequest, email: string) => {
+    const { devices } = body as { devices?: unknown };
+    const uid = typeof devices === 'string' && accounts.find(email)?.uid;
+    return uid ? accounts.sessions.deviceOf(uid, devices.split(' ').slice(0, mostDevices)) : undefined;
   };
 
   await business.http.register(
@@ -59,17 +73,21 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
       http.post('/sign-in', async (request) => {
         const { email, password } = texts(request, 'email', 'password');
         const from = addressRange(request.ip);
-        const counts: [string, Limit][] = [
-          // First, so that one attacker can't use up the limits of others.
-          [`sign in ${from}`, limits.signInFromAddress],
-          [`sign in ${from} ${cleanEmail(email)}`, limits.signIn],
-          [`sign in to ${cleanEmail(email)}`, limits.signInToAccount],
-        ];
+        const device = knownDevice(request, email);
+        const counts: [string, Limit][] = device
+          ? // By itself, so that nobody's guesses lock out the owner.
+            [[`sign in ${device} ${cleanEmail(email)}`, limits.signIn]]
+          : [
+              // First, so that one attacker can't use up the limits of others.
+              [`sign in ${from}`, limits.signInFromAddress],
+              [`sign in ${from} ${cleanEmail(email)}`, limits.signIn],
+              [`sign in to ${cleanEmail(email)}`, limits.signInToAccount],
+            ];
         for (const [key, limit] of counts) take(key, limit);
         const uid = await accounts.check(email, password, from);
         if (!uid) throw new CallError(401, "That e-mail address or password isn't right.");
         for (const [key] of counts) tries.giveBack(key);
-        return session(uid);
+        return session(uid, device);
       });
 
       http.post('/renew', async (request) => {

@@ -10,6 +10,8 @@ const day = 24 * 60 * 60 * 1000;
 
 export const hashOf = (secret: string) => createHash('sha256').update(secret).digest('base64url');
 
+const isSame = (given: Buffer, expected: Buffer) => given.length === expected.length && timingSafeEqual(given, expected);
+
 /**
  * Sessions (refresh and access tokens): a device keeps a secret until its session ends, and exchanges it for short-lived tokens, which go
  * with each request. Only the secret's hash is stored.
@@ -88,13 +90,26 @@ export class Sessions {
   read(token: string): string | null {
     const [id = '', expires = '', signature = ''] = token.split('.');
     const expected = this.sign(`${id}.${expires}`);
-    const given = Buffer.from(signature, 'base64url');
-    if (given.length !== expected.length || !timingSafeEqual(given, expected) || Number(expires) < this.now()) return null;
+    if (!isSame(Buffer.from(signature, 'base64url'), expected) || Number(expires) < this.now()) return null;
     return id;
   }
 
   /** The owner of a session, or null after its end. */
   uidOf = (id: string) => (this.owner.get(id)?.['uid'] as string | undefined) ?? null;
+
+  /** What a device keeps after somebody has signed in there, to be known at their next sign-in. */
+  newDevice(uid: string): string {
+    const id = newId();
+    return `${id}.${this.sign(`device ${id} ${uid}`).toString('base64url')}`;
+  }
+
+  /** Whichever of these is from an earlier sign-in to this account. */
+  deviceOf(uid: string, devices: readonly string[]): string | undefined {
+    return devices.find((device) => {
+      const [id = '', signature = ''] = device.split('.');
+      return isSame(Buffer.from(signature, 'base64url'), this.sign(`device ${id} ${uid}`));
+    });
+  }
 
   private token(id: string) {
     const signed = `${id}.${this.now() + tokenMinutes * 60_000}`;

@@ -146,6 +146,12 @@ test('a push reaches the open app of each device, and a device belongs to whoeve
   const owned = (uid: string) =>
     business.documents.query({ collection: `users/${uid}/pushTokens`, where: [], order: [] }).map(({ id }) => id);
   assert.deepEqual([owned(anna.uid), owned(ben.uid)], [[tokens[1]], [tokens[0]]]);
+
+  // Of many, those used last stay
+  const pushTokens = business.connect(ben).business.collection(`users/${ben.uid}/pushTokens`);
+  const at = (minute: number) => ({ time: new Date(Date.UTC(2030, 0, 1, 0, minute)) });
+  for (let n = 0; n < 12; n++) await pushTokens.doc(openAppToken(`d${n}`)).set(at(n));
+  assert.deepEqual(owned(ben.uid).sort(), Array.from({ length: 10 }, (_, n) => openAppToken(`d${n + 2}`)).sort());
 });
 
 test('a browser gets the notification through its push service, and is forgotten once that no longer knows it', async (context) => {

@@ -1,5 +1,5 @@
 import { WebPushError, generateVAPIDKeys, sendNotification } from 'web-push';
-import { newId } from '#domain/documents';
+import { type Write, newId } from '#domain/documents';
 import { isOpenApp, isOutside, subscriptionOf, type Subscription } from '#domain/push-tokens';
 import type { Business, Message } from '../business.ts';
 import { createPhonePush } from './phone-push.ts';
@@ -8,6 +8,10 @@ type Push = Extract<Message, { kind: 'push' }>;
 type Parts = Pick<Business, 'settings' | 'url' | 'clock' | 'db' | 'http' | 'documents'>;
 
 const day = 24 * 60 * 60;
+/** How many devices of a person get messages: those that were used last. */
+const mostDevices = 10;
+/** How many are looked through for them. */
+const mostRead = 100;
 /** Messages kept for one device; if it has more unread ones, it won't be opened again. */
 const mostUnread = 100;
 
@@ -37,10 +41,23 @@ export function createPush(business: Parts) {
     if (before && before.uid !== uid) await forget(before.uid, token);
   });
 
-  async function forget(uid: string, token: string) {
+  const forgetting = (uid: string, token: string) => {
     const path = `users/${uid}/pushTokens/${token}`;
-    await documents.write([path, ...documents.below(path)].map((path) => ({ type: 'delete', path })));
-  }
+    return [path, ...documents.below(path)].map((path): Write => ({ type: 'delete', path }));
+  };
+  const forget = (uid: string, token: string) => documents.write(forgetting(uid, token));
+
+  /** The one used last first. */
+  const devicesOf = (uid: string) =>
+    documents
+      .query({ collection: `users/${uid}/pushTokens`, where: [], order: [], limit: mostRead })
+      .sort((a, b) => Number(b['time'] ?? 0) - Number(a['time'] ?? 0));
+
+  documents.guard('users/{uid}/pushTokens/{token}', ({ params, before, after, write }) => {
+    if (before || !after) return;
+    const others = devicesOf(params['uid']!).filter(({ id }) => id !== params['token']);
+    for (const { id } of others.slice(mostDevices - 1)) write(...forgetting(params['uid']!, id));
+  });
 
   async function toOpenApp(token: string, { to, title, text, data = {} }: Push) {
     const path = `users/${to}/pushTokens/${token}`;
@@ -69,7 +86,7 @@ export function createPush(business: Parts) {
 
   /** Whether at least one push service accepted it. */
   return async function sendPush(message: Push): Promise<boolean> {
-    const tokens = documents.query({ collection: `users/${message.to}/pushTokens`, where: [], order: [] });
+    const tokens = devicesOf(message.to).slice(0, mostDevices);
     const answers = await Promise.allSettled(
       tokens.map(async ({ id: token, platforms }) => {
         if (isOpenApp(token)) {

@@ -24,9 +24,13 @@ interface Answer {
   secret: string;
   token: string;
   minutes: number;
+  /** By which the backend knows this device at the next sign-in to this account. */
+  device?: string;
 }
 
 const key = 'account';
+const devicesKey = 'accountDevices';
+const mostDevices = 10;
 /** Tokens are renewed this long before they expire. */
 const margin = 5 * 60_000;
 
@@ -122,7 +126,11 @@ class AccountsClient implements Accounts {
   }
 
   private async enter(path: string, email: string, password: string) {
-    const { minutes, ...answer } = await this.post<Answer>(path, { email, password });
+    const { storage } = this.options;
+    const devices = storage.getItem(devicesKey) ?? '';
+    const { minutes, device, ...answer } = await this.post<Answer>(path, { email, password, devices });
+    const known = [device, ...devices.split(' ')].filter(Boolean);
+    storage.setItem(devicesKey, [...new Set(known)].slice(0, mostDevices).join(' '));
     this.keep({ ...answer, expires: expiry(minutes) });
     return answer.account;
   }
