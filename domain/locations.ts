@@ -114,6 +114,9 @@ export const sharedByLocations = ({ currency, taxName, taxRate, openingHoursTz, 
   },
 });
 
+/** Whether anybody has said where it is on the map. */
+export const isPlaced = ({ lat, lng }: Point) => lat !== 0 && lng !== 0;
+
 /** Without the country. A postcode that nobody has typed is the number 0. */
 export const addressText = ({ streetAddress, city, state, postcode }: LocationAddress) =>
   [streetAddress, city, state, postcode].filter(Boolean).join(' ');

@@ -20,6 +20,8 @@ try {
   // Somebody who names a folder has built the app there.
   if (!process.env['APP_DIR']) await openApp(settings);
   console.log(`${settings.appName} is open at ${business.url}`);
+  if (!process.env['APP_NAME'])
+    console.log(`Mails, payments and the sign-in call it "${settings.appName}". The setting APP_NAME changes that.`);
 } catch (error) {
   console.error(error instanceof StartError ? error.message : error);
   process.exit(1);

@@ -86,10 +86,10 @@ journey('the owner of a new business gets from nothing to a running app on a pho
   );
 
   const place = documents.read(`${locationsPath}/${firstLocation}`)!;
-  const { address, currency, openingHours, openingHoursTz } = place;
+  const { address, currency, taxName, taxRate, openingHours, openingHoursTz } = place;
   assert.deepEqual(
-    [currency, openingHoursTz, address.city, address.country, address.internationalCallingPrefix, openingHours[6]],
-    ['nzd', 'Pacific/Auckland', 'Dunedin', 'New Zealand', '64', { day: 'saturday', open: '08:00', close: '17:00' }],
+    [currency, taxName, taxRate, openingHoursTz, address.city, address.country, address.internationalCallingPrefix, openingHours[6]],
+    ['nzd', 'GST', 15, 'Pacific/Auckland', 'Dunedin', 'New Zealand', '64', { day: 'saturday', open: '08:00', close: '17:00' }],
   );
   assert.deepEqual(documents.read('theme/theme')!['homepages'], homepages!.slice(1));
   assert.equal(maker.read('users/app000000000000000000000000a')!['wizardCompleted'], true);

@@ -10,7 +10,7 @@ import { environment } from '../environment';
 import { GeohashService } from './geohash.service';
 import { ACCOUNTS, DATABASE, FILES } from '../platform/hosts';
 import { openInBrowser } from '../platform/phone/browser';
-import { devicePlatforms, isNative } from '../platform/phone/device';
+import { devicePlatforms } from '../platform/phone/device';
 import { AuthService } from './auth.service';
 import { CodePages } from './code-pages';
 import { PageScripts } from './page-scripts';
@@ -99,9 +99,7 @@ export class PagesService {
   }
 
   private async routeTo(address: string): Promise<void> {
-    if (/mailto:|tel:|sms:/.test(address) && isNative()) alert('This fetuare is unavailable for now');
-    else if (address.includes('geo:') && isNative()) console.log('not available on apps');
-    else if (/mailto:|tel:|sms:|geo:|http/.test(address)) await openInBrowser(address);
+    if (/mailto:|tel:|sms:|geo:|http/.test(address)) await openInBrowser(address);
     else await this.router.navigateByUrl(address);
   }
 }

@@ -1,18 +1,21 @@
-import { Component, computed, inject, signal } from '@angular/core';
-import { callingCode } from '#domain/countries';
-import { type LocationAddress, type LocationRecord, type Point, addressText, locationsPath } from '#domain/locations';
+import { Component, computed, inject, linkedSignal, signal } from '@angular/core';
+import { form } from '@angular/forms/signals';
+import { callingCode, countryList } from '#domain/countries';
+import { type CountryPrices, pricesIn } from '#domain/country-prices';
+import { type LocationAddress, type LocationRecord, type Point, addressText, currencies, isPlaced, locationsPath } from '#domain/locations';
+import { compareValues } from '#domain/queries';
+import { deviceZone } from '#domain/time-zones';
 import { AuthService } from '../core/auth.service';
 import { LocationService } from '../core/location.service';
 import { StaffDisplayService } from '../core/staff-display.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
+import { type FieldRow, choices, rulesOf } from '../kit/field-rows';
+import { FieldRowsComponent } from '../kit/field-rows.component';
 import { DATABASE } from '../platform/hosts';
 import { GEOCODER } from '../platform/maps/geocoder';
-import { MapComponent } from '../platform/maps/map.component';
+import { MapComponent, streetZoom } from '../platform/maps/map.component';
 import { timeZoneAt } from '../platform/maps/time-zone';
 import type { StepBody } from './step';
-
-/** Where the prices of a business are those of its country. Elsewhere staff choose the currency. */
-const currencies: Readonly<Record<string, string>> = { Australia: 'aud', 'New Zealand': 'nzd' };
 
 /** What the map doesn't know of an address stays, unless it is another town. */
 function moved(address: LocationAddress, there: LocationAddress): LocationAddress {
@@ -28,18 +31,46 @@ function moved(address: LocationAddress, there: LocationAddress): LocationAddres
   };
 }
 
+interface Prices extends Omit<CountryPrices, 'currency'> {
+  country: string | null;
+  currency: string | null;
+}
+
+const sameValue = { equal: (one: Prices, other: Prices) => compareValues(one, other) === 0 };
+
+const rows: readonly FieldRow<Prices>[] = [
+  {
+    ...{ key: 'country', label: 'Country', control: 'choice', search: true, required: true, placeholder: 'choose country' },
+    choices: countryList.map((name) => ({ value: name, label: name })),
+    also: ({ country }) => pricesIn(country),
+  },
+  {
+    key: 'currency',
+    label: 'Currency',
+    control: 'choice',
+    choices: choices([...currencies]),
+    placeholder: 'choose currency',
+    required: true,
+  },
+  { key: 'taxName', label: 'Tax Name', control: 'text', placeholder: 'gst, vat...', required: true },
+  {
+    ...{ key: 'taxRate', label: 'Tax Rate', control: 'number', placeholder: '%', required: true },
+    help: 'In percent, as it holds for most of what you sell. 0 if you charge none.',
+  },
+];
+
 /** Where the business is. The map begins where it is by now, and nothing changes until somebody picks another point. */
 @Component({
   selector: 'app-location-step',
-  imports: [MapComponent],
+  imports: [FieldRowsComponent, MapComponent],
   template: `
     @if (place(); as place) {
       <!-- Who looks for their town and saves has said where they are -->
       <app-map
         pick
-        [centre]="point() ?? place"
-        [zoom]="10"
-        [markers]="[point() ?? place]"
+        [centre]="marked() ?? place"
+        [zoom]="marked() ? streetZoom : 2"
+        [markers]="marked() ? [marked()!] : []"
         (picked)="onSetMarket($event)"
         (went)="onSetMarket($event)"
       />
@@ -50,6 +81,10 @@ function moved(address: LocationAddress, there: LocationAddress): LocationAddres
           Tap the map where your business is.
         }
       </p>
+      @if (asks()) {
+        <p role="alert">Please complete what your prices are in. It can be changed later.</p>
+      }
+      <app-field-rows [rows]="rows" [form]="form" />
     }
   `,
   styles: `
@@ -62,6 +97,13 @@ function moved(address: LocationAddress, there: LocationAddress): LocationAddres
     p {
       margin: var(--space-12) 0 0;
       line-height: 1.5;
+    }
+    app-field-rows {
+      display: block;
+      margin-top: var(--space-12);
+    }
+    [role='alert'] {
+      color: var(--ion-color-danger);
     }
   `,
 })
@@ -76,19 +118,33 @@ export class LocationStepComponent implements StepBody {
   readonly cta = signal('Save');
 
   protected readonly place = computed(() => this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid()));
+  /** While nobody has said where the business is. What it was made with says nothing about it. */
+  private readonly isNew = signal(this.display.staffDisplay()?.['wizardLocation'] === false && this.place()?.address.streetAddress === '');
   protected readonly point = signal<Point | null>(null);
+  protected readonly marked = computed(() => this.point() ?? (this.place() && isPlaced(this.place()!) ? this.place()! : null));
   /** What becomes of the location with this point. */
   private changes: Promise<Partial<LocationRecord>> | null = null;
   protected readonly found = signal<string | null>(null);
 
+  private readonly stored = computed((): Prices => {
+    const place = this.place();
+    if (!place || this.isNew()) return { country: null, currency: null, taxName: null, taxRate: null };
+    const { address, currency, taxName, taxRate } = place;
+    return { country: address.country, currency, taxName, taxRate };
+  }, sameValue);
+  private readonly prices = linkedSignal(() => this.stored());
+  protected readonly form = form(this.prices, rulesOf(rows));
+  protected readonly rows = rows;
+  protected readonly streetZoom = streetZoom;
+  private readonly tried = signal(false);
+  protected readonly asks = computed(() => this.tried() && this.form().invalid());
+
   constructor() {
-    void this.startHere();
+    if (this.isNew()) void this.startHere();
   }
 
-  /** While nobody has said where the business is, it is most likely where its owner is. */
+  /** It is most likely where its owner is. */
   private async startHere() {
-    const isNew = this.display.staffDisplay()?.['wizardLocation'] === false && this.place()?.address.streetAddress === '';
-    if (!isNew) return;
     await this.locations.getLocation();
     const here = this.locations.currentLocation();
     if (here && !this.point()) await this.onSetMarket(here);
@@ -102,6 +158,8 @@ export class LocationStepComponent implements StepBody {
     if (changes !== this.changes) return;
     const there = address && [addressText(address), address.country].filter(Boolean).join(', ');
     this.found.set([there, openingHoursTz && `Time zone ${openingHoursTz}`].filter(Boolean).join('. ') || null);
+    const country = address?.country;
+    if (country && country !== this.prices().country) this.prices.set({ country, ...pricesIn(country) });
   }
 
   /** Without an answer, what is stored stays as it is. */
@@ -111,20 +169,26 @@ export class LocationStepComponent implements StepBody {
       return null;
     };
     const [openingHoursTz, there] = await Promise.all([timeZoneAt(point).catch(unknown), this.geocoder.addressAt(point).catch(unknown)]);
-    const currency = currencies[there?.country ?? ''];
     return {
       ...point,
       ...(openingHoursTz && { openingHoursTz }),
       ...(there && { address: moved(this.place()!.address, there) }),
-      ...(currency && { currency }),
     };
   }
 
   async take(): Promise<boolean> {
-    if (!this.changes) return true;
+    const changes = this.changes;
+    const there: Partial<LocationRecord> = await (changes ?? (this.isNew() ? { openingHoursTz: deviceZone() } : {}));
+    const { country, currency, taxName, taxRate } = this.prices();
+    if (!changes && !this.isNew() && sameValue.equal(this.prices(), this.stored())) return true;
+    this.tried.set(true);
+    if (this.form().invalid()) return false;
+    const address = there.address ?? this.place()!.address;
+    const known = address.country === country ? address : { ...address, country, internationalCallingPrefix: callingCode(country) ?? '' };
     const location = this.database.doc(`${locationsPath}/${this.place()!.id}`);
-    const saved = await this.feedback.saved(location.update(await this.changes));
-    if (saved) this.changes = null;
+    const saved = await this.feedback.saved(location.update({ ...there, address: known, currency, taxName, taxRate }));
+    if (saved && changes === this.changes) this.changes = null;
+    if (saved) this.isNew.set(false);
     return saved;
   }
 }

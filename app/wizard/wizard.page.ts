@@ -10,6 +10,7 @@ import { StaffDisplayService } from '../core/staff-display.service';
 import { ThemeService } from '../core/theme.service';
 import { ListRowComponent } from '../kit/list-row.component';
 import { StaffPageComponent } from '../kit/staff-page.component';
+import { environment } from '../environment';
 import { DATABASE } from '../platform/hosts';
 import { ColorsStepComponent } from './colors-step.component';
 import { finishing } from './finish';
@@ -73,6 +74,10 @@ import { TemplateStepComponent } from './template-step.component';
                 @case ('wel') {
                   <p>This wizard will help you get your app up and running in less than 5 minutes. Press "Start" to begin.</p>
                   <p class="muted">{{ step().description }}</p>
+                  <p class="muted">
+                    Mails, payments and the sign-in call your business “{{ appName }}”. Whoever runs the server changes that with the
+                    setting <code>APP_NAME</code>.
+                  </p>
                   @if (auth.userWasAutosignedIn()) {
                     <p>Ps. You were automatically logged into a staff account setup for "{{ auth.userObject()?.email }}.</p>
                   }
@@ -163,6 +168,7 @@ export class WizardPage {
   private readonly theme = inject(ThemeService);
   protected readonly auth = inject(AuthService);
   protected readonly steps = wizardSteps;
+  protected readonly appName = environment.appName;
 
   protected readonly currentMainSlide = signal(0);
   protected readonly step = computed<WizardStep>(() => wizardSteps[this.currentMainSlide()]!);

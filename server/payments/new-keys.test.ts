@@ -4,13 +4,16 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { autoprocessorsPath, newAutoprocessor, newProcessTemplate } from '#domain/automations';
 import type { Data } from '#domain/documents';
 import { stripeHooks, stripeHooksPath, stripePublishablePath, stripeSecretPath } from '#domain/integrations';
+import { locationsPath, newLocation } from '#domain/locations';
 import { secretIsSet } from '#domain/secrets';
 import { newSubscription } from '#domain/subscriptions';
 import { setCopies } from '../../app/core/update-copies.ts';
-import { type Person, testBusiness } from '../../tests/business.ts';
+import { type Person, put, testBusiness } from '../../tests/business.ts';
 import { following, listeners } from '../../tests/lifecycles/following.ts';
 import { invoiceEvent, playCardService } from '../../tests/outside-services.ts';
 import { payForPlan, sellGold } from '../../tests/subscription-fixture.ts';
+import { allDone } from '../../tests/wait-for-jobs.ts';
+import { firstLocation } from '../seed/documents.ts';
 
 const gold = 'subscribables/subscribables/subscribables/gold';
 const functions = 'stripeExpressApp';
@@ -185,4 +188,29 @@ test('who was only trying hears nothing when the real keys come', async () => {
   assert.equal(documents.read(`subscriptions/of-${anna.uid}`)?.['status'], 'cancelled');
   assert.deepEqual(documents.query({ collection: `users/${anna.uid}/groups`, where: [], order: [] }), []);
   assert.deepEqual(waiting(anna), []);
+});
+
+test('plans follow the currency of their location, and who has subscribed goes on as before', async () => {
+  await using business = await testBusiness();
+  const { documents } = business;
+  const { gold: first } = await sellGold(business);
+  const planOf = (id: string) =>
+    JSON.parse(business.db.prepare('SELECT record FROM local_cards WHERE id = ?').get(id)!['record'] as string);
+  const currencyOf = (id: string): string => planOf(id).currency;
+  await documents.write([{ type: 'merge', path: gold, data: { stripeProductId: planOf(first).product } }]);
+  const now = () => documents.read(gold)!['stripePlanId'] as string;
+
+  await documents.write([{ type: 'merge', path: `${locationsPath}/${firstLocation}`, data: { taxRate: 20 } }]);
+  await allDone(business);
+  assert.equal(now(), first);
+  await documents.write([{ type: 'merge', path: `${locationsPath}/${firstLocation}`, data: { currency: 'gbp' } }]);
+  await allDone(business);
+  assert.deepEqual([currencyOf(now()), currencyOf(first)], ['gbp', 'aud']);
+
+  await documents.write([
+    put(`${locationsPath}/dublin`, { ...newLocation('Europe/Dublin'), currency: 'eur' }),
+    { type: 'merge', path: gold, data: { availableAt: 'dublin' } },
+  ]);
+  await allDone(business);
+  assert.equal(currencyOf(now()), 'eur');
 });

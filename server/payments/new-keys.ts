@@ -7,8 +7,9 @@ import { toCents } from '#domain/money';
 import { remindersPath } from '#domain/reminders';
 import { subscribablesPath } from '#domain/subscriptions';
 import { isTestPayment } from '#domain/payments';
-import type { Business, Documents } from '../business.ts';
+import type { Business, Documents, Guarded } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
+import { currencyOf } from '../locations/location-of.ts';
 import { heldBySubscription } from '../segments/opened.ts';
 import type { Cards } from './cards.ts';
 import type { TestProvider } from './test-provider.ts';
@@ -30,7 +31,8 @@ function withoutSteps(documents: Pick<Documents, 'read' | 'query'>, record: Owne
 
 /**
  * Migration from test mode: when staff enter the first real keys, test subscriptions end, the real webhooks are switched on, and every
- * subscribable gets a product and plans at the real provider. The same happens when the keys of another account are entered.
+ * subscribable gets a product and plans at the real provider. The same happens when the keys of another account are entered. Plans in
+ * another currency than their location's are made anew, too; who has subscribed by then goes on paying as before.
  */
 export function followNewKeys({ clock, documents, jobs }: Business, { provider }: Cards, testMode: TestProvider) {
   const isReal = (record: Data | null) => !!record?.['publishableKey'] && !isTestKey(record['publishableKey']);
@@ -50,6 +52,15 @@ export function followNewKeys({ clock, documents, jobs }: Business, { provider }
     testMode.endSubscriptions();
   });
 
+  const follow =
+    (what: string) =>
+    ({ before, after }: Guarded) => {
+      if (!before || !after || before[what] === after[what] || !documents.read(stripePublishablePath)?.['publishableKey']) return;
+      void jobs.schedule({ kind: 'real plans', key: 'currency', at: clock.now() });
+    };
+  documents.guard(`${locationsPath}/{id}`, follow('currency'));
+  documents.guard(`${subscribablesPath}/{id}`, follow('availableAt'));
+
   /** Runs again until all are done: the provider may not answer, or may reject a single record. */
   jobs.handle('real plans', async ({ hooks = [] }) => {
     const failures: unknown[] = [];
@@ -59,12 +70,15 @@ export function followNewKeys({ clock, documents, jobs }: Business, { provider }
     if (failures.length) throw failures[0];
   });
 
-  const isGone = async (kind: 'products' | 'plans', id: string) => isTestPayment(id) || !(await provider().has(kind, id));
+  async function isGone(kind: 'products' | 'plans', id: string, currency?: string) {
+    const its = provider(id) === provider() ? await provider().find(kind, id) : null;
+    return !its || (!!currency && !!its.currency && its.currency !== currency);
+  }
 
   async function makeReal(record: Data, hooks: Write[]) {
     if (!record['stripeProductId']) return;
     const path = `${subscribablesPath}/${record['id']}`;
-    const currency: string = documents.read(`${locationsPath}/${record['availableAt']}`)?.['currency'] ?? 'aud';
+    const currency = currencyOf(documents, { location: record['availableAt'] });
     let product: string = record['stripeProductId'];
     if (await isGone('products', product)) {
       // A new account has no webhooks yet.
@@ -74,7 +88,7 @@ export function followNewKeys({ clock, documents, jobs }: Business, { provider }
     const real = new Map<string, string>();
     const prices = [{ ...record, name: record['title'], price: record['amount'] } as Data, ...(record['plans'] ?? [])];
     for (const { stripePlanId, name, interval, price } of prices) {
-      if (!stripePlanId || real.has(stripePlanId) || !(await isGone('plans', stripePlanId))) continue;
+      if (!stripePlanId || real.has(stripePlanId) || !(await isGone('plans', stripePlanId, currency))) continue;
       const plan = { product, currency, interval, amount: toCents(price), nickname: `${name} ${interval} ${price}` } as Plan;
       real.set(stripePlanId, (await provider().createPlan(plan)).id);
     }

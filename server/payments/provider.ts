@@ -38,8 +38,8 @@ export interface CardProvider {
   chargesOf(customerId: string): Promise<StripeCharge[]>;
   invoice(id: string): Promise<StripeInvoice & { customer: string | null }>;
 
-  /** Whether the account has this product or plan. */
-  has(kind: 'products' | 'plans', id: string): Promise<boolean>;
+  /** Null when the account doesn't have this product or plan. */
+  find(kind: 'products' | 'plans', id: string): Promise<{ currency?: string } | null>;
   createProduct(name: string): Promise<{ id: string }>;
   createPlan(plan: Plan): Promise<{ id: string }>;
   /** Subscribes if the first payment succeeds. With the idempotency `key`, a lost subscription is found again. */

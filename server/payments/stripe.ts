@@ -102,7 +102,7 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
       return { date, amount_paid, currency, lines: { data: shown }, customer: customer && idOf(customer) };
     },
 
-    has: async (kind, id) => !!(await ifThere<object>(stripe[kind].retrieve(id))),
+    find: (kind, id) => ifThere<{ currency?: string }>(stripe[kind].retrieve(id) as Promise<{ currency?: string }>),
     createProduct: async (name) => ({ id: (await asked(stripe.products.create({ name }))).id }),
     createPlan: async (plan) => ({ id: (await asked(stripe.plans.create(plan))).id }),
 

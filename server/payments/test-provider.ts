@@ -201,7 +201,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
 
     invoice: async (id) => found('invoice', id),
 
-    has: (kind, id) => Promise.resolve(!!select.get(kind === 'plans' ? 'plan' : 'product', id)),
+    find: (kind, id) => Promise.resolve(read(select.get(kind === 'plans' ? 'plan' : 'product', id)) ?? null),
 
     async createProduct(name) {
       const product = { id: testId('prod'), name };

@@ -1,6 +1,6 @@
 import { Component, computed, inject } from '@angular/core';
 import type { ViewWillEnter } from '@ionic/angular';
-import type { LocationRecord } from '#domain/locations';
+import { type LocationRecord, isPlaced } from '#domain/locations';
 import { AuthService } from '../../core/auth.service';
 import { OrderService } from '../../orders/order.service';
 import { MapComponent } from '../../platform/maps/map.component';
@@ -15,8 +15,8 @@ import { LocationCardComponent } from './location-card.component';
   imports: [EmptyComponent, LocationCardComponent, MapComponent, MemberPageComponent],
   template: `
     <app-member-page [width]="service.locations().length === 1 ? 'form' : 'grid'" [named]="name()">
-      @if (service.locations()[0]; as first) {
-        <app-map above [centre]="first" [markers]="service.locations()" />
+      @if (placed()[0]; as first) {
+        <app-map above all [centre]="first" [markers]="placed()" />
       }
       @if (service.locations().length) {
         <div class="cards">
@@ -51,6 +51,8 @@ export class DetailsLocationPage implements ViewWillEnter {
   protected readonly name = computed(() =>
     this.service.loading() ? null : { name: this.service.locations().length > 1 ? 'Locations' : 'Location', icon: 'location' },
   );
+
+  protected readonly placed = computed(() => this.service.locations().filter(isPlaced));
 
   ionViewWillEnter() {
     if (!this.service.geolocateComplete()) void this.service.getLocation();

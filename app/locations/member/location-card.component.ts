@@ -4,12 +4,13 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { dayjs } from '#domain/dates';
-import { type LocationRecord, addressText } from '#domain/locations';
+import { type LocationRecord, addressText, isPlaced } from '#domain/locations';
 import { openingHoursLine, twoDigits } from '#domain/opening-hours';
 import { openingNews, openingState } from '#domain/opening-state';
 import { knownZone } from '#domain/time-zones';
 import { everyMinute } from '../../core/clock';
 import { Overlays } from '../../platform/overlays/overlays.service';
+import { openInBrowser } from '../../platform/phone/browser';
 
 /** One location as members see it. */
 @Component({
@@ -20,7 +21,9 @@ import { Overlays } from '../../platform/overlays/overlays.service';
     @let place = location();
     <header>
       <div>
-        <p>{{ place.distance || '..' }}km away</p>
+        @if (place.distance !== null && isPlaced(place)) {
+          <p>{{ place.distance }}km away</p>
+        }
         <h2>{{ place.name }}</h2>
         <p class="news" [class.open]="open()">{{ news() }}</p>
       </div>
@@ -29,12 +32,14 @@ import { Overlays } from '../../platform/overlays/overlays.service';
       }
     </header>
     <ion-list>
-      <ion-item>
-        <ion-icon slot="start" name="pin" aria-label="Address" />
-        <ion-label class="ion-text-wrap"
-          >{{ address() }} <span class="country">{{ place.address.country }}</span></ion-label
-        >
-      </ion-item>
+      @if (address()) {
+        <ion-item button [detail]="false" (click)="openOutside(onMap())">
+          <ion-icon slot="start" name="pin" aria-label="Address" />
+          <ion-label class="ion-text-wrap"
+            >{{ address() }} <span class="country">{{ place.address.country }}</span></ion-label
+          >
+        </ion-item>
+      }
       <ion-item>
         <ion-icon slot="start" name="time" aria-label="Opening hours" />
         <ul>
@@ -52,13 +57,13 @@ import { Overlays } from '../../platform/overlays/overlays.service';
         </ul>
       </ion-item>
       @if (place.email) {
-        <ion-item button [detail]="false" (click)="sendEmail()">
+        <ion-item button [detail]="false" (click)="openOutside('mailto:' + place.email)">
           <ion-icon slot="start" name="mail" aria-hidden="true" />
           <ion-label class="ion-text-wrap">{{ place.email }}</ion-label>
         </ion-item>
       }
       @if (place.phone) {
-        <ion-item button [detail]="false" (click)="callNumber()">
+        <ion-item button [detail]="false" (click)="openOutside('tel:' + dialled())">
           <ion-icon slot="start" name="call" aria-hidden="true" />
           <ion-label>{{ place.phone }}</ion-label>
         </ion-item>
@@ -86,6 +91,16 @@ export class LocationCardComponent {
   readonly choosable = input(false);
   readonly choose = output();
 
+  protected readonly isPlaced = isPlaced;
+  protected readonly openOutside = openInBrowser;
+  protected readonly dialled = computed(() => this.location().phone?.replace(/\(0\)|[^\d+*#]/g, ''));
+  /** The map that people's phones take their way from. */
+  protected readonly onMap = computed(() => {
+    const place = this.location();
+    const query = isPlaced(place) ? `${place.lat},${place.lng}` : `${this.address()} ${place.address.country ?? ''}`;
+    return `https://www.google.com/maps/search/?api=1&query=${encodeURIComponent(query)}`;
+  });
+
   protected readonly address = computed(() => addressText(this.location().address));
   protected readonly open = computed(() => openingState(this.location(), everyMinute()).open);
   protected readonly news = computed(() => openingNews(this.location(), everyMinute()));
@@ -102,13 +117,5 @@ export class LocationCardComponent {
   protected async showImages() {
     const { LocationImagesModal } = await import('./location-images.modal');
     await this.overlays.openModal(LocationImagesModal, { images: this.location().photos }, { breakpoints: [0, 1], initialBreakpoint: 1 });
-  }
-
-  protected sendEmail() {
-    alert('This fetuare is unavailable for now');
-  }
-
-  protected callNumber() {
-    alert('This fetuare is unavailable for now');
   }
 }

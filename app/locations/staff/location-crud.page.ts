@@ -3,7 +3,15 @@ import { disabled, form, validate } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
-import { type LocationRecord, type Point, locationsPath, newLocation, newStaffDisplay, sharedByLocations } from '#domain/locations';
+import {
+  type LocationRecord,
+  type Point,
+  isPlaced,
+  locationsPath,
+  newLocation,
+  newStaffDisplay,
+  sharedByLocations,
+} from '#domain/locations';
 import { BookablesService } from '../../bookings/bookables.service';
 import { LocationService } from '../../core/location.service';
 import { draft } from '../../kit/draft';
@@ -11,7 +19,7 @@ import { EditorPageComponent } from '../../kit/editor-page.component';
 import { rulesOf } from '../../kit/field-rows';
 import { RowDirective } from '../../kit/field-rows.component';
 import { DATABASE } from '../../platform/hosts';
-import { MapComponent } from '../../platform/maps/map.component';
+import { MapComponent, streetZoom } from '../../platform/maps/map.component';
 import { timeZoneAt } from '../../platform/maps/time-zone';
 import { help, tabs } from './location-crud.rows';
 import { OpeningHoursComponent } from './opening-hours.component';
@@ -45,7 +53,14 @@ import { OpeningHoursComponent } from './opening-hours.component';
         </ion-item>
       </ng-template>
       <ng-template appRow="lat">
-        <app-map pick [centre]="place" [zoom]="placed() ? 10 : 2" [markers]="placed() ? [place] : []" (picked)="onSetMarket($event)" />
+        <app-map
+          pick
+          [centre]="place"
+          [zoom]="placed() ? streetZoom : 2"
+          [markers]="placed() ? [place] : []"
+          (picked)="onSetMarket($event)"
+          (went)="onSetMarket($event)"
+        />
         <p role="status">
           @if (!placed()) {
             Click on the map where the location is.
@@ -90,6 +105,7 @@ export class LocationCrud {
   private readonly locations = inject(LocationService);
   readonly lid = input<string>();
   protected readonly help = help;
+  protected readonly streetZoom = streetZoom;
   protected readonly tabs = tabs;
 
   protected readonly segment = signal('details');
@@ -108,7 +124,7 @@ export class LocationCrud {
     validate(location.lat, () => (this.draft.id() || this.placed() ? null : { kind: 'point', message: 'The point on the map is missing' }));
   });
 
-  protected readonly placed = computed(() => this.draft.record().lat !== 0 && this.draft.record().lng !== 0);
+  protected readonly placed = computed(() => isPlaced(this.draft.record()));
   private readonly moved = signal(false);
   protected readonly pinIsOld = computed(() => !!this.draft.id() && this.form.address().dirty() && !this.moved());
   /** The time zone of the point that was clicked last. */

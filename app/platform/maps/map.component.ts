@@ -23,6 +23,9 @@ import { drawMap } from './drawn-map';
 import type { FoundPlace } from './geocode';
 import { GEOCODER } from './geocoder';
 
+/** Shows the streets around a place. The map that the app draws has none: there, the towns around are what people go by. */
+export const streetZoom = environment.mapTiles ? 16 : 11;
+
 interface MapMarker extends Point {
   /** Shown beside the pin. A marker with a label can be pressed. */
   label?: string;
@@ -75,7 +78,9 @@ export class MapComponent {
   private readonly shown = signal<{ L: typeof Leaflet; map: Leaflet.Map; pins: Leaflet.LayerGroup } | null>(null);
 
   readonly centre = input.required<Point>();
-  readonly zoom = input(5);
+  readonly zoom = input(streetZoom);
+  /** Shows all markers at once, and comes no closer than `zoom`. */
+  readonly all = input(false, { transform: booleanAttribute });
   readonly markers = input<readonly MapMarker[]>([]);
   /** Whether a click, or Enter on the keyboard, picks a point. */
   readonly pick = input(false, { transform: booleanAttribute });
@@ -148,6 +153,8 @@ export class MapComponent {
       const pins = this.markers().map((marker) => this.pin(shown.L, marker));
       shown.pins.clearLayers();
       for (const pin of pins) pin.addTo(shown.pins);
+      if (this.all() && pins.length > 1)
+        shown.map.fitBounds(shown.L.latLngBounds(pins.map((pin) => pin.getLatLng())), { padding: [40, 40], maxZoom: untracked(this.zoom) });
     });
   }
 
@@ -180,8 +187,7 @@ export class MapComponent {
     this.wanted = '';
     this.found.set([]);
     this.notice.set('');
-    // without streets, the towns around are what people go by
-    this.shown()?.map.setView([lat, lng], environment.mapTiles ? 15 : 11);
+    this.shown()?.map.setView([lat, lng], streetZoom);
     this.went.emit({ lat, lng });
   }
 
