@@ -61,7 +61,6 @@ journey('staff sell a mug and a class by saved card, and the member sees them', 
   await staff.tap('tonight');
   await staff.tap('Add to Transaction');
   await staff.tap('Step 2');
-  await staff.tap('Manage Payment');
   await staff.tap('Charge "visa 4242"');
   await staff.tap('Step 3');
   await staff.see('$31.55');
@@ -97,7 +96,6 @@ journey('somebody new buys with another card after one that was refused, and not
   await staff.tap('Add Note');
   await staff.fill('Note', 'likes tea');
   await staff.tap('Add');
-  await staff.tap('Manage Payment');
   await staff.tap('Add Card');
   await staff.tap('Asks first');
   await staff.tap('Add Card');
@@ -112,7 +110,6 @@ journey('somebody new buys with another card after one that was refused, and not
 
   await staff.tap('Step 2');
   await staff.tap('Remove Manage Payment');
-  await staff.tap('Manage Payment');
   await staff.tap('Add Card');
   await staff.tap('Mastercard');
   await staff.tap('Add Card');
@@ -141,7 +138,6 @@ journey('whatever breaks, one charge and one sale', async (start) => {
   await staff.see('Anna Berg');
   await addMug(staff);
   await staff.tap('Step 2');
-  await staff.tap('Manage Payment');
   await staff.tap('Charge "visa 4242"');
   await staff.tap('Step 3');
 
@@ -187,7 +183,6 @@ journey('who changes the basket after it was paid begins a new sale', async (sta
   await staff.see('Anna Berg');
   await addMug(staff);
   await staff.tap('Step 2');
-  await staff.tap('Manage Payment');
   await staff.tap('Charge "visa 4242"');
   await staff.tap('Step 3');
   await staff.tap('Submit');
@@ -206,7 +201,6 @@ journey('a card is typed in, then cash is chosen, and no card is charged', async
   await staff.see('Anna Berg');
   await addMug(staff);
   await staff.tap('Step 2');
-  await staff.tap('Manage Payment');
   await staff.tap('Add Card');
   await staff.tap('Works');
   await staff.tap('Close');
@@ -270,7 +264,6 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await staff.see('Must select a customer and payment card on account to subscrible with POS.');
   await staff.tap('OK');
   await staff.tap('Step 2');
-  await staff.tap('Manage Payment');
   await staff.tap('Charge "visa 4242"');
   await staff.tap('Step 3');
   await staff.tap('Submit');
@@ -292,4 +285,51 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await staff.tap('Submit');
   await staff.see('Transaction Complete');
   assert.partialDeepStrictEqual(all('formSubmissions'), [{ uid: null, name: 'Bo', formId: 'waiver' }]);
+});
+
+journey('a sale is there again after a reload and on the way back, and a drink for cash needs no name', async (start) => {
+  const { all, charges, uid } = await open(start);
+  let broken = true;
+  start.business.documents.guard('orders/{id}', () => {
+    if (broken) refuse('The disk is full.');
+  });
+  const staff = await start.person('staff', { at: `#/pos?mode=user&uid=${uid}`, width: 360 });
+  await staff.see('Anna Berg');
+  await addMug(staff);
+  await staff.tap('Step 2');
+  await staff.tap('Charge "visa 4242"');
+  await staff.tap('Step 3');
+  await staff.tap('Submit');
+  await staff.tap('OK');
+  await staff.expectProblem(/The disk is full/);
+  await staff.page.reload();
+  await staff.see('Not saved yet');
+  await staff.see('Mug (1)');
+  await staff.page.goBack();
+  await staff.see('Visa 4242');
+  await staff.open('#/controls');
+  await staff.see('USERS');
+
+  const ben = await start.business.member();
+  await staff.open(`#/pos?mode=user&uid=${ben.uid}`);
+  await staff.see(/still has a sale for Anna Berg/);
+  await staff.tap('Keep it');
+  broken = false;
+  await staff.tap('Step 3');
+  await staff.tap('Submit');
+  await staff.see('Transaction Complete');
+  await staff.tap('OK');
+  assert.deepEqual([await charges(), all('orders').map((order) => order['uid'])], [[[1097, 0]], [uid]]);
+
+  await staff.tap('Products');
+  await staff.tap('Mug');
+  await staff.tap('Add to Transaction');
+  await staff.tap('Step 2');
+  await staff.tap('Guest Checkout');
+  await staff.see('$10.37');
+  await staff.tap('Paid with "Cash"');
+  await staff.tap('Step 3');
+  await staff.tap('Submit');
+  await staff.see('Transaction Complete');
+  assert.equal(all('orders').filter(({ paymentType }) => paymentType === 'cash').length, 1);
 });

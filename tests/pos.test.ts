@@ -68,7 +68,6 @@ journey('a guest buys a bit of everything', async (start) => {
   await sam.tap('Step 2');
   await sam.fill('first', 'Kim');
   await sam.tap('Guest Checkout');
-  await sam.tap('Manage Payment');
   await sam.tap('Paid with "Cash"');
   await sam.tap('Step 3');
   await sam.see('$89.74');
@@ -128,11 +127,12 @@ journey('what is a customer’s own goes with them', async (start) => {
   await sam.tap('Ben Berg');
   await sam.see('Manage Segments');
   await sam.seeNoMore('Claim Reward');
-  await sam.tap('Manage Payment');
   await sam.tap('Paid with "Cash"');
   await sam.tap('Step 3');
   await sam.see('$30.37');
   await sam.tap('Submit');
+  await sam.see('1 of 1 places are taken.');
+  await sam.tap('Book anyway');
   await sam.see('Transaction Complete');
   await documents.settled();
   assert.deepEqual(

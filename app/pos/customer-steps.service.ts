@@ -1,4 +1,4 @@
-import { Injectable, inject } from '@angular/core';
+import { Injectable, inject, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import { posMode } from '#domain/pos';
 import { newStaffNote } from '#domain/staff-notes';
@@ -21,7 +21,8 @@ export class CustomerStepsService {
   private readonly payments = inject(PaymentService);
 
   /** Made with the first try, so that a second one after a lost answer writes the same record. */
-  private readonly ids = { note: '', task: '' };
+  private readonly ids = signal({ note: '', task: '' });
+  readonly kept = { ids: this.ids };
   private cardSecret: { uid: string; secret: string } | null = null;
   /** The card has been saved, and only has to be chosen. */
   private isCardSaved = false;
@@ -53,7 +54,12 @@ export class CustomerStepsService {
 
   /** Segments, the note and the task. Nobody waits or pays again because of them: what fails is told when all else is done. */
   async writeDown(say: Say): Promise<string[]> {
-    const { pos, ids } = this;
+    const { pos } = this;
+    const idOf = (what: 'note' | 'task') => {
+      if (!this.ids()[what]) this.ids.update((ids) => ({ ...ids, [what]: this.database.newId() }));
+      return this.ids()[what];
+    };
+    const isWritten = (what: 'note' | 'task') => this.ids.update((ids) => ({ ...ids, [what]: '' }));
     const { uid, photo, ...person } = pos.customer();
     if (!uid) return [];
     const failed: string[] = [];
@@ -77,19 +83,19 @@ export class CustomerStepsService {
     const content = pos.userNotes();
     if (content && pos.noteMode() === 'record' && pos.addNote()) {
       await attempt('Note', 'Adding record', async () => {
-        const id = (ids.note ||= this.database.newId());
+        const id = idOf('note');
         await this.database.doc(`users/${uid}/staffNotes/${id}`).set({ ...newStaffNote(), id, content, source: 'pos transaction' });
-        ids.note = '';
+        isWritten('note');
         pos.clearNote();
       });
     }
     const [name, due] = [pos.userTaskText(), pos.userTaskDueDate()];
     if (name && due && pos.addTask()) {
       await attempt('Task', 'Adding task', async () => {
-        const id = (ids.task ||= this.database.newId());
+        const id = idOf('task');
         const task = { ...newStaffTask(), id, name, dueTime: new Date(due), userName: nameOf(person), userImage: photo };
         await this.database.doc(`users/${uid}/staffTasks/${id}`).set(task);
-        ids.task = '';
+        isWritten('task');
         pos.clearTask();
       });
     }

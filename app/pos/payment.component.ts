@@ -1,10 +1,12 @@
 import { TitleCasePipe } from '@angular/common';
-import { Component, ElementRef, computed, effect, inject, signal, untracked, viewChild } from '@angular/core';
+import { Component, ElementRef, computed, effect, inject, linkedSignal, signal, untracked, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonList } from '@ionic/angular/ion-list';
+import { IonNote } from '@ionic/angular/ion-note';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import type { StripePaymentMethod } from '#domain/payments';
 import { capitalise } from '#domain/users';
+import { moneyWriter } from '../core/money';
 import { PaymentService } from '../core/payment.service';
 import { ListRowComponent } from '../kit/list-row.component';
 import { Payments } from '../platform/payments/payments';
@@ -19,8 +21,13 @@ import { cardName } from './texts';
  */
 @Component({
   selector: 'app-pos-payment',
-  imports: [IonButton, IonList, IonSpinner, ListRowComponent, PartComponent, TitleCasePipe],
+  imports: [IonButton, IonList, IonNote, IonSpinner, ListRowComponent, PartComponent, TitleCasePipe],
   template: `
+    @if (pos.hasPaidLines()) {
+      <app-list-row class="total" heading="Total">
+        <ion-note slot="end">{{ money(pos.calculateTotal().price) }}</ion-note>
+      </app-list-row>
+    }
     <app-pos-part
       heading="Manage Payment"
       icon="card"
@@ -69,6 +76,11 @@ import { cardName } from './texts';
     :host {
       display: block;
     }
+    .total,
+    .total ion-note {
+      color: inherit;
+      font-weight: 700;
+    }
     ion-spinner {
       display: block;
       margin: var(--space-12) auto;
@@ -93,12 +105,14 @@ import { cardName } from './texts';
   `,
 })
 export class PosPaymentComponent {
+  protected readonly money = moneyWriter();
   protected readonly pos = inject(PosTransaction);
   private readonly payments = inject(PaymentService);
   private readonly provider = inject(Payments);
   private readonly fields = viewChild.required<ElementRef<HTMLElement>>('fields');
 
-  protected readonly showPaymentOptions = signal(false);
+  /** They stand there until one is chosen. */
+  protected readonly showPaymentOptions = linkedSignal(() => !this.pos.isPaymentChosen());
   protected readonly mounting = signal(false);
   protected readonly formError = signal<string | null>(null);
 
@@ -133,17 +147,14 @@ export class PosPaymentComponent {
 
   protected choose(method: string) {
     this.pos.togglePaymentMethod(method);
-    this.showPaymentOptions.set(false);
   }
 
   protected charge(card: StripePaymentMethod) {
     this.pos.togglePaymentSource(card);
-    this.showPaymentOptions.set(false);
   }
 
   protected addCardMarker() {
     this.pos.addCardDesignation.set(true);
-    this.showPaymentOptions.set(false);
   }
 
   private async mount(): Promise<void> {

@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, signal, untracked } from '@angular/core';
+import { Component, computed, effect, inject, untracked } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -10,7 +10,7 @@ import { IonTabBar } from '@ionic/angular/ion-tab-bar';
 import { IonTabButton } from '@ionic/angular/ion-tab-button';
 import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
 import { type Dayjs, dayjs } from '#domain/dates';
-import type { UserRecord } from '#domain/user-records';
+import { type UserRecord, nameOf } from '#domain/user-records';
 import { UserSearchPosService } from '../accounts/user-search-pos.service';
 import { pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';
@@ -28,8 +28,10 @@ import { CustomerStepsService } from './customer-steps.service';
 import { Folds } from './fold.component';
 import { help } from './help';
 import { PosReviewComponent } from './review.component';
+import { KeptSale } from './kept-sale.service';
 import { SaleService } from './sale.service';
 import { SubmissionService } from './submission.service';
+import { Way } from './way';
 
 const steps: readonly Tab[] = [
   { value: '1', label: 'Step 1', icon: 'add-circle' },
@@ -57,7 +59,7 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
     ListRowComponent,
     StaffPageComponent,
   ],
-  providers: [Catalogue, PosTransaction, CustomerStepsService, Folds, SaleService, SubmissionService, UserSearchPosService],
+  providers: [Catalogue, PosTransaction, CustomerStepsService, Folds, KeptSale, SaleService, SubmissionService, UserSearchPosService, Way],
   template: `
     <app-staff-page
       heading="Point Of Sale"
@@ -79,7 +81,7 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
         <h2 class="section">Add to Transaction</h2>
         <ion-list>
           @for (kind of kinds(); track kind.mode) {
-            <app-list-row opens [icon]="kind.icon" [heading]="kind.label" (press)="mode.set(kind.mode)">
+            <app-list-row opens [icon]="kind.icon" [heading]="kind.label" (press)="way.show(kind.mode)">
               @if (linesOf(kind.mode); as count) {
                 <ion-badge slot="end" color="danger">{{ count }}</ion-badge>
               }
@@ -92,14 +94,14 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
       }
       <app-pos-customer [hidden]="mode() !== 'user'" />
       @if (mode() === 'checkout') {
-        <app-pos-review (completed)="mode.set(null)" />
+        <app-pos-review (completed)="way.show(null)" />
       }
       @if (step() === '1' && mode()) {
         <ion-footer class="ion-no-border">
           <ion-tab-bar [selectedTab]="mode()!">
             @for (kind of kinds(); track kind.mode) {
               @let on = kind === this.kind();
-              <ion-tab-button [tab]="kind.mode" [selected]="on" (click)="mode.set(kind.mode)">
+              <ion-tab-button [tab]="kind.mode" [selected]="on" (click)="way.show(kind.mode, { instead: true })">
                 <ion-icon [name]="on ? kind.icon : kind.icon + '-outline'" aria-hidden="true" />
                 <ion-label>{{ kind.label }}</ion-label>
                 @if (linesOf(kind.mode); as count) {
@@ -129,8 +131,10 @@ export class PosPage {
   protected readonly help = help;
   protected readonly steps = steps;
 
-  /** What the page shows: one kind of things to sell, "user" for the customer, "checkout" for the review, or what there is to add. */
-  protected readonly mode = signal<string | null>(null);
+  private readonly kept = inject(KeptSale);
+  private readonly sale = inject(SaleService);
+  protected readonly way = inject(Way);
+  protected readonly mode = this.way.mode;
   protected readonly step = computed(() => stepOf[this.mode() ?? ''] ?? '1');
   protected readonly kind = computed(() => this.catalogue.kinds.find(({ mode }) => mode === this.mode()));
   /** Developers see those, too, of which the business has none yet. */
@@ -139,8 +143,8 @@ export class PosPage {
   protected readonly back = computed(() => {
     if (this.mode() === null) return null;
     return this.step() === '1'
-      ? { icon: 'close', label: 'Close', press: () => this.mode.set(null) }
-      : { icon: 'arrow-back', label: 'Back', press: () => this.mode.set(this.step() === '3' ? 'user' : null) };
+      ? { icon: 'close', label: 'Close', press: () => this.way.show(null) }
+      : { icon: 'arrow-back', label: 'Back', press: () => this.way.show(this.step() === '3' ? 'user' : null) };
   });
 
   constructor() {
@@ -148,25 +152,37 @@ export class PosPage {
     effect(() => {
       const asked = query.all();
       // While the page is on its way, the address can't change again
-      if (Object.keys(asked).length && !this.router.currentNavigation())
+      if (Object.keys(asked).some((name) => name !== 'mode') && !this.router.currentNavigation())
         void untracked(() => this.enter(asked).catch((error: unknown) => console.error(error)));
     });
   }
 
   /** What another page has staff sell, and to whom. It counts once: who comes back to the till finds it as they left it. */
   private async enter(asked: Record<string, string>) {
-    const [mode, uid, bookableId, time] = ['mode', 'uid', 'bookableId', 'time'].map((name) => asked[name]);
-    if (mode) this.mode.set(mode);
-    const forget = this.router.navigate([], { queryParams: {}, replaceUrl: true });
+    const { mode, uid, bookableId, time } = asked;
+    const forget = this.router.navigate([], { queryParams: { mode }, replaceUrl: true, state: history.state });
     const read = <T>(path: string) => this.database.doc<T>(path).get();
     const [bookable, user] = await Promise.all([
       bookableId ? read<BookableRecord>(`${bookablesPath}/${bookableId}`) : null,
       uid ? read<UserRecord>(`users/${uid}`) : null,
       forget,
     ]);
+    await this.kept.restored;
+    if (user && !(await this.mayServe(user))) return;
     // In this order, what is the customer's own reaches the booking, too
     if (bookable) await this.enterBookable(bookable, asked['bookableItemId'] ?? null, time ? dayjs(time) : null);
     if (user) this.pos.selectUser(user);
+  }
+
+  /** A sale that was begun for somebody else is theirs, or it goes. */
+  private async mayServe(user: UserRecord): Promise<boolean> {
+    const { pos } = this;
+    if (!pos.isBegun() || !pos.hasCustomer() || pos.selectedUser()?.uid === user.uid) return true;
+    const message = `The till still has a sale for ${pos.customerName()}. It goes if you start one for ${nameOf(user)}.`;
+    if (!(await this.overlays.confirm('Start a new sale?', message, 'Start new', 'Keep it'))) return false;
+    pos.empty();
+    void this.sale.callOff().catch((error: unknown) => console.error(error));
+    return true;
   }
 
   private async enterBookable(bookable: BookableRecord, itemId: string | null, time: Dayjs | null) {
@@ -180,7 +196,7 @@ export class PosPage {
 
   protected stepChange(step: string | undefined) {
     if (step === this.step()) return;
-    this.mode.set(Object.keys(stepOf).find((mode) => stepOf[mode] === step) ?? null);
+    this.way.show(Object.keys(stepOf).find((mode) => stepOf[mode] === step) ?? null);
   }
 
   protected async filter(event: Event) {

@@ -49,9 +49,13 @@ export class SaleService {
   /** What was paid by card for lines that couldn't be stored yet, and why not. */
   readonly unstored = signal<{ charged: number | null; reason: string } | null>(null);
 
+  readonly kept = { begun: this.begun, unstored: this.unstored };
+
   constructor() {
-    // who leaves the page stores nothing of it any more
-    inject(DestroyRef).onDestroy(() => void this.callOff().catch((error: unknown) => console.error(error)));
+    // who has emptied it stores nothing of it any more
+    inject(DestroyRef).onDestroy(() => {
+      if (!this.pos.hasLines()) void this.callOff().catch((error: unknown) => console.error(error));
+    });
   }
 
   async sell(lines: PaidLines, say: Say): Promise<void> {
@@ -157,7 +161,7 @@ export class SaleService {
   }
 
   /** Gives back what was charged and never stored. */
-  private async callOff(): Promise<void> {
+  async callOff(): Promise<void> {
     const begun = this.begun();
     if (begun?.byCard) await this.payments.returnPosPayment(begun.id);
     this.forget();

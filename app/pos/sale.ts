@@ -329,6 +329,38 @@ export class PosTransaction {
     return { method, paid: !!method, stripePaymentIntentId: null };
   }
 
+  // what is kept
+
+  /** For whom codes of their own have been applied. */
+  readonly served = signal<string | null>(null);
+
+  /** Whether there is anything that staff would miss. A customer alone isn't: the next one must not buy in their name. */
+  readonly isBegun = computed(
+    () => this.hasLines() || !!this.userNotes() || !!this.userTaskText() || !!Object.keys(this.segmentMarks()).length,
+  );
+
+  /** All that makes up this sale, but for a card that is being typed in. What follows from others comes after them. */
+  get kept() {
+    const { cart, bookingCart, subscribableCart, formCart, toggleWaitlist } = this;
+    const { selectedUser, guestDesignation, addDesignation, served, firstNameSearch, lastNameSearch, emailNameSearch, telephoneSearch } =
+      this;
+    const { selectedShippingAddress, selectedShippingMethod, segmentMarks, addUserGrouping, userNotes, userNotesMode, addNote } = this;
+    const { userTaskText, userTaskDueDate, addTask, paymentMethod, paymentSource, applyInappPaymentFees } = this;
+    return {
+      ...{ cart, bookingCart, subscribableCart, formCart, toggleWaitlist },
+      ...{ selectedUser, guestDesignation, addDesignation, served, firstNameSearch, lastNameSearch, emailNameSearch, telephoneSearch },
+      ...{ selectedShippingAddress, selectedShippingMethod, segmentMarks, addUserGrouping, userNotes, userNotesMode, addNote },
+      ...{ userTaskText, userTaskDueDate, addTask, paymentMethod, paymentSource, applyInappPaymentFees },
+    };
+  }
+
+  /** Leaves nothing of it. */
+  empty(): void {
+    for (const lines of [this.cart, this.bookingCart, this.subscribableCart, this.formCart]) lines.set([]);
+    this.toggleWaitlist.set(false);
+    this.clearUser();
+  }
+
   // what it costs
 
   private readonly basket = computed(() => ({

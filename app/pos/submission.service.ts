@@ -1,5 +1,6 @@
 import { Injectable, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
+import { firstValueFrom } from 'rxjs';
 import { type FormLine, type SubscriptionLine, posMode } from '#domain/pos';
 import { copiesOf } from '#domain/copies';
 import { storedAnswer } from '#domain/forms/answers';
@@ -7,6 +8,7 @@ import { newSubmission } from '#domain/forms/form';
 import { newSubscription } from '#domain/subscriptions';
 import { toldName } from '#domain/user-records';
 import { AuthService } from '../core/auth.service';
+import { dateWriter } from '../core/dates';
 import { setCopies } from '../core/update-copies';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -25,6 +27,7 @@ export class SubmissionService {
   private readonly auth = inject(AuthService);
   private readonly pos = inject(PosTransaction);
   private readonly customer = inject(CustomerStepsService);
+  private readonly date = dateWriter();
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly files = inject(FILES);
@@ -37,10 +40,13 @@ export class SubmissionService {
   /** "On Submit, To User Page?" */
   readonly toUserOnSubmit = signal(false);
   /** Lines whose records may be stored already: the answer can have been lost. */
-  private readonly tried = new Set<string>();
+  private readonly tried = signal<readonly string[]>([]);
+  readonly kept = { toUserOnSubmit: this.toUserOnSubmit, tried: this.tried };
 
   /** True once nothing is left of the transaction. Staff have read how it went. */
   async submit(): Promise<boolean> {
+    const taken = this.pos.bookingCart().length ? await this.overlays.busy(() => this.takenTimes()) : [];
+    if (taken.length && !(await this.overlays.confirm('Book all the same?', taken.join('\n'), 'Book anyway'))) return false;
     const stopped = await this.overlays.busy(
       (say) =>
         this.run(say).then(
@@ -58,9 +64,37 @@ export class SubmissionService {
     const uid = this.pos.returnUserProperty('uid');
     this.pos.clearUser();
     this.pos.toggleWaitlist.set(false);
+    this.tried.set([]);
     if (this.toUserOnSubmit() && uid) await this.router.navigateByUrl(`/controls/users/${uid}`);
     else await this.feedback.presentAlert('Transaction Complete', null, '');
     return true;
+  }
+
+  /** What somebody else has taken since it was chosen. Staff may overbook, once they know. */
+  private async takenTimes(): Promise<string[]> {
+    if (this.pos.toggleWaitlist()) return [];
+    const begun = this.sale.begun()?.lines ?? [];
+    const lines = this.pos.bookingCart().filter(({ id }) => !begun.includes(id));
+    const problems = lines.map(async (line, place) => {
+      const { id, bookable, bookableItem: item, startTime } = line;
+      const others = lines.slice(0, place).filter(({ bookableItem }) => bookableItem.id === item.id).length;
+      try {
+        if (bookable.type === 'ongoing') {
+          const { allow, message } = await firstValueFrom(this.payments.checkBooking({ id: bookable.id }, { id: item.id }, startTime, id));
+          return allow ? null : message;
+        }
+        if (!item.capacity) return null;
+        const { numberConfirmed } = await firstValueFrom(this.payments.checkBookingClass(bookable.id, item.id));
+        return numberConfirmed + others < item.capacity ? null : `${numberConfirmed + others} of ${item.capacity} places are taken.`;
+      } catch (error) {
+        return (error as Error).message;
+      }
+    });
+    return (await Promise.all(problems)).flatMap((problem, place) => {
+      const { bookable, bookableItem, startTime } = lines[place]!;
+      const when = startTime && this.date(startTime, undefined, bookable.availableAt);
+      return problem ? [`${[bookable.name, bookableItem.name, when].filter(Boolean).join(', ')}: ${problem}`] : [];
+    });
   }
 
   private async run(say: Say): Promise<void> {
@@ -152,8 +186,8 @@ export class SubmissionService {
 
   /** Stores a record of a line, unless an earlier try has, whose answer was lost. */
   private async once(path: string, store: () => Promise<void>): Promise<void> {
-    if (this.tried.has(path) && (await this.database.doc(path).get())) return;
-    this.tried.add(path);
+    if (this.tried().includes(path) && (await this.database.doc(path).get())) return;
+    this.tried.update((paths) => [...paths, path]);
     await store();
   }
 }

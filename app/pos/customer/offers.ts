@@ -11,13 +11,12 @@ export function customerOffers(): void {
   const lines = computed(() => [...pos.cart(), ...pos.bookingCart()].map(({ id }) => id).join());
 
   // Once for each customer, for what is there by then
-  let served: string | null = null;
   effect(() => {
     const waiting = pos.memberships.loading() || pos.checkoutSettings.loading();
-    if (uid() === served || (uid() && waiting)) return;
-    served = uid();
-    if (!served) return;
-    const buyer = { uid: served, groups: untracked(pos.memberships).map(({ id }) => id) };
+    if (uid() === untracked(pos.served) || (uid() && waiting)) return;
+    pos.served.set(uid());
+    if (!uid()) return;
+    const buyer = { uid: uid()!, groups: untracked(pos.memberships).map(({ id }) => id) };
     untracked(() => pos.changeLines((line) => withAutomaticCode(line, pos.discountCodes(), buyer)));
   });
 

@@ -29,26 +29,24 @@ import { PosTransaction } from '../sale';
       }
     </div>
     <app-email-endings [email]="search.email()" (completed)="search.email.set($event)" />
-    @if (search.displaySearch()) {
-      @if (search.users.error()) {
-        <app-empty [of]="search.users" />
+    @if (search.users.error()) {
+      <app-empty [of]="search.users" />
+    }
+    <ion-list>
+      @for (user of search.displaySearch() ? search.users() : []; track user.id) {
+        <app-list-row opens icon="person-circle" [heading]="nameOf(user)" [image]="user.photo" (press)="pos.selectUser(user)" />
       }
-      <ion-list>
-        @for (user of search.users(); track user.id) {
-          <app-list-row opens icon="person-circle" [heading]="nameOf(user)" [image]="user.photo" (press)="pos.selectUser(user)" />
-        }
-        @if (!search.email()) {
-          <app-list-row opens icon="person" heading="Guest Checkout" (press)="pos.guestDesignation.set(true)" />
-        }
-        @if (search.none() && isEmail(search.email().trim())) {
-          <app-list-row opens icon="add-circle" heading="Add User" [line]="search.email()" (press)="pos.addDesignation.set(true)" />
-        }
-      </ion-list>
-      @if (search.none() && !search.email()) {
-        <p class="muted" role="status">No member found. Names and numbers have to be complete.</p>
+      @if (!search.email()) {
+        <app-list-row opens icon="person" heading="Guest Checkout" (press)="pos.guestDesignation.set(true)" />
       }
-    } @else {
-      <p class="muted">Type a whole name to find a member, or to sell to a guest.</p>
+      @if (search.none() && isEmail(search.email().trim())) {
+        <app-list-row opens icon="add-circle" heading="Add User" [line]="search.email()" (press)="pos.addDesignation.set(true)" />
+      }
+    </ion-list>
+    @if (search.none() && !search.email()) {
+      <p class="muted" role="status">No member found. Names and numbers have to be complete.</p>
+    } @else if (!search.displaySearch()) {
+      <p class="muted">Type a whole name or number to find a member.</p>
     }
   `,
   styles: `
