@@ -2,6 +2,8 @@ import assert from 'node:assert/strict';
 import { newBookable } from '#domain/bookables';
 import { checkoutSettingsPath } from '#domain/checkout';
 import { dayjs } from '#domain/dates';
+import { weekOf } from '#domain/opening-hours';
+import { deviceZone } from '#domain/time-zones';
 import { newDiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { newField, newForm } from '#domain/forms/form';
@@ -31,12 +33,14 @@ journey('a guest buys a bit of everything', async (start) => {
   const { documents } = start.business;
   const time = dayjs().add(2, 'day').hour(9).startOf('hour').toDate();
   const talk = { id: 'talk', name: 'talk', price: 45, bookingLength: 2, availableTimes: [time] };
+  // the only time at which there is room
+  const hours = weekOf(null).map((day, i) => (i === time.getDay() ? { ...day, open: '09:00', close: '09:30' } : day));
   await stock(start, {
     [`${bookables}/advice`]: {
       ...{ ...newBookable(), name: 'advice', type: 'ongoing', availableAt: 'north' },
       ongoingOptions: { baseIntervalMins: 15, bookableItems: [talk] },
     },
-    'location/location/locations/north': { name: 'north' },
+    'location/location/locations/north': { name: 'north', openingHoursTz: deviceZone(), openingHours: hours },
     'forms/forms/forms/health': { ...newForm(), name: 'health', items: [{ ...newField('knee'), name: 'Knee', type: 'input_text' }] },
   });
   const sam = await start.person('staff', { at: '#/pos' });
