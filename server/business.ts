@@ -109,6 +109,8 @@ export interface Accounts {
   byId(uid: string): { uid: string; email: string; emailVerified: boolean; hasPassword: boolean } | null;
   rolesOf(uid: string): Role[];
   changeEmail(uid: string, email: string): Promise<void>;
+  /** The mail with this link is on its way. */
+  linkSent(link: TimedLink): void;
   /** The account, its record and everything under `users/{uid}`. */
   delete(uid: string): Promise<void>;
   /** Runs before an account is deleted. If it throws, the account stays. */
@@ -128,9 +130,15 @@ export interface Files {
   deleteUnder(folder: string): Promise<void>;
 }
 
+/** The link in a mail works for so many hours after the mail has left. */
+export interface TimedLink {
+  code: string;
+  hours: number;
+}
+
 export type Message =
   /** A `template` is one that staff made at the mail service. It is sent in place of the text, which it may show. */
-  | { kind: 'email'; to: string; subject: string; text: string; html?: string; template?: string }
+  | { kind: 'email'; to: string; subject: string; text: string; html?: string; template?: string; link?: TimedLink }
   | { kind: 'sms'; to: string; text: string }
   | { kind: 'push'; to: string; title: string; text: string; image?: string; data?: Record<string, string> }
   | { kind: 'webhook'; to: string; text: string };

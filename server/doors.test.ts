@@ -105,6 +105,9 @@ const functions = {
 /** Members ask for the names of others. */
 const aboutOthers = ['POST stripeExpressApp/users/exchangeuids'];
 
+/** Whoever holds a phone that is signed in doesn't get far without the password. */
+const withPassword = ['POST stripeExpressApp/users/changeEmail', 'POST stripeExpressApp/user/delete'];
+
 test('who may call each function', async () => {
   const { business, visitors } = await people();
   await using _ = business;
@@ -118,17 +121,19 @@ test('who may call each function', async () => {
     });
     const text = await response.text();
     assert.ok(response.status < 500, `${door} breaks: ${text}`);
-    return !(response.status >= 400 && turnedAway.test(JSON.parse(text).message));
+    const { message, passwordNeeded } = response.status >= 400 ? JSON.parse(text) : {};
+    return passwordNeeded ? 'password' : !turnedAway.test(message);
   };
 
   const found: Record<string, string[]> = { anyone: [], member: [], staff: [], manager: [], nobody: [] };
   for (const door of business.functions.all.keys()) {
-    const enters: boolean[] = [];
+    const enters: unknown[] = [];
     for (const person of [guest, self, staff, manager]) enters.push(await call(door, {}, person));
     const least = enters.indexOf(true);
     found[['anyone', 'member', 'staff', 'manager'][least] ?? 'nobody']!.push(door);
     assert.ok(!enters.slice(least).includes(false), `${door} lets in some, and not those above them`);
     if (door.startsWith('GET')) continue;
+    if (withPassword.includes(door)) assert.equal(await call(door, { uid: self.uid }, self), 'password', door);
     const mayName = aboutOthers.includes(door);
     assert.equal(await call(door, { uid: self.uid }, other), mayName, `${door} for another member`);
   }

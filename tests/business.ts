@@ -54,7 +54,7 @@ export interface Person {
  *
  *     await using business = await testBusiness();
  *     const anna = await business.member();
- *     await business.call('stripeExpressApp/user/delete', { uid: anna.uid }, anna);
+ *     await business.call('stripeExpressApp/user/delete', { uid: anna.uid, password: anna.password }, anna);
  */
 export async function testBusiness<C extends Clock = TestClock>(settings: Partial<Settings> = {}, clock = new TestClock() as Clock as C) {
   const owner = { email: 'owner@example.com', password: 'owner-password' };

@@ -57,6 +57,13 @@ for (const layout of ['default', 'one', 'two']) {
     await anna.see('Please enter a valid email address');
     await anna.fill('New email address', 'anna@example.com');
     await press(anna, 'Change');
+    await anna.see('Your Password');
+    await anna.page.getByPlaceholder('Password').last().fill('wrong!');
+    await anna.tap('Continue');
+    await anna.see("That password isn't right");
+    await anna.expectProblem(/403.*changeEmail/);
+    await anna.page.getByPlaceholder('Password').last().fill('secret');
+    await anna.tap('Continue');
     await anna.see('updated user email');
     await anna.tap('Verification');
     await anna.see('anna@example.com');
@@ -97,7 +104,10 @@ for (const layout of ['default', 'one', 'two']) {
     await anna.tap('Delete');
     await anna.see('Delete Account?');
     await anna.page.getByPlaceholder('...').last().fill('delete');
-    await restarts(anna, 'Delete');
+    await anna.tap('Delete');
+    await anna.see('Your Password');
+    await anna.page.getByPlaceholder('Password').last().fill('secret');
+    await restarts(anna, 'Continue');
     await anna.isAt('#/sign');
     assert.equal(record(business), undefined);
   });
@@ -125,6 +135,8 @@ journey('what could not be saved is still there to try again', async ({ business
   await anna.see('Delete Account?');
   await anna.page.getByPlaceholder('...').last().fill('delete');
   await anna.tap('Delete');
+  await anna.page.getByPlaceholder('Password').last().fill('secret');
+  await anna.tap('Continue');
   await anna.see('Account Not Deleted');
   await anna.expectProblem(/500.*user.delete/);
   await anna.tap('OK');

@@ -11,6 +11,7 @@ import { Overlays } from '../platform/overlays/overlays.service';
 import { PaymentService } from '../core/payment.service';
 import { ThemeService } from '../core/theme.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
+import { withPassword } from '../core/with-password';
 import { DATABASE } from '../platform/hosts';
 import { isNative } from '../platform/phone/device';
 import { ProfilePictureService } from './profile-picture.service';
@@ -115,7 +116,7 @@ export class ProfileService {
     const { data, role } = await this.overlays.ask({
       header: 'Delete Account?',
       message:
-        'Deleting your account cannot be undone. If you wish to continue type "delete" into the input below. Then press the delete button.',
+        'Deleting your account cannot be undone. We keep what we have to: the waivers and forms that you have sent us, and the records of what you have booked and bought. If you wish to continue type "delete" into the input below. Then press the delete button.',
       inputs: [{ name: 'confirm', placeholder: '...', attributes: { autocapitalize: 'off', autocomplete: 'off' } }],
       buttons: [
         { text: 'Cancel', role: 'cancel' },
@@ -125,7 +126,8 @@ export class ProfileService {
     if (role !== 'destructive') return;
     if (data?.values['confirm'] !== 'delete') return this.feedback.presentToast('Incorrect confirmation', 3000);
     try {
-      await this.overlays.busy(() => firstValueFrom(this.payments.deleteUser(this.auth.uid()!)));
+      const isDone = await withPassword(this.overlays, (password) => firstValueFrom(this.payments.deleteUser(this.auth.uid()!, password)));
+      if (!isDone) return;
     } catch (error) {
       return this.feedback.presentAlert('Account Not Deleted', null, (error as ApiError).message);
     }

@@ -14,6 +14,7 @@ import { isPlainEmail } from '#domain/users';
 import { AuthService } from '../core/auth.service';
 import type { ApiError } from '../core/cloud-api';
 import { leavePage } from '../core/leave-page';
+import { withPassword } from '../core/with-password';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { ACCOUNTS, DATABASE } from '../platform/hosts';
@@ -145,7 +146,8 @@ export class UserVerification {
     const [uid, email] = [this.auth.uid(), this.email()];
     if (!isPlainEmail(email)) return this.feedback.presentToast('Please enter a valid email address', 1000);
     try {
-      await this.overlays.busy(() => firstValueFrom(this.auth.changeEmail(uid!, email)));
+      const isDone = await withPassword(this.overlays, (password) => firstValueFrom(this.auth.changeEmail(uid!, email, password)));
+      if (!isDone) return;
     } catch (error) {
       return this.feedback.presentToast(`an error occurred. ${(error as ApiError).message}`, 4000);
     }

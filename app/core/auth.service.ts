@@ -230,12 +230,12 @@ export class AuthService {
     }
   }
 
-  changeEmail(uid: string, newEmail: string) {
-    return this.cloud.post('stripeExpressApp/users/changeEmail', { uid, newEmail });
+  changeEmail(uid: string, newEmail: string, password?: string) {
+    return this.cloud.post('stripeExpressApp/users/changeEmail', { uid, newEmail, password });
   }
 
-  deleteUser(uid: string) {
-    return this.cloud.post('stripeExpressApp/user/delete', { uid });
+  deleteUser(uid: string, password?: string) {
+    return this.cloud.post('stripeExpressApp/user/delete', { uid, password });
   }
 
   /** Lets a guest sign in, and come back to this page afterwards. */

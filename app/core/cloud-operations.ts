@@ -115,7 +115,7 @@ export abstract class CloudOperations {
   // people
   addUserPasswordUnset = (user: Data, source = 'manual') => this.post<{ uid: string }>('webhooks/endpoints/create_user', { user, source });
   checkUserPasswordUnset = (email: string) => this.post<boolean>('users/checkPasswordUnknown', { email });
-  deleteUser = (uid: string) => this.post('user/delete', { uid });
+  deleteUser = (uid: string, password?: string) => this.post('user/delete', { uid, password });
   exchangeUidsForUsers = (uids: string[]) => this.post<UserRecord[]>('users/exchangeuids', { uids });
   getUsersByGroup = (gid: string) => this.post<string[]>('users/get', { gid });
   getUsersLastActiveBefore = (days: number) => this.post<string[]>('users/getByLastActive', { days });

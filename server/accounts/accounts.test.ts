@@ -1,7 +1,11 @@
 import assert from 'node:assert/strict';
 import { readFile } from 'node:fs/promises';
 import { test } from 'node:test';
+import { locationsPath } from '#domain/locations';
 import { type Person, testBusiness } from '../../tests/business.ts';
+import { allDone, sent } from '../../tests/wait-for-jobs.ts';
+import type { Message } from '../business.ts';
+import { firstLocation } from '../seed/documents.ts';
 import { hashPassword } from './passwords.ts';
 
 type TestBusiness = Awaited<ReturnType<typeof testBusiness>>;
@@ -12,7 +16,9 @@ function links({ db }: TestBusiness, to: string): string[] {
     .prepare('SELECT message FROM outbox ORDER BY id')
     .all()
     .map((row) => row['message'] as string);
-  return texts.filter((text) => text.includes(`"${to}"`)).map((text) => /http[^\s"\\]+\/accounts\/\w+\?code=[\w-]+/.exec(text)![0]);
+  return texts
+    .filter((text) => text.includes(`"${to}"`))
+    .flatMap((text) => /http[^\s"\\]+\/accounts\/\w+\?code=[\w-]+/.exec(text)?.[0] ?? []);
 }
 
 /** What a person does with such a link: opens it, and sends the form. */
@@ -127,16 +133,67 @@ test('an address is confirmed by its owner, and again after a change', async () 
   assert.equal(verified(), true);
 
   await business.post('/accounts/send-password', { email: anna.email });
-  const changed = await business.call('stripeExpressApp/users/changeEmail', { uid: anna.uid, newEmail: 'New@example.com' }, anna);
-  assert.equal(changed.status, 200);
+  const change = (newEmail: string) =>
+    business.call('stripeExpressApp/users/changeEmail', { uid: anna.uid, newEmail, password: anna.password }, anna);
+  assert.equal((await change('New@example.com')).status, 200);
   assert.equal(business.documents.read(`users/${anna.uid}`)?.['email'], 'new@example.com');
   assert.equal(verified(), false);
   assert.equal((await useLink(links(business, anna.email)[1], { password: 'stolen' })).sent, 410, 'the old mailbox opens nothing');
 
   const owner = business.accounts.find('owner@example.com')!;
-  const taken = await business.call('stripeExpressApp/users/changeEmail', { uid: anna.uid, newEmail: owner.email }, anna);
+  const taken = await change(owner.email);
   assert.equal(taken.status, 409);
   assert.equal(business.documents.read(`users/${anna.uid}`)?.['email'], 'new@example.com');
+});
+
+test('who holds a signed-in phone for a moment takes no account', async () => {
+  await using business = await testBusiness();
+  const [anna, mia, owner] = [await business.member(), await business.member('manager'), await business.owner()];
+  await business.documents.write([{ type: 'merge', path: `${locationsPath}/${firstLocation}`, data: { phone: '0400 111 222' } }]);
+  const attempts = (of: Person, password?: string) =>
+    [
+      ['users/changeEmail', { newEmail: 'thief@example.com' }],
+      ['user/delete', {}],
+    ].map(([path, body]) => [`stripeExpressApp/${path as string}`, { uid: of.uid, password, ...(body as object) }] as const);
+  for (const [by, of] of [
+    [anna, anna],
+    [owner, owner],
+    [mia, owner],
+  ] as const) {
+    // prettier-ignore
+    for (const [path, body] of [...attempts(of), ...attempts(of, 'guess'), ...attempts(of, '')]) {
+      const { status, body: answer } = await business.call(path, body, by);
+      assert.deepEqual([status, answer.passwordNeeded], [403, true], path);
+    }
+  }
+  for (let n = 0; n < 6; n++) await business.call(...attempts(anna, 'guess')[0]!, anna);
+  assert.equal((await business.call(...attempts(anna, anna.password)[0]!, anna)).status, 429, 'nobody tries all passwords');
+  business.clock.move({ minutes: 16 });
+
+  const mails = (to: string) => sent(business).filter((message) => message.to === to);
+  assert.equal((await business.call(...attempts(anna, anna.password)[0]!, anna)).status, 200);
+  assert.match(mails(anna.email)[0]!.text, /was changed[^]+Tell us at once: 0400 111 222/);
+  assert.deepEqual(mails('thief@example.com'), []);
+  assert.equal((await business.call(...attempts(owner, mia.password)[1]!, mia)).status, 200, 'managers may, with their own password');
+});
+
+test('the hour of a link begins when its mail leaves', async () => {
+  await using business = await testBusiness();
+  const anna = await business.member();
+  const { outbox } = business.business;
+  const { send } = outbox;
+  let mail: Message | undefined;
+  outbox.send = (message) => Promise.resolve(void (mail = message));
+  await business.post('/accounts/send-password', { email: anna.email });
+  outbox.send = send;
+  business.clock.move({ minutes: 90 });
+  await outbox.send(mail!);
+  await allDone(business);
+  const [link] = links(business, anna.email);
+  business.clock.move({ minutes: 59 });
+  assert.equal((await fetch(link!)).status, 200);
+  business.clock.move({ minutes: 2 });
+  assert.equal((await fetch(link!)).status, 410);
 });
 
 test('a deleted account takes everything of the person along, and nothing of anybody else', async () => {
@@ -151,7 +208,7 @@ test('a deleted account takes everything of the person along, and nothing of any
   const save = (uid: string) => business.files.save({ path: `users/${uid}/1700000000000`, type: 'image/png', bytes: new Uint8Array([1]) });
   const [annas, bobs] = [await save(anna.uid), await save(bob.uid)];
 
-  assert.equal((await business.call('stripeExpressApp/user/delete', { uid: anna.uid }, anna)).status, 200);
+  assert.equal((await business.call('stripeExpressApp/user/delete', { uid: anna.uid, password: anna.password }, anna)).status, 200);
   assert.equal(business.documents.read(`users/${anna.uid}`), null);
   assert.deepEqual(business.documents.below(`users/${anna.uid}`), []);
   assert.equal(business.documents.below(`users/${bob.uid}`).length, 2);
@@ -207,7 +264,7 @@ test('nobody finds out addresses, or has mails sent to them, by changing their o
   await using business = await testBusiness();
   const [anna, staff] = [await business.member(), await business.member('staff')];
   const change = async (newEmail: string, by = anna) =>
-    (await business.call('stripeExpressApp/users/changeEmail', { uid: anna.uid, newEmail }, by)).status;
+    (await business.call('stripeExpressApp/users/changeEmail', { uid: anna.uid, newEmail, password: by.password }, by)).status;
   const statuses: number[] = [];
   for (let n = 0; n < 12; n++) {
     await change(`victim${n}@example.com`);

@@ -1,15 +1,17 @@
 import { randomBytes } from 'node:crypto';
 import { newId, type Write } from '#domain/documents';
 import { roleIds } from '#domain/roles';
-import { type Accounts, type Business, CallError } from '../business.ts';
+import { type Accounts, type Business, CallError, type Message, type TimedLink } from '../business.ts';
 import { afterAccountDeleted } from './after-account-deleted.ts';
-import { confirmAddressMail, passwordMail } from './mails.ts';
+import { addressChangedMail, confirmAddressMail, passwordMail } from './mails.ts';
 import { type HashCost, hashPassword, passwordFits, shortestPassword } from './passwords.ts';
 import { hashOf, Sessions } from './sessions.ts';
 
 const hour = 60 * 60 * 1000;
 /** How many hours the links in mails work. A first password may take a week. */
 const codeHours = { password: 1, firstPassword: 7 * 24, address: 3 * 24 };
+/** For so long a mail server may be down. The hours of a link begin when its mail leaves. */
+const longestWay = 25;
 
 type CodePurpose = 'password' | 'address';
 
@@ -99,7 +101,14 @@ export class BusinessAccounts implements Accounts {
       this.mustBeFree(address);
       db.prepare('UPDATE accounts SET email = ?, email_verified = 0 WHERE uid = ?').run(address, uid);
       db.prepare('DELETE FROM account_codes WHERE uid = ?').run(uid);
+      // Whoever has had the account hears of it at the address that they can still read
+      if (account.password !== null) void this.business.outbox.send(addressChangedMail(this.business, account));
     });
+  }
+
+  linkSent({ code, hours }: TimedLink) {
+    const ends = this.business.clock.now().getTime() + hours * hour;
+    this.business.db.prepare('UPDATE account_codes SET expires = ? WHERE code = ?').run(ends, code);
   }
 
   beforeDelete = (run: (uid: string) => Promise<void>) => void this.runsBeforeDelete.push(run);
@@ -119,15 +128,14 @@ export class BusinessAccounts implements Accounts {
   async sendPasswordReset(email: string) {
     const account = this.find(email);
     if (!account) return;
-    const code = await this.makeCode(account.uid, 'password', account.hasPassword ? codeHours.password : codeHours.firstPassword);
-    await this.business.outbox.send(passwordMail(this.business, account, code));
+    const hours = account.hasPassword ? codeHours.password : codeHours.firstPassword;
+    await this.sendLink(account.uid, 'password', hours, (code) => passwordMail(this.business, account, code));
   }
 
   async sendVerification(uid: string) {
     const account = this.byId(uid);
     if (!account) throw new CallError(404, 'This account no longer exists.');
-    const code = await this.makeCode(uid, 'address', codeHours.address);
-    await this.business.outbox.send(confirmAddressMail(this.business, account, code));
+    await this.sendLink(uid, 'address', codeHours.address, (code) => confirmAddressMail(this.business, account, code));
   }
 
   /** The account that a mailed code belongs to, while it is valid. */
@@ -178,8 +186,8 @@ export class BusinessAccounts implements Accounts {
 
   rolesOf = (uid: string) => roleIds.filter((role) => this.business.documents.read(`users/${uid}/groups/${role}`));
 
-  private async makeCode(uid: string, purpose: CodePurpose, hours: number): Promise<string> {
-    const { db, documents, clock } = this.business;
+  private async sendLink(uid: string, purpose: CodePurpose, hours: number, mail: (code: string) => Extract<Message, { kind: 'email' }>) {
+    const { db, documents, clock, outbox } = this.business;
     // Letters and digits only: many mail programs leave a "-" out of a link that ends with it
     const code = randomBytes(24).toString('hex');
     const now = clock.now().getTime();
@@ -189,10 +197,10 @@ export class BusinessAccounts implements Accounts {
         hashOf(code),
         uid,
         purpose,
-        now + hours * hour,
+        now + (hours + longestWay) * hour,
       );
     });
-    return code;
+    await outbox.send({ ...mail(code), link: { code: hashOf(code), hours } });
   }
 
   private row = (key: 'uid' | 'email', value: string) =>

@@ -1,5 +1,5 @@
 import type { Data } from '#domain/documents';
-import { isStaff } from '#domain/roles';
+import { isManager, isStaff } from '#domain/roles';
 import type { PersonRecord } from '#domain/user-records';
 import { type Business, type Call, type Caller, CallError } from '../business.ts';
 import type { BusinessAccounts } from './accounts.ts';
@@ -11,6 +11,9 @@ import { tooMany } from './routes.ts';
 /** Rate limit: the answers reveal whether somebody has an account, so no more tries than at the sign-in. */
 const questionsFromAddress = { most: 100, minutes: 15 };
 const questionsFromAccount = { most: 20, minutes: 60 };
+const passwords = { most: 10, minutes: 15 };
+/** Tells the app to ask for it. */
+const passwordNeeded = { passwordNeeded: true };
 
 /** How many names a member may ask for in one call, and how many are looked up before others get their turn. */
 const mostPeople = 2000;
@@ -31,6 +34,24 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
     return uid;
   };
 
+  /**
+   * Somebody may have picked up a phone that is signed in: what takes an account from its owner needs the password, and so does what
+   * takes that of a manager, who could be shut out of the business.
+   */
+  const confirm = async ({ caller, body, address }: Call, uid: string) => {
+    const { uid: own } = caller!;
+    if (uid !== own && !isManager(accounts.rolesOf(uid))) return;
+    const password: unknown = body['password'];
+    if (typeof password !== 'string') {
+      throw new CallError(403, 'This needs your password. If you are not asked for it, close the app and open it again.', passwordNeeded);
+    }
+    if (!tries.take(`password of ${own}`, passwords)) throw tooMany();
+    if (!(await accounts.check(accounts.byId(own)!.email, password, addressRange(address)))) {
+      throw new CallError(403, "That password isn't right.", passwordNeeded);
+    }
+    tries.giveBack(`password of ${own}`);
+  };
+
   business.functions.add(
     {
       path: 'stripeExpressApp/users/checkPasswordUnknown',
@@ -45,6 +66,7 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
       who: 'member',
       async run(call) {
         const uid = subject(call.caller, call.body['uid']);
+        await confirm(call, uid);
         countQuestion(call);
         await accounts.changeEmail(uid, String(call.body['newEmail']));
       },
@@ -52,8 +74,10 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
     {
       path: 'stripeExpressApp/user/delete',
       who: 'member',
-      async run({ caller, body }) {
-        await accounts.delete(subject(caller, body['uid']));
+      async run(call) {
+        const uid = subject(call.caller, call.body['uid']);
+        await confirm(call, uid);
+        await accounts.delete(uid);
       },
     },
     {

@@ -18,7 +18,7 @@ test('the last account that runs the business stays, and hears why', async () =>
   };
 
   await assert.rejects(quit().commit(), { code: 'denied', message });
-  const answer = await business.call('stripeExpressApp/user/delete', { uid: owner.uid }, owner);
+  const answer = await business.call('stripeExpressApp/user/delete', { uid: owner.uid, password: owner.password }, owner);
   assert.deepEqual([answer.status, answer.body], [403, { message }]);
   assert.ok(await business.owner());
   // Without an account nobody can run anything.
@@ -28,7 +28,7 @@ test('the last account that runs the business stays, and hears why', async () =>
   await quit().set(`${roles}/director`, { id: 'director' }).commit();
   const next = await business.member();
   await asOwner.doc(`users/${next.uid}/groups/manager`).set({ id: 'manager' });
-  assert.equal((await business.call('stripeExpressApp/user/delete', { uid: owner.uid }, owner)).status, 200);
+  assert.equal((await business.call('stripeExpressApp/user/delete', { uid: owner.uid, password: owner.password }, owner)).status, 200);
 });
 
 test('names are kept as they are searched, and shown as they were typed', async () => {

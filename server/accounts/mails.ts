@@ -1,6 +1,9 @@
 import { escape } from '#domain/markup';
+import { locationsPath } from '#domain/locations';
 import type { Business, Message } from '../business.ts';
 import { emailLayout, linkButton } from '../messages/email-layout.ts';
+
+type Mail = Extract<Message, { kind: 'email' }>;
 
 interface Reader {
   email: string;
@@ -27,27 +30,51 @@ export const confirmAddressMail = (business: Business, reader: Reader, code: str
     end: "If you don't know what this is about, leave this mail as it is.",
   });
 
-interface LinkMail {
+/** For the address that an account had until now. */
+export function addressChangedMail(business: Business, { uid, email }: { uid: string; email: string }): Mail {
+  const { documents } = business;
+  const own: unknown = documents.read(`users/${uid}`)?.['activeLocation'];
+  const locations = documents.query({ collection: locationsPath, where: [], order: [] });
+  const { email: office, phone } = locations.find(({ id }) => id === own) ?? locations[0] ?? {};
+  const ways = [phone, office].filter((way) => typeof way === 'string' && way).join(' or ');
+  return textMail(business, email, {
+    subject: 'Your account has a new e-mail address',
+    lines: [
+      'The e-mail address of your account was changed. From now on, it opens with the new address only, and our mails go there.',
+      `If you didn't ask for this, somebody else may have your account. Tell us at once${ways && `: ${ways}`}.`,
+    ],
+  });
+}
+
+interface TextMail {
   subject: string;
   lines: string[];
+}
+
+interface LinkMail extends TextMail {
   button: string;
   path: string;
   end: string;
 }
 
-function linkMail(business: Business, reader: Reader, mail: LinkMail): Message {
+function linkMail(business: Business, reader: Reader, mail: LinkMail): Mail {
   const link = business.url + mail.path;
+  return textMail(business, reader.email, mail, [
+    [link, linkButton(business, mail.button, link)],
+    [mail.end, `<span style="color:#666;font-size:14px">${escape(mail.end)}</span>`],
+  ]);
+}
+
+/** `more` comes below the lines, each as text and as markup. */
+function textMail(business: Business, to: string, { subject, lines }: TextMail, more: [text: string, markup: string][] = []): Mail {
   const name = business.settings.appName;
+  const plain = (text: string): [string, string] => [text, escape(text)];
+  const parts = [...['Hello,', ...lines].map(plain), ...more, plain(name)];
   return {
     kind: 'email',
-    to: reader.email,
-    subject: `${mail.subject} – ${name}`,
-    text: ['Hello,', ...mail.lines, link, mail.end, name].join('\n\n'),
-    html: emailLayout(
-      ...['Hello,', ...mail.lines].map(escape),
-      linkButton(business, mail.button, link),
-      `<span style="color:#666;font-size:14px">${escape(mail.end)}</span>`,
-      escape(name),
-    ),
+    to,
+    subject: `${subject} – ${name}`,
+    text: parts.map(([text]) => text).join('\n\n'),
+    html: emailLayout(...parts.map(([, markup]) => markup)),
   };
 }

@@ -138,7 +138,7 @@ test('staff look after members’ accounts, but not after those of managers', as
   const [staff, manager, member] = [await business.member('staff'), await business.member('manager'), await business.member()];
   const change = async (by: Person, of: Person) => {
     const newEmail = `${by.uid}.${of.uid}@example.com`.toLowerCase();
-    return (await business.call('stripeExpressApp/users/changeEmail', { uid: of.uid, newEmail }, by)).status;
+    return (await business.call('stripeExpressApp/users/changeEmail', { uid: of.uid, newEmail, password: by.password }, by)).status;
   };
   assert.deepEqual([await change(staff, member), await change(staff, manager), await change(manager, staff)], [200, 403, 200]);
   assert.deepEqual([await change(member, staff), await change(member, member)], [403, 200]);

@@ -52,7 +52,11 @@ export function createOutbox(business: Parts): Outbox {
     push: createPush(business),
     webhook: createWebhook(business),
   };
-  const hand = (message: Message) => ways[message.kind](message as never);
+  const hand = async (message: Message) => {
+    const isSent = await ways[message.kind](message as never);
+    if ('link' in message && message.link) business.accounts.linkSent(message.link);
+    return isSent;
+  };
 
   const read = (row: unknown): Waiting => {
     const { id, time, message, state, error } = row as {

@@ -61,7 +61,7 @@ export const makerDocuments = ({ settings, clock }: Business): Records => ({
     androidReleasePendingReview: false,
   },
   [`users/${agent}`]: { firstName: settings.appName, lastName: 'library' },
-  'terms/firstTerms0000000000': { termsDate: clock.now(), ...terms },
+  'terms/termsOfDeleting00000': { termsDate: clock.now(), ...terms },
   ...inLibrary(studio, `users/${agent}`, clock.now()),
   ...inLibrary(shop, `users/${agent}`, clock.now()),
   ...lessonRecords,
@@ -95,7 +95,7 @@ const terms = {
 <h2>Bookings and purchases</h2>
 <p>The price and the conditions that you see when you book or buy are the ones that hold. If something went wrong, tell us, and we will put it right.</p>
 <h2>Your data</h2>
-<p>We use what you give us to run your bookings, purchases and messages, and for nothing else. You can delete your account and your data in your profile at any time.</p>`,
+<p>We use what you give us to run your bookings, purchases and messages, and for nothing else. You can delete your account in your profile at any time. Your details, pictures and messages settings go with it. We keep what we have to: the waivers and forms that you have sent us, and the records of what you have booked and bought.</p>`,
   businessTerms: `
 <h2>Running your business with this app</h2>
 <p>You decide what your members see, book and buy here, and you answer to them for it. Look after their data as the law of your country asks.</p>

@@ -98,7 +98,7 @@ test('who deletes their account leaves free places and what came in, and hears n
   const left = () => documents.read(`${bookablesPath}/yoga`)!['recurringOptions'].bookableItems[0].number;
   assert.equal(left(), 9);
 
-  assert.equal((await call('stripeExpressApp/user/delete', { uid }, anna)).status, 200);
+  assert.equal((await call('stripeExpressApp/user/delete', { uid, password: anna.password }, anna)).status, 200);
   await allDone(business);
 
   assert.equal(left(), 8);

@@ -24,6 +24,7 @@ import { LocationService } from '../../core/location.service';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
+import { withPassword } from '../../core/with-password';
 import { ChoiceFieldComponent } from '../../kit/choice-field.component';
 import { draft } from '../../kit/draft';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -232,14 +233,14 @@ export class UserDetailPage {
       ],
     });
     if (role !== 'continue') return;
-    const done = await this.done(() => firstValueFrom(this.auth.changeEmail(this.member.uid, data!.values['email']!)));
+    const done = await this.done((password) => firstValueFrom(this.auth.changeEmail(this.member.uid, data!.values['email']!, password)));
     await this.feedback.presentToast(done ? 'update user email' : 'an error occurred', 1000);
   }
 
-  private async done(work: () => Promise<unknown>): Promise<boolean> {
+  /** The account of somebody who runs the business takes the password of whoever changes it. */
+  private async done(work: (password?: string) => Promise<unknown>): Promise<boolean> {
     try {
-      await this.overlays.busy(work);
-      return true;
+      return await withPassword(this.overlays, work, { asks: false });
     } catch (error) {
       console.error(error);
       return false;
@@ -295,7 +296,7 @@ export class UserDetailPage {
 
   protected async deleteUser() {
     if (!(await this.overlays.confirm('Delete User', '', 'Delete'))) return;
-    const deleted = await this.done(() => firstValueFrom(this.auth.deleteUser(this.member.uid)));
+    const deleted = await this.done((password) => firstValueFrom(this.auth.deleteUser(this.member.uid, password)));
     await this.feedback.presentToast(deleted ? 'Deleted' : 'Failed', 1000);
     if (!deleted) return;
     this.details.userForStaffDetail.set(null);
