@@ -61,6 +61,7 @@ const functions = {
     'POST stripeExpressApp/subscribe/edit',
     'PUT stripeExpressApp/unsubscribe',
     'POST relators/members/add',
+    // Only for what is shown to them: `segments.test.ts`
     'POST stripeExpressApp/rewards/stored',
     'POST stripeExpressApp/rewards/pressed',
     'POST stripeExpressApp/bookings/check',

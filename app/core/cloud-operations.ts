@@ -93,7 +93,8 @@ export abstract class CloudOperations {
 
   // stamps
   earnForStored = (kind: string, id: string, uid: string) => this.post<{ messages: RewardMessage[] }>('rewards/stored', { kind, id, uid });
-  earnForPress = (page: string, element: string | null) => this.post<{ messages: RewardMessage[] }>('rewards/pressed', { page, element });
+  earnForPress = (page: string, element: string | null, segment: string | null = null) =>
+    this.post<{ messages: RewardMessage[] }>('rewards/pressed', { page, element, segment });
   /** With a message staff find it in the member's log. */
   addStamps = (uid: string, programs: readonly string[], stamps: number, message?: string) =>
     this.post('rewards/add', { uid, programs, stamps, message });

@@ -59,7 +59,7 @@ export class RewardProgramsService {
 
   /** The same for a press on an element of a page. Guests only hear what its rules have to say. */
   async earnByPress(page: string | null, { id, addToGroup }: Pick<CtaElement, 'id' | 'addToGroup'>): Promise<void> {
-    if (page && addToGroup && this.uid()) await this.earn(this.cloud.earnForPress(page, id));
+    if (page && addToGroup && this.uid()) await this.earn(this.cloud.earnForPress(page, id, addToGroup));
     else await this.checkEarners('content', page, id);
   }
 

@@ -1,6 +1,7 @@
 import { type CheckoutSettings, checkoutSettingsPath, newCheckoutSettings } from '#domain/checkout';
 import type { Buyer } from '#domain/discounts';
 import type { Documents } from '../business.ts';
+import { groupsOf } from '../documents/groups-of.ts';
 import { hasUsed } from './used-codes.ts';
 
 type Reader = Pick<Documents, 'read' | 'query'>;
@@ -14,7 +15,7 @@ export const checkoutSettings = (documents: Reader): CheckoutSettings => ({
 /** What a discount code may ask of somebody who buys something, in the record with the id `sale`. */
 export const buyer = (documents: Reader, uid: string, sale?: string): Buyer => ({
   uid,
-  groups: documents.query({ collection: `users/${uid}/groups`, where: [], order: [] }).map(({ id }) => id),
+  groups: groupsOf(documents, uid),
   lastPurchase: documents.read(`users/${uid}`)?.['lastPurchase'] ?? null,
   hasUsed: (code) => hasUsed(documents, uid, code, sale),
 });

@@ -7,6 +7,7 @@ import { keysOf, leaveOut, queryRules, type Entry } from '#domain/queries';
 import { secretIsSet } from '#domain/secrets';
 import { decode, encode } from '#domain/encoding';
 import type { Caller, Documents } from '../business.ts';
+import { groupsOf } from './groups-of.ts';
 import { match } from './patterns.ts';
 import type { Changed, Stored } from './stored.ts';
 import { nobody, type Right, type Row, type Situation } from './rights.ts';
@@ -37,7 +38,7 @@ interface OpenRow {
   remove: Right[];
 }
 
-type Reads = Pick<Documents, 'read' | 'paths'>;
+type Reads = Pick<Documents, 'read' | 'query'>;
 
 /** One table of rights. */
 export class AccessCheck {
@@ -256,12 +257,10 @@ export class AccessCheck {
     return {
       ...{ caller, params, records },
       read: (path) => this.documents.read(path),
-      groups: () => (groups ??= caller ? this.documents.paths(membershipsOf(caller.uid)).map(lastSegment) : []),
+      groups: () => (groups ??= caller ? groupsOf(this.documents, caller.uid) : []),
     };
   }
 }
-
-const membershipsOf = (uid: string): QuerySpec => ({ collection: `users/${uid}/groups`, where: [], order: [] });
 
 /** Leaves out the fields that the query doesn't want (`without`). */
 const leaner = (seen: Seen, without: string[]): Seen => ({

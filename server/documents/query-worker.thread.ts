@@ -136,7 +136,7 @@ function* answer(question: Search | Listing): Generator<void, Finding | Entries>
 
 function* search({ db, caller, groups, what, head }: Search, reader: Reader): Generator<void, Finding> {
   // Whoever follows this came with these groups, even if one of them has left one since
-  const documents = { read: (path: string) => reader.read(path), paths: () => [...(groups ?? [])] };
+  const documents = { read: (path: string) => reader.read(path), query: () => (groups ?? []).map((id) => ({ id })) };
   const access = db === 'business' ? new AccessCheck(businessRows, secretFields, documents) : new AccessCheck(makerRows, {}, documents);
   const view: Pick<View, 'what' | 'allows' | 'show'> = head === null ? { what } : access.view(caller, what);
   const spec = view.what as QuerySpec;

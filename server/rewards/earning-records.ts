@@ -7,6 +7,7 @@ import { amountIn } from '#domain/money';
 import { isUndone } from '#domain/refunds';
 import { type Answers, type Rewarded, typedNumber } from '#domain/rewards';
 import { isMap } from '#domain/encoding';
+import { type VisibilityRule, isVisible } from '#domain/visibility';
 import type { Documents } from '../business.ts';
 import { find } from '../documents/find.ts';
 
@@ -187,6 +188,36 @@ export function actsOf({ acts }: EarningKind, record: Data, documents: Reader): 
   }));
 }
 
-/** The group that takes in whoever presses this element of a page. */
-export const groupOfPress = (documents: Reader, page: string, element: string): unknown =>
-  mapsIn(find(documents, features.pages.items.path, page)?.['ctas']).find(({ id }) => id === element)?.['addToGroup'];
+/** Whether somebody in these groups is shown it. Where they are and what they hold in their hands is theirs to say. */
+const isShownTo =
+  (groups: readonly string[]) =>
+  ({ requiredGroups, restrictedGroups, authStates }: VisibilityRule) =>
+    isVisible({ requiredGroups, restrictedGroups, authStates }, { groups, signedIn: true, platforms: [], locationId: null });
+
+/**
+ * What comes of a press on a page by somebody in these groups. Elements can have no id, or that of the one which they are a duplicate
+ * of, so apps name the segment, too. Those of earlier versions don't.
+ */
+export function pressOn(
+  documents: Reader,
+  groups: readonly string[],
+  { page, element, segment }: Data,
+): { earns: boolean; joins: unknown } {
+  const isShown = isShownTo(groups);
+  const its = find(documents, features.pages.items.path, page);
+  const isClosed = !!its && !isShown(its);
+  const elements = mapsIn(its?.['ctas']);
+  const named = elements.filter(({ id }) => id === element);
+  const pressed = segment === undefined ? named : elements.filter(({ addToGroup }) => addToGroup === segment);
+  return {
+    earns: !isClosed && (!named.length || named.some(isShown)),
+    joins: isClosed ? null : pressed.find(isShown)?.['addToGroup'],
+  };
+}
+
+/** Whether somebody in these groups can have filled in this form by themselves. */
+export function isFormFor(documents: Reader, groups: readonly string[], { formId }: Data): boolean {
+  const { requiredGroups, restrictedGroups } = find(documents, formsPath, formId) ?? {};
+  // Guests fill in what is for guests, and then sign up
+  return isShownTo(groups)({ requiredGroups, restrictedGroups });
+}

@@ -1,13 +1,15 @@
 import { posMode } from '#domain/pos';
 import { type Write, newId } from '#domain/documents';
 import { type RewardLogRecord, rewardLogsPath } from '#domain/rewards';
+import { isStaff } from '#domain/roles';
 import { toldName } from '#domain/user-records';
 import { afterAccountDeleted } from '../accounts/after-account-deleted.ts';
 import { Limits } from '../rate-limit.ts';
 import { tooMany } from '../accounts/routes.ts';
 import { type Business, CallError } from '../business.ts';
+import { groupsOf } from '../documents/groups-of.ts';
 import { joining } from '../segments/joining.ts';
-import { groupOfPress, earningKinds } from './earning-records.ts';
+import { earningKinds, isFormFor, pressOn } from './earning-records.ts';
 import { awardsFor, followEarnings, messagesOf } from './earnings.ts';
 import { awarding } from './stamps.ts';
 
@@ -51,6 +53,9 @@ export function addRewards(business: Business) {
         const isTheirs = path.startsWith(`users/${uid}/`) || record?.['uid'] === uid;
         if (!kind || !record || !isTheirs) throw new CallError(404, 'There is no such record.');
 
+        const isOwn = uid === caller!.uid && !isStaff(caller!.roles);
+        if (isOwn && body['kind'] === 'forms' && !isFormFor(documents, groupsOf(documents, uid), record)) return { messages: [] };
+
         const isOfMember = path.startsWith('users/') && record['mode'] !== posMode;
         const limit = () => {
           if (isOfMember && !done.take(`${uid} ${body['kind']}`, atOnce)) throw tooMany();
@@ -64,8 +69,9 @@ export function addRewards(business: Business) {
       async run({ caller, body }) {
         const [uid, page, element] = [caller!.uid, String(body['page']), String(body['element'])];
         if (!done.take(`${uid} ${page}`, atOnce)) throw tooMany();
-        const groups = joining(documents, uid, [groupOfPress(documents, page, element)]);
-        const acts = [{ assetType: 'content', assetId: page, subAssetId: element }];
+        const { earns, joins } = pressOn(documents, groupsOf(documents, uid), { page, element, segment: body['segment'] });
+        const groups = joining(documents, uid, [joins]);
+        const acts = earns ? [{ assetType: 'content', assetId: page, subAssetId: element }] : [];
         await documents.write([...groups, ...awarding(business, uid, awardsFor(documents, acts))]);
         return { messages: messagesOf(documents, acts) };
       },

@@ -76,6 +76,66 @@ test('nobody leaves a segment that keeps them out of something', async () => {
     .delete();
 });
 
+test('a press or a form takes in only those whom it is shown to', async () => {
+  await using business = await testBusiness();
+  const { documents } = business;
+  const anna = await business.member();
+  const groups = ['first', 'second', 'vip', 'writers', 'inner'];
+  const [element, other] = [
+    { id: 'wave', addToGroup: 'first' },
+    { id: null, addToGroup: 'second' },
+  ];
+  const closed = { requiredGroups: ['gold'] };
+  await documents.write([
+    ...groups.map((id) => put(`${segmentsPath}/${id}`, newSegment({ name: id }))),
+    put('content/home', { ctas: [element, { ...other, id: 'wave' }, { id: 'secret', addToGroup: 'vip', ...closed }] }),
+    put('content/quick', { ctas: [other, { id: null, addToGroup: 'vip', authStates: ['unauthenticated'] }] }),
+    put('content/inner', { ctas: [{ id: 'in', addToGroup: 'inner' }], ...closed }),
+    put('forms/forms/forms/closed', { ...newForm(), addToGroupOnComplete: 'writers', ...closed }),
+    put('rewardPrograms/rewardPrograms/programs/visits', {
+      rewardProgramAssetConfigs: ['home', 'inner'].flatMap((selectedAssetId) =>
+        ['secret', 'in'].map((selectedSubAssetId) => ({
+          type: 'earner',
+          earnerAssetType: 'content',
+          selectedAssetId,
+          selectedSubAssetId,
+          earns: 1,
+        })),
+      ),
+    }),
+  ]);
+  const held = () =>
+    documents.paths({ collection: `users/${anna.uid}/groups`, where: [], order: [] }).map((path) => path.split('/').at(-1));
+  const stamps = () => documents.read(`users/${anna.uid}/rewards/rewards`)?.['visits'] ?? 0;
+  const after = async (call: string, body: Data) => {
+    assert.equal((await business.call(`stripeExpressApp/rewards/${call}`, body, anna)).status, 200);
+    const found = held().filter((id) => id !== 'gold');
+    await documents.write(found.map((id) => ({ type: 'delete', path: `users/${anna.uid}/groups/${id}` })));
+    return found;
+  };
+  const press = (page: string, element: string | null, segment?: string | null) => after('pressed', { page, element, segment });
+  const form = async () => {
+    const id = newId();
+    await business.connect(anna).business.doc(`users/${anna.uid}/forms/${id}`).set({ id, formId: 'closed' });
+    return after('stored', { kind: 'forms', id });
+  };
+
+  assert.deepEqual(await press('home', 'wave', 'second'), ['second'], 'a duplicate has a segment of its own');
+  assert.deepEqual(await press('home', 'wave', null), []);
+  assert.deepEqual(await press('home', 'wave'), ['first'], 'as earlier versions ask');
+  assert.deepEqual(await press('quick', null, 'second'), ['second'], 'an element without an id');
+  assert.deepEqual(await press('home', 'wave', 'inner'), [], 'another page’s segment');
+  const attempts = async () => [
+    ...(await press('home', 'secret', 'vip')),
+    ...(await press('home', 'secret')),
+    ...(await press('inner', 'in', 'inner')),
+    ...(await form()),
+  ];
+  assert.deepEqual([await attempts(), await press('quick', null, 'vip'), stamps()], [[], [], 0]);
+  await documents.write([put(`users/${anna.uid}/groups/gold`, {})]);
+  assert.deepEqual([await attempts(), stamps()], [['vip', 'vip', 'inner', 'writers'], 3]);
+});
+
 test('members join open segments by themselves, the others by what they do, and leave those', async () => {
   await using business = await testBusiness();
   const [anna, tim] = [await business.member(), await business.member()];
