@@ -68,9 +68,10 @@ journey('a member fills a form in, is interrupted, and finds what was sent', asy
 });
 
 /** As the signing page asks for it. */
-async function signUp(person: Person, email: string) {
+async function signUp(person: Person, email: string, brings?: RegExp) {
   await person.open('#/sign');
   await person.tap('Signup');
+  if (brings) await person.see(brings);
   for (const [label, text] of Object.entries({ Email: email, 'First Name': 'Anna', 'Last Name': 'Smith' })) await person.fill(label, text);
   await person.fill('Password *', 'secret');
   await person.fill('Confirm Password', 'secret');
@@ -81,8 +82,18 @@ async function signUp(person: Person, email: string) {
 const photo = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64');
 
 journey("a guest's form waits for the account, with its picture, and reaches nobody else", async ({ business, person }) => {
-  await publish(business, 'trial', { items: [field('Photo', 'image', { required: true })] });
+  await publish(business, 'trial', { items: [field('Photo', 'image', { required: true }), field('Injuries', 'input_text')] });
   const anna = await person('guest', { at: '#/forms/trial' });
+  const typed = async () => (await anna.field('Injuries')).inputValue();
+  await anna.fill('Injuries', 'Left knee');
+  await anna.open('#/sign');
+  await anna.see('Signup');
+  await anna.open('#/forms/trial');
+  while ((await typed()) !== 'Left knee') await anna.page.waitForTimeout(20);
+  await anna.open('#/products');
+  await anna.isAt('#/products');
+  await anna.open('#/forms/trial');
+  assert.equal(await typed(), '', 'the next guest reads nothing of it');
   await anna.page.locator('app-form-cta').click();
   await anna.see('Still to answer: "Photo"');
   const chooser = anna.page.waitForEvent('filechooser');
@@ -90,11 +101,9 @@ journey("a guest's form waits for the account, with its picture, and reaches nob
   await (await chooser).setFiles({ name: 'anna.png', mimeType: 'image/png', buffer: photo });
   await anna.tap('Submit');
   await anna.see('Thankyou for your submission.');
-  await anna.keeps('guests-forms', 'trial');
-  await anna.page.reload();
   assert.deepEqual(all(business, 'formSubmissions'), []);
 
-  await signUp(anna, 'anna@example.com');
+  await signUp(anna, 'anna@example.com', /^trial, /);
   while (!all(business, 'formSubmissions').length) await anna.page.waitForTimeout(50);
   const [url] = answersOf(all(business, 'formSubmissions')[0]);
   assert.match(url, /^http/);

@@ -46,6 +46,23 @@ test('what a guest did belongs to the account, and no longer to the device', asy
   assert.deepEqual(business.documents.below(`users/${next.uid}`), []);
 });
 
+test('whoever signs in gets nothing of the guest before them', async () => {
+  await using business = await testBusiness();
+  const next = await business.member();
+  const taken = { ...form('taken'), uid: 'anna' };
+  const holds = {
+    unauthSequenceCompletions: signal<Data[]>([{ id: 'run' }, { id: 'another' }]),
+    unauthFormSubmissions: signal<Data[]>([form('health', { items: phoneItems }), taken]),
+  };
+  const guest = new GuestWork(business.connect(next).business, files, holds);
+  guest.forget('run');
+  assert.deepEqual([holds.unauthSequenceCompletions(), holds.unauthFormSubmissions().length], [[{ id: 'another' }], 2], 'one is left out');
+  guest.forget();
+  assert.deepEqual([holds.unauthSequenceCompletions(), holds.unauthFormSubmissions()], [[], [taken]], 'what is somebody’s still waits');
+  await guest.finishForms(next.uid);
+  assert.deepEqual(business.documents.below(`users/${next.uid}`), []);
+});
+
 test('a form that breaks off goes on waiting for whoever has taken it over', async () => {
   await using business = await testBusiness();
   const [anna, next] = [await business.member(), await business.member()];

@@ -21,7 +21,7 @@ interface Author {
   location: string | null;
 }
 
-/** Takes what a guest did into the account that they make or sign in to. */
+/** Takes what a guest did into the account that they make. */
 export class GuestWork {
   private readonly database: Database;
   private readonly files: Pick<Files, 'upload'>;
@@ -31,6 +31,12 @@ export class GuestWork {
     this.database = database;
     this.files = files;
     this.holds = holds;
+  }
+
+  /** Drops what still belongs to nobody: all of it, or one thing. Whoever signs in may be somebody else. */
+  forget(id?: string): void {
+    const stays = (one: Data) => !!one['uid'] || (id !== undefined && one['id'] !== id);
+    for (const held of [this.holds.unauthFormSubmissions, this.holds.unauthSequenceCompletions]) held.update((all) => all.filter(stays));
   }
 
   /** Says whose the runs are, which `FinishedRuns` then stores. */

@@ -9,6 +9,7 @@ import { type UserRecord, toldName } from '#domain/user-records';
 import { SignupCheck, canLogIn, failsCheck, isEmail, signupErrorLine, signupMessages, typedName } from '#domain/users';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
+import { dateWriter } from '../core/dates';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { PaymentService } from '../core/payment.service';
 import { ThemeService } from '../core/theme.service';
@@ -76,6 +77,18 @@ export class SignService {
   readonly returnSigninBackground = computed(() => signinBackground(this.theme.defaults(), this.theme.images().signinbackground));
   readonly returnBackgroundColor = computed(() => this.theme.defaults().signinbackgroundcolor ?? null);
   readonly returnContrastColor = computed(() => this.theme.defaults().signinfeaturecolor ?? null);
+
+  private readonly time = dateWriter();
+  /** What a guest has done since the app was opened. It comes into the account that they make. */
+  readonly guestsWork = computed(() =>
+    [
+      ...this.auth.unauthFormSubmissions().map((form) => ({ of: form, name: form['form']?.name || 'Form', at: form['submissionTime'] })),
+      ...this.auth.unauthSequenceCompletions().map((run) => ({ of: run, name: run['sequence']?.name || 'Sequence', at: run['end'] })),
+    ]
+      .filter(({ of }) => !of['uid'])
+      .map(({ of, name, at }) => ({ id: of['id'] as string, text: `${name}, ${this.time(at, 'time')}` })),
+  );
+  readonly leaveOut = (id: string) => this.guest.forget(id);
 
   private readonly records = toObservable(this.auth.userObject);
 
@@ -177,6 +190,7 @@ export class SignService {
   private async endOtherSession(): Promise<void> {
     if (!this.auth.uid()) return;
     this.auth.changesHands = true;
+    this.guest.forget();
     await this.accounts.signOut();
   }
 
@@ -195,11 +209,7 @@ export class SignService {
     const signIn = () => this.accounts.signIn(this.email(), this.password());
     return this.enter(signIn, async ({ uid }) => {
       this.analytics.sendEvent('sign_in', 'email');
-      if (this.auth.unauthFormSubmissions().length) {
-        this.recordOf(uid)
-          .then((user) => this.carryForms(user))
-          .catch(report);
-      }
+      this.guest.forget();
       if (this.unsetPasswordEmailSent()) this.record(uid).update({ passwordUnknown: false }).catch(report);
       await this.closeSheets();
       await this.auth.openAfterSignIn();

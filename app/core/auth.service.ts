@@ -29,8 +29,8 @@ interface HomeRouteResult {
   current: string;
 }
 
-/** Guests' forms older than a week are dropped: on a shared device, whoever signs up would get them all. */
-const isOfThisWeek = ({ submissionTime }: Data) => Date.now() - submissionTime < 7 * 24 * 3600_000;
+/** What guests do isn't kept on the device, which others may use after them. */
+const hasOwner = ({ uid }: Data) => !!uid;
 
 /** Who is using the app. Everything that depends on the person derives from here. */
 @Injectable({ providedIn: 'root' })
@@ -87,10 +87,10 @@ export class AuthService {
 
   /** The address to open after the next sign-in: one that a guard refused, or one that a page asks for. */
   readonly signupRoute = signal<string | null>(null);
-  /** Forms of a guest, kept for their sign-up, also through a reload. */
-  readonly unauthFormSubmissions = storedList(deviceStore<Data>('guests-forms'), isOfThisWeek);
+  /** Forms that a guest has filled in, until they sign up (`uid`) and the backend has them. */
+  readonly unauthFormSubmissions = storedList(deviceStore<Data>('guests-forms'), hasOwner);
   /** Finished sequences that haven't been stored yet, of guests and members (`uid`). */
-  readonly unauthSequenceCompletions = storedList(deviceStore<Data>('finished-runs'), ({ uid }) => !!uid);
+  readonly unauthSequenceCompletions = storedList(deviceStore<Data>('finished-runs'), hasOwner);
 
   constructor() {
     this.accounts.follow((account) => {

@@ -1,10 +1,11 @@
 import { DOCUMENT, Injector, computed, effect, signal, untracked } from '@angular/core';
+import { NavigationEnd, Router } from '@angular/router';
 import { GuestWork } from '../accounts/guest-work';
 import { AuthService } from '../core/auth.service';
 import { everyMinute } from '../core/clock';
 import { FcmService } from '../core/fcm.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
-import { forgetAnswersOfOthers } from '../forms/member/kept-answers';
+import { forgetAnswersElsewhere, forgetAnswersOfOthers } from '../forms/member/kept-answers';
 import { TuvoHotkeysService } from './hotkeys.service';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { PagesService } from '../core/pages.service';
@@ -29,12 +30,15 @@ export function startBackground(injector: Injector): void {
   // The cart opens from every page, with what is in it
   injector.get(OrderService);
   void sheets.cart.load();
+  injector.get(Router).events.subscribe((event) => {
+    if (event instanceof NavigationEnd) forgetAnswersElsewhere(event.urlAfterRedirects);
+  });
   const guest = new GuestWork(injector.get(DATABASE), injector.get(FILES), injector.get(AuthService));
   storeFinishedRuns(injector);
   injector.get(ACCOUNTS).follow((account) => {
+    void forgetAnswersOfOthers(account?.uid ?? null);
     if (!account) return;
     setTimeout(() => void fcmInit(injector.get(FcmService)), 5000);
-    void forgetAnswersOfOthers(account.uid);
     guest.finishForms(account.uid).catch((error: unknown) => console.error(error));
   });
 }

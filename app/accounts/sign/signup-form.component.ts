@@ -1,5 +1,6 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { SignupCheck, signupMessages } from '#domain/users';
 import { SignService } from '../sign.service';
 import { SignFieldComponent } from './sign-field.component';
@@ -7,7 +8,7 @@ import { SignFieldComponent } from './sign-field.component';
 /** The one form for a new account. Layouts put their further buttons below it. */
 @Component({
   selector: 'app-signup-form',
-  imports: [IonButton, SignFieldComponent],
+  imports: [IonButton, IonIcon, SignFieldComponent],
   template: `
     <form (submit)="signup($event)">
       <!-- Enter works at once, also right after a password manager has filled the form -->
@@ -55,6 +56,16 @@ import { SignFieldComponent } from './sign-field.component';
         [(value)]="sign.confirmPassword"
         (typed)="sign.checkError('passwordConfirm')"
       />
+      @if (sign.guestsWork().length) {
+        <div class="work">
+          <p>This comes into your account. Leave out what isn't yours:</p>
+          @for (work of sign.guestsWork(); track work.id) {
+            <ion-button size="small" fill="outline" [attr.aria-label]="'Leave out ' + work.text" (click)="sign.leaveOut(work.id)">
+              {{ work.text }}<ion-icon slot="end" name="close" aria-hidden="true" />
+            </ion-button>
+          }
+        </div>
+      }
       <ion-button type="submit" expand="block" [disabled]="sign.disableSignup()"> Signup </ion-button>
     </form>
     <ng-content />
@@ -62,6 +73,9 @@ import { SignFieldComponent } from './sign-field.component';
   styles: `
     form {
       margin-bottom: var(--space-8);
+    }
+    .work {
+      margin: var(--space-8) 0;
     }
     .names {
       display: grid;

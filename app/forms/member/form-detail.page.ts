@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, ElementRef, type Signal, computed, effect, inject, input, signal, untracked } from '@angular/core';
-import { Router } from '@angular/router';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { NavigationEnd, Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -34,7 +35,7 @@ import { FormItemComponent } from '../answering/form-item.component';
 import { FormSubmissionService } from '../form-submission.service';
 import { FormService } from '../form.service';
 import { type FormCta, FormCtaComponent } from './form-cta.component';
-import { keptAnswers } from './kept-answers';
+import { hasLeft, keptAnswers } from './kept-answers';
 import { submissionLimits } from './submission-limits';
 
 /** A member, a guest, or staff for a member, fills in one form: as a list or one question at a time. */
@@ -161,6 +162,10 @@ export class FormDetail {
       const left = new AbortController();
       onCleanup(() => left.abort());
       untracked(() => void this.defineForm(uid, submissionId, left.signal));
+    });
+    this.router.events.pipe(takeUntilDestroyed()).subscribe((event) => {
+      // The page may still be there when the next guest comes back to it
+      if (event instanceof NavigationEnd && !this.auth.uid() && hasLeft(this.address, event.urlAfterRedirects)) void this.startOver();
     });
     effect(() => {
       const error = this.shared.error();

@@ -9,16 +9,29 @@ type Answers = Record<string, Pick<FormField, 'value' | 'reviewedSatisfied'>>;
 
 const store = deviceStore<Answers>('answers');
 
-/** Whoever signs in finds nothing of others on this device. */
-export async function forgetAnswersOfOthers(uid: string): Promise<void> {
-  for (const [name] of await store.all()) if (!name.startsWith(`${uid} `)) await store.delete(name);
+/** Of a guest, by the form's address. Others may use the device after them, so it has none of this. */
+const guests = new Map<string, Answers>();
+
+/** Nobody finds anything of others on this device. Members' own answers wait until somebody else signs in. */
+export async function forgetAnswersOfOthers(uid: string | null): Promise<void> {
+  for (const [name] of await store.all()) {
+    if (name.startsWith('guest ') || (uid && !name.startsWith(`${uid} `))) await store.delete(name);
+  }
+}
+
+/** Whether somebody who is at `url` has given up what they began at `address`. On the sign page they may be about to come back. */
+export const hasLeft = (address: string, url: string) => url !== address && !/^\/sign(in|up)?\b/.test(url);
+
+/** For a guest who has opened another page. */
+export function forgetAnswersElsewhere(url: string): void {
+  for (const address of guests.keys()) if (hasLeft(address, url)) guests.delete(address);
 }
 
 const part = ({ value, reviewedSatisfied }: FormField) => ({ value, reviewedSatisfied });
 
 /** Keeps what somebody has answered, but not yet sent, through whatever happens to the page. */
 export function keptAnswers(filling: Filling) {
-  const kept = signal<{ name: string; start: Map<string, string> } | null>(null);
+  const kept = signal<{ uid: string | null; address: string; start: Map<string, string> } | null>(null);
   const found = signal(false);
 
   effect(() => {
@@ -26,9 +39,14 @@ export function keptAnswers(filling: Filling) {
     const items = filling().form?.items;
     if (!place || !items) return;
     const touched = items.filter((field) => place.start.get(field.id) !== textOf(part(field)));
-    if (touched.length) void store.set(place.name, Object.fromEntries(touched.map((field) => [field.id, part(field)])));
-    else void store.delete(place.name);
+    const answers = touched.length ? Object.fromEntries(touched.map((field) => [field.id, part(field)])) : null;
+    void keep(place, answers);
   });
+
+  const keep = async ({ uid, address }: { uid: string | null; address: string }, answers: Answers | null) => {
+    if (!uid) return void (answers ? guests.set(address, answers) : guests.delete(address));
+    await (answers ? store.set(`${uid} ${address}`, answers) : store.delete(`${uid} ${address}`));
+  };
 
   return {
     /** Whether this form was begun before. */
@@ -37,19 +55,21 @@ export function keptAnswers(filling: Filling) {
     async follow(uid: string | null, address: string, form: FormRecord): Promise<void> {
       // What was read anew isn't what somebody typed: until it is known what that was, nothing is kept or forgotten
       kept.set(null);
-      const name = `${uid ?? 'guest'} ${address}`;
-      const answers = await store.get(name);
+      // Also what somebody typed before they signed in
+      const guestsAnswers = guests.get(address);
+      if (uid) guests.delete(address);
+      const answers = guestsAnswers ?? (uid ? await store.get(`${uid} ${address}`) : undefined);
       const known = form.items.filter(({ id }) => answers && Object.hasOwn(answers, id));
       for (const { id } of known) filling.update((submission) => withField(submission, id, (field) => ({ ...field, ...answers![id] })));
       found.set(known.length > 0);
-      kept.set({ name, start: new Map(form.items.map((field) => [field.id, textOf(part(field))])) });
+      kept.set({ uid, address, start: new Map(form.items.map((field) => [field.id, textOf(part(field))])) });
     },
     /** After it was sent. */
     async forget(): Promise<void> {
       const place = untracked(kept);
       kept.set(null);
       found.set(false);
-      if (place) await store.delete(place.name);
+      if (place) await keep(place, null);
     },
   };
 }
