@@ -120,6 +120,7 @@ test('each event starts the rules that are meant by it, and takes back what it h
   await documents.write([
     set(`${segmentsPath}/regulars`, { name: 'Regulars' }),
     ...all.map(([id, own]) => rule(id, { ...own, processTemplates: [push(id, 60)] })),
+    set('forms/forms/forms/diary', { type: 'static' }),
   ]);
   const anna = await business.member();
   const { uid } = anna;
@@ -148,6 +149,8 @@ test('each event starts the rules that are meant by it, and takes back what it h
     ],
     [() => documents.write(removals()), []],
     [() => documents.write([set(`users/${uid}/forms/a`, { formId: 'health' })]), ['form']],
+    // What members only save for themselves
+    [() => documents.write([set(`users/${uid}/forms/b`, { formId: 'diary', form: { type: 'submit' } })]), ['form']],
     [() => documents.write([set(`users/${uid}/groups/regulars`, { type: 'group' })]), ['form', 'joined']],
     [() => documents.write([{ type: 'delete', path: `users/${uid}/groups/regulars` }]), ['form', 'joined', 'left']],
     [() => documents.write([set(`users/${uid}/groups/regulars`, { type: 'group' })]), ['form', 'joined', 'joined']],
@@ -290,6 +293,8 @@ test('other systems hear of members, orders, forms and questions', async (contex
   assert.partialDeepStrictEqual(await heard(), [
     { ...person, form_name: 'Health', form_items: [{ id: 'q', name: 'Knee?', type: 'toggle', value: true }] },
   ]);
+  await documents.write([set(`users/${uid}/forms/b`, { formId: 'diary', form: { name: 'Diary', type: 'submittable', items } })]);
+  assert.deepEqual(await heard(), [], 'nobody else hears what members save for themselves');
   await documents.write([set(`${supportPath(uid)}/a`, memberMessage(documents.read(`users/${uid}`) as never, 'Hello?'))]);
   assert.deepEqual(await heard(), [{ ...person, message: 'Hello?' }]);
 });

@@ -2,10 +2,12 @@
 
 import { type Copied, copiesOf } from '#domain/copies';
 import type { Data } from '#domain/documents';
+import { formsPath, isSaved } from '#domain/forms/form';
 import { segmentsPath } from '#domain/segments';
 import { supportPath } from '#domain/support';
 import { textOf } from '#domain/encoding';
 import type { Business, Change, Documents } from '../business.ts';
+import { find } from '../documents/find.ts';
 import { heldBySubscription } from '../segments/opened.ts';
 
 /** What can happen to a member. */
@@ -48,8 +50,12 @@ const sources: Record<EventKind, { pattern: string; copied?: Copied; isEvent(cha
     pattern: 'subscriptions/{id}',
     isEvent: (change) => !!change.after && isChanged(change, 'status') && !change.after['onlyTried'],
   },
-  // Forms without review are only stored there.
-  form: { pattern: 'users/{uid}/forms/{id}', isEvent: appears },
+  // Forms without review are only stored there, and so are those that members save for themselves.
+  form: {
+    pattern: 'users/{uid}/forms/{id}',
+    isEvent: (change, documents) =>
+      appears(change) && !isSaved(find(documents, formsPath, change.after!['formId']) ?? change.after!['form'] ?? {}),
+  },
   support: { pattern: `${supportPath('{uid}')}/{id}`, isEvent: (change) => appears(change) && !change.after!['staff'] },
   segment: {
     pattern: 'users/{uid}/groups/{group}',
