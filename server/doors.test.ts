@@ -360,6 +360,35 @@ test('who may do what with each document', async () => {
   assert.deepEqual(sorted(found), sorted(documents));
 });
 
+test('no search tells members the address of a room', async () => {
+  const { business, visitors } = await people();
+  await using _ = business;
+  const { self, other, staff } = visitors;
+  const said = { interactorId: 'long-and-secret', senderUid: self.uid };
+  await business.documents.write([
+    put('interactions/hello', said),
+    put('engagements/like', { subjectId: 'hello', uid: self.uid }),
+    put('engagementSummary/hello', { comments: 1 }),
+    put('interactorStatus/long-and-secret', { participants: [self.uid] }),
+  ]);
+  const found = async (person: Person) => {
+    const { business: database } = business.connect(person);
+    const lists = ['interactions', 'engagements', 'engagementSummary', 'interactorStatus'].flatMap((name) => [
+      database.collection(name),
+      database.collectionGroup(name),
+    ]);
+    const results = await Promise.all(lists.map((list) => list.get().catch(closed)));
+    return results.map((records) => records?.length ?? 0);
+  };
+  assert.deepEqual(await found(other), [0, 0, 0, 0, 0, 0, 0, 0]);
+  assert.deepEqual(await found(self), [1, 1, 1, 1, 0, 0, 0, 0], 'what they have written themselves');
+  assert.deepEqual(await found(staff), [1, 1, 1, 1, 1, 1, 1, 1]);
+  const { business: database } = business.connect(other);
+  for (const messages of [database.collection('interactions'), database.collectionGroup('interactions')]) {
+    assert.equal((await messages.where('interactorId', '==', 'long-and-secret').get()).length, 1, 'whoever knows it reads');
+  }
+});
+
 test('who gets what pages hold', async () => {
   const { business, visitors } = await people();
   await using _ = business;

@@ -32,6 +32,8 @@ type Seen = Omit<View, 'caller' | 'who' | 'asked'>;
 
 interface OpenRow {
   segments: string[];
+  /** The name of what stands for the document's id. */
+  last: string;
   read: Right[];
   create: Right[];
   change: Right[];
@@ -53,7 +55,8 @@ export class AccessCheck {
     this.documents = documents;
     for (const [path, read, create, change, remove] of rows) {
       const segments = path.split('/');
-      const row = { segments, read: [read].flat(), create: [create].flat(), change: [change].flat(), remove: [remove].flat() };
+      const last = segments.at(-1)!.slice(1, -1);
+      const row = { segments, last, read: [read].flat(), create: [create].flat(), change: [change].flat(), remove: [remove].flat() };
       this.rows.set(segments.length, [...(this.rows.get(segments.length) ?? []), row]);
     }
     this.secrets = Object.entries(secretFields).map(([path, field]) => ({ segments: path.split('/'), field }));
@@ -161,12 +164,16 @@ export class AccessCheck {
   private viewGroup(caller: Caller | null, spec: QuerySpec): Seen {
     this.expectSome(caller, spec.collection);
     const asked = this.situation(caller, {}, []);
+    const named = known(spec);
     const partOf = ({ path, data }: Entry): Data | null => {
       const found = this.row(path.split('/'));
       for (const right of found?.row.read ?? []) {
         if (right.fields || (right.part && !right.inGroups)) continue;
-        if (!right.holds({ ...asked, params: found!.params, records: right.byRecord ? [data] : [] })) continue;
-        return right.part ? right.part({ ...asked, params: { ...found!.params, id: undefined }, records: [data] }) : data;
+        const withId = (id: unknown) => ({ ...asked, params: { ...found!.params, [found!.row.last]: id as string | undefined } });
+        const asks = right.byQuery
+          ? { ...withId(named['id']), records: [named] }
+          : { ...asked, params: found!.params, records: right.byRecord ? [data] : [] };
+        if (right.holds(asks)) return right.part ? right.part({ ...withId(undefined), records: [data] }) : data;
       }
       return null;
     };

@@ -24,6 +24,8 @@ export interface Right {
   holds(situation: Situation): boolean;
   /** The right depends on the content of the record, so a change of the record can change it. */
   byRecord?: boolean;
+  /** Whoever searches through all collections of a name has to ask for it themselves: what is found doesn't tell where more is. */
+  byQuery?: boolean;
   /** A condition that limits a query to what this right covers. */
   narrow?(uid: string): Condition;
   /** There is no such condition: each result is checked. */
@@ -99,10 +101,11 @@ export const leaves: Right = {
   holds: (situation) => isSelf(situation) || (isRole(situation.params['group']) ? callerIsManager(situation) : callerIsStaff(situation)),
 };
 
-/** Rooms between two people are private. */
+/** Rooms between two people are private. The others are open to whoever knows their address, so no search may tell it. */
 const inRooms = (roomsOf: (situation: Situation) => unknown[]): Right => ({
   says: 'the people in this room',
   byRecord: true,
+  byQuery: true,
   holds: (situation) => {
     const { caller } = situation;
     return caller !== null && roomsOf(situation).every((room) => typeof room === 'string' && isOpenTo(room, caller.uid));

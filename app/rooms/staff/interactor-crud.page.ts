@@ -15,6 +15,7 @@ const help: Help = {
   paragraphs: [
     'Welcome to the Interactor editor.',
     'This page allows you to create and customize the interactors in your app.',
+    'A room opens to every member who knows its address, so the address is its key: link to one that nobody guesses. Anybody can guess /interactor/team. For a room that is only for some, take a long one of letters and numbers, and link it where only they find it.',
     'If you have any questions, click below to watch extensive video lessons on the Interactor Editor.',
   ],
   lessons: 'interactor',
