@@ -90,8 +90,9 @@ journey("a guest's form waits for the account, with its picture, and reaches nob
   await anna.see('Signup');
   await anna.open('#/forms/trial');
   while ((await typed()) !== 'Left knee') await anna.page.waitForTimeout(20);
+  const left = (await anna.field('Injuries')).waitFor({ state: 'hidden' });
   await anna.open('#/products');
-  await anna.isAt('#/products');
+  await left;
   await anna.open('#/forms/trial');
   assert.equal(await typed(), '', 'the next guest reads nothing of it');
   await anna.page.locator('app-form-cta').click();
@@ -103,7 +104,7 @@ journey("a guest's form waits for the account, with its picture, and reaches nob
   await anna.see('Thankyou for your submission.');
   assert.deepEqual(all(business, 'formSubmissions'), []);
 
-  await signUp(anna, 'anna@example.com', /^trial, /);
+  await signUp(anna, 'anna@example.com', /trial, \d/);
   while (!all(business, 'formSubmissions').length) await anna.page.waitForTimeout(50);
   const [url] = answersOf(all(business, 'formSubmissions')[0]);
   assert.match(url, /^http/);
