@@ -165,7 +165,8 @@ export class FormDetail {
     });
     this.router.events.pipe(takeUntilDestroyed()).subscribe((event) => {
       // The page may still be there when the next guest comes back to it
-      if (event instanceof NavigationEnd && !this.auth.uid() && hasLeft(this.address, event.urlAfterRedirects)) void this.startOver();
+      if (event instanceof NavigationEnd && !this.auth.uid() && this.address && hasLeft(this.address, event.urlAfterRedirects))
+        void this.startOver();
     });
     effect(() => {
       const error = this.shared.error();
