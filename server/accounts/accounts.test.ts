@@ -5,7 +5,6 @@ import { locationsPath } from '#domain/locations';
 import { type Person, testBusiness } from '../../tests/business.ts';
 import { allDone, sent } from '../../tests/wait-for-jobs.ts';
 import type { Message } from '../business.ts';
-import { firstLocation } from '../seed/documents.ts';
 import { hashPassword } from './passwords.ts';
 
 type TestBusiness = Awaited<ReturnType<typeof testBusiness>>;
@@ -149,7 +148,8 @@ test('an address is confirmed by its owner, and again after a change', async () 
 test('who holds a signed-in phone for a moment takes no account', async () => {
   await using business = await testBusiness();
   const [anna, mia, owner] = [await business.member(), await business.member('manager'), await business.owner()];
-  await business.documents.write([{ type: 'merge', path: `${locationsPath}/${firstLocation}`, data: { phone: '0400 111 222' } }]);
+  const [location] = business.documents.paths({ collection: locationsPath, where: [], order: [] });
+  await business.documents.write([{ type: 'merge', path: location!, data: { phone: '0400 111 222' } }]);
   const attempts = (of: Person, password?: string) =>
     [
       ['users/changeEmail', { newEmail: 'thief@example.com' }],
