@@ -100,6 +100,7 @@ test('a forgotten password is replaced once, and ends every session', async () =
   assert.deepEqual(await useLink(link, { password: 'once more' }).then(({ opened, sent }) => [opened, sent]), [410, 410]);
 
   await business.post('/accounts/send-password', { email: anna.email });
+  await allDone(business);
   business.clock.move({ minutes: 61 });
   assert.equal((await useLink(links(business, anna.email)[1], { password: 'too late' })).sent, 410);
 });
