@@ -176,7 +176,8 @@ export class InvoicePage {
 
   protected readonly settings = live(() => this.database.doc<CheckoutSettings>(checkoutSettingsPath));
   protected readonly location = computed<LocationRecord | undefined>(() => {
-    const id = (this.booking() ?? this.order())?.location ?? this.auth.userObject()?.activeLocation;
+    // of a subscription, the one that sells it, wherever the member is by now
+    const id = (this.booking() ?? this.order())?.location ?? this.subscribable()?.['availableAt'] ?? this.auth.userObject()?.activeLocation;
     return this.locations.returnLocationObjectFromId(this.locations.standing(id));
   });
   protected readonly taxes = computed<Taxes>(() => this.location() ?? { taxName: 'Tax', taxRate: 0 });

@@ -6,6 +6,7 @@ import { fromCents, payable, taxIn } from '#domain/money';
 import { firstStatus, stepLists } from '#domain/status-steps';
 import { plansIn, sells, subscribablesPath } from '#domain/subscriptions';
 import type { Business } from '../business.ts';
+import { find } from '../documents/find.ts';
 import { locationOf } from '../locations/location-of.ts';
 
 /** An event about an invoice, which is in `data.object`. */
@@ -55,8 +56,10 @@ export function invoiceEvents({ db, documents }: Pick<Business, 'db' | 'document
     if (!subscription) return;
     const id = newId();
     const location = locationOf(documents, subscription);
-    const taxRate: number | null = (location && documents.read(`${locationsPath}/${location}`)?.['taxRate']) ?? null;
     const subscribable = subscribableOf(subscription, invoice);
+    // the tax is that of the place that sells it, wherever the member is at home
+    const seller = find(documents, locationsPath, subscribable?.['availableAt']) ?? find(documents, locationsPath, location);
+    const taxRate: number | null = seller?.['taxRate'] ?? null;
     const payment = {
       id,
       uid: subscription['uid'],

@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import type { Owned } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import { stripeHooksPath } from '#domain/integrations';
+import { locationsPath, newLocation } from '#domain/locations';
 import { newSegment, segmentsPath } from '#domain/segments';
 import { newShippingAddress } from '#domain/shipping';
 import { newSubscribable, subscribablesPath } from '#domain/subscriptions';
@@ -148,6 +149,19 @@ test('what has to be delivered needs an address', async () => {
   assert.equal((await pay(anna)).body.id, record.subscriptionId, 'nobody pays twice');
   await store(anna, { ...record, shippingAddress: address });
   assert.equal(documents.read(`subscriptions/${record.id}`)!['shippingAddress'].city, 'Perth');
+});
+
+test('what a subscription pays holds the tax of the place that sells it, not of the one where the member is at home', async () => {
+  const { business, documents, member, subscribe, payments } = await studio();
+  await using _ = business;
+  const anna = await member();
+  await documents.write([
+    { type: 'merge', path: `${locationsPath}/${firstLocation}`, data: { taxRate: 10 } },
+    { type: 'merge', path: `${locationsPath}/london`, data: { ...newLocation('UTC'), id: 'london', currency: 'gbp', taxRate: 20 } },
+    { type: 'merge', path: `users/${anna.uid}`, data: { activeLocation: 'london' } },
+  ]);
+  await subscribe(anna);
+  assert.partialDeepStrictEqual(payments(), [{ taxRate: 10, taxIncluded: 1.77 }]);
 });
 
 test('a renewal that fails stands beside the one that is paid, and takes nothing away', async () => {
