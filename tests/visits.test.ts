@@ -130,7 +130,10 @@ journey('staff work with the booking and the rows that they tapped last', async 
     'subscriptions/gold': { uid, firstName: 'goldie', status: 'active', created: new Date() },
   });
   const own = `#/controls/users/${uid}`;
-  await menu(business, { Bookings: `${own}/bookings`, Subscribers: '#/subscriptions/manager', Answers: `${own}/forms?formId=f&type=form` });
+  await menu(business, {
+    ...{ Bookings: `${own}/bookings`, Subscribers: '#/subscriptions/manager', Answers: `${own}/forms?formId=f&type=form` },
+    ...{ 'New engager': '#/engager/manager/add', Where: '#/location' },
+  });
 
   const sam = await person('manager', { ...wide, at: '#/staffDetailBooking?id=one' });
   await sam.see('Class one');
@@ -152,6 +155,20 @@ journey('staff work with the booking and the rows that they tapped last', async 
   };
   await exported('Subscribers', 1);
   await exported('Answers', 0);
+
+  for (const name of ['Cheers', 'Stars']) {
+    await sam.tap('New engager');
+    await sam.fill('Name', name);
+    await sam.tap('Add');
+    await sam.see('Added engager');
+    await sam.tap('Where');
+    await sam.isAt('#/location');
+  }
+  const engagers = business.documents.query({ collection: 'engagers', where: [], order: [{ field: 'name', direction: 'asc' }] });
+  assert.deepEqual(
+    engagers.map(({ name }) => name),
+    ['Cheers', 'Stars'],
+  );
 });
 
 journey('a member writes into what they opened last, and reads what is so now', async ({ business, person }) => {

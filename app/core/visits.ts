@@ -1,4 +1,4 @@
-import { type Signal, type WritableSignal, computed, linkedSignal, signal, untracked } from '@angular/core';
+import { type Signal, type WritableSignal, computed, effect, linkedSignal, signal, untracked } from '@angular/core';
 import { textOf } from '#domain/encoding';
 import { everyMinute } from './clock';
 import { ofPage } from './live';
@@ -19,6 +19,17 @@ document.addEventListener('visibilitychange', () => {
 export function visits(): Signal<string> {
   const { entries } = ofPage();
   return computed(() => `${entries()} ${returns()} ${everyMinute().toDateString()}`);
+}
+
+/** Runs with each visit but the first: for what is read once, as what the card service knows. */
+export function onReturn(read: () => unknown) {
+  const visit = visits();
+  let latest = visit();
+  effect(() => {
+    if (visit() === latest) return;
+    latest = visit();
+    untracked(read);
+  });
 }
 
 /**

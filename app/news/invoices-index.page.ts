@@ -6,6 +6,7 @@ import { dateText } from '#domain/dates';
 import type { PlatformCharge } from '#domain/maker';
 import { moneyText } from '#domain/money';
 import { CloudApi } from '../core/cloud-api';
+import { onReturn } from '../core/visits';
 import { environment } from '../environment';
 import { EmptyComponent } from '../kit/empty.component';
 import { ListRowComponent } from '../kit/list-row.component';
@@ -43,6 +44,10 @@ export class InvoicesIndexPage {
   protected readonly charges = rxResource({
     stream: () => this.api.post<{ data?: PlatformCharge[] }>('app/app/charges', { uid: environment.tuvoId }),
   });
+
+  constructor() {
+    onReturn(() => this.charges.reload());
+  }
 
   protected readonly hasReceipt = ({ receipt_url }: PlatformCharge) => !!receipt_url?.includes('https');
   protected readonly timeOf = ({ created }: PlatformCharge) => dateText(new Date(created * 1000));

@@ -24,6 +24,7 @@ import { LocationService } from '../../core/location.service';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
+import { onReturn } from '../../core/visits';
 import { withPassword } from '../../core/with-password';
 import { ChoiceFieldComponent } from '../../kit/choice-field.component';
 import { draft } from '../../kit/draft';
@@ -168,6 +169,10 @@ export class UserDetailPage {
       }),
     defaultValue: noCards,
   });
+
+  constructor() {
+    onReturn(() => this.paymentMethods.reload());
+  }
 
   protected readonly facts = computed((): Fact[] => {
     const { noAuth, import: imported, source, signedUp, uid, stripeCustomerId } = this.member.record() ?? {};

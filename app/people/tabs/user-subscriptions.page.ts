@@ -6,6 +6,7 @@ import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
 import { PaymentService } from '../../core/payment.service';
 import { UserDetailService } from '../../core/user-detail.service';
+import { onReturn } from '../../core/visits';
 import { DATABASE } from '../../platform/hosts';
 import { memberOfPage } from '../member-of-page';
 import { timeBadge } from '../relative-time';
@@ -37,6 +38,11 @@ export class UserSubscriptionsPage {
   private readonly charges = resource({
     loader: () => firstValueFrom(this.payments.listCustomerChargesStaff(this.member.uid)),
   });
+
+  constructor() {
+    onReturn(() => this.charges.reload());
+  }
+
   private readonly userSubscriptionCharges = Object.assign(
     computed(() => (this.charges.hasValue() ? this.charges.value().data.filter(({ invoice }) => invoice) : [])),
     { loading: this.charges.isLoading, error: this.charges.error },

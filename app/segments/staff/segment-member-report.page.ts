@@ -8,6 +8,7 @@ import { type SegmentCollectionRecord, type SegmentRecord, segmentsPath } from '
 import type { UserRecord } from '#domain/user-records';
 import { pagePath } from '../../core/address';
 import { live } from '../../core/live';
+import { onReturn } from '../../core/visits';
 import { EmptyComponent } from '../../kit/empty.component';
 import { FieldRowsComponent } from '../../kit/field-rows.component';
 import { StaffPageComponent } from '../../kit/staff-page.component';
@@ -126,11 +127,12 @@ export class SegmentMemberReport {
 
   constructor() {
     if (this.given('gid')) void this.find();
+    onReturn(() => this.found() && this.find(true));
   }
 
-  protected async find() {
+  protected async find(again = false) {
     const question = this.question();
-    this.searching.set(true);
+    this.searching.set(!again);
     this.failure.set(null);
     this.searchedGid.set(question.gid);
     try {

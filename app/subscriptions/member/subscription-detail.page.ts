@@ -17,6 +17,7 @@ import { LocationService } from '../../core/location.service';
 import { moneyWriter } from '../../core/money';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { onReturn } from '../../core/visits';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
@@ -86,6 +87,7 @@ export class SubscriptionDetail {
 
   constructor() {
     void this.loadCharges();
+    onReturn(() => this.loadCharges());
   }
 
   private async loadCharges(): Promise<void> {

@@ -17,6 +17,7 @@ import { liveCopy } from '../../core/live-copy';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
+import { onReturn } from '../../core/visits';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
 import { FactsComponent } from '../../kit/facts.component';
@@ -81,6 +82,11 @@ export class SubscriptionDetail {
     params: () => this.subscription()?.subscriptionId,
     loader: ({ params: id }) => firstValueFrom(this.payments.fetchSubscription(id)),
   });
+
+  constructor() {
+    onReturn(() => this.checked.reload());
+  }
+
   protected readonly stripeSubscriptionCheck = computed(() => (this.checked.hasValue() ? this.checked.value() : null));
 
   protected changePlan(plan: SubscribablePlan) {
