@@ -5,8 +5,10 @@ import { journey } from './browser.ts';
 import type { Person } from './person.ts';
 
 journey('staff take one change of a record back, keep what was changed since, and take that back, too', async ({ business, person }) => {
-  const { documents } = business;
+  const { documents, db } = business;
   const path = 'content/welcome';
+  const stored = () =>
+    JSON.parse(db.prepare("SELECT data FROM documents WHERE collection = 'content' AND id = 'welcome'").get()!['data'] as string);
   const old = { id: 'welcome', heading: 'Welcome', image: 'a.jpg', tags: ['new'] };
   const now = { ...old, heading: 'Hello', tags: ['new', 'old'] };
   const change = { type: 'pages', operation: 'edit', path, old, new: now, date: new Date(), staffUid: null };
@@ -18,13 +20,13 @@ journey('staff take one change of a record back, keep what was changed since, an
   await sam.tap('pages');
   await sam.see('"heading": "Hello",');
   await revert(sam);
-  assert.deepEqual(documents.read(path), { ...old, image: 'b.jpg' });
+  assert.deepEqual(stored(), { ...old, image: 'b.jpg' });
   await sam.page.goBack();
   await sam.seeNoMore('Compare changes');
   await sam.tap('revert');
   await sam.see('"heading": "Welcome",');
   await revert(sam);
-  assert.deepEqual(documents.read(path), { ...now, image: 'b.jpg' });
+  assert.deepEqual(stored(), { ...now, image: 'b.jpg' });
 });
 
 journey('a day whose hours go back to how they were is still one day of seven', async ({ business, person }) => {

@@ -66,7 +66,8 @@ journey(
     const jump = { id: steps[0].id, name: 'Jump', minutes: 5, sounds: [{ at: 0, name: 'Gong' }] };
     assert.deepEqual([steps, links, level, levelName], [[jump, stretch, stretch], [{ title: 'Start' }], 'hard', 'hard!']);
     // What an old record lacks stays away until somebody fills it in, whatever a new one begins with
-    assert.deepEqual(Object.keys(stored()).sort(), ['id', 'level', 'levelName', 'links', 'route', 'steps', 'title']);
+    const { data } = start.business.db.prepare('SELECT data FROM documents WHERE collection = ? AND id = ?').get(...path.split('/'))!;
+    assert.deepEqual(Object.keys(JSON.parse(data as string)).sort(), ['id', 'level', 'levelName', 'links', 'route', 'steps', 'title']);
   },
   { appDir },
 );

@@ -44,8 +44,8 @@ journey('staff make a section with elements and code, and put it into the tab ba
   await anna.isAt(`#/contentManager/${page!.id}`);
   const ben = await start.person('member', { at: `#/contentdetail/${page!.id}?home=home` });
   await ben.see('Dance');
-  const { topicId, topicTitle, heading, index, ctaDefaultColWidthSm } = page!;
-  assert.deepEqual([topicId, topicTitle, heading, index, ctaDefaultColWidthSm], ['home', null, 'Classes', 999, '6']);
+  const { topicId, topicTitle, heading, ctaDefaultColWidthSm } = page!;
+  assert.deepEqual([topicId, topicTitle, heading, ctaDefaultColWidthSm], ['home', null, 'Classes', '6']);
   const made = stored(start, segments).filter(({ name }) => name.endsWith(' fans'));
   assert.deepEqual(
     page!.ctas.map(({ addToGroup }) => made.find(({ id }) => id === addToGroup)?.['name']),

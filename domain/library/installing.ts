@@ -2,6 +2,7 @@
 
 import { checkoutSettingsPath } from '../checkout.ts';
 import type { Data } from '../documents.ts';
+import { asRead } from '../records.ts';
 import { roleIds } from '../roles.ts';
 import { copy, isMap, put, textOf } from '../encoding.ts';
 import { webhooksPath } from '../webhooks.ts';
@@ -159,9 +160,11 @@ function asBuilt(record: Data): Data {
 
 /** Whether something goes with it that staff have made of what is there. */
 export function replacesOwn(asset: PlatformAssetRecord, existing: Data, here: Here): boolean {
+  // Older records and assets lack what newer ones hold empty: that is nobody's change
+  const read = (data: Data) => asRead(targetOf(asset), data);
   if (asset.method === 'add') {
     const next = { ...reinstalled(asset, existing, here), id: asset.assetId };
-    return textOf(asBuilt(next)) !== textOf(asBuilt(existing));
+    return textOf(asBuilt(read(next))) !== textOf(asBuilt(read(existing)));
   }
   return Object.entries(changedSettings(asset, existing, null, here)?.fields ?? {}).some(([field, value]) => {
     const [own, next] = [existing[field], value].map((list) => (Array.isArray(list) ? list.map(textOf) : []));
