@@ -88,6 +88,14 @@ type Costs = Pick<BookingRecord, 'paid' | 'paymentAmount' | 'bookableItem' | 'in
 export const amountPaid = ({ paid, paymentAmount, bookableItem, inappFeesApplied }: Costs): number =>
   paid ? (paymentAmount ?? sum([bookableItem?.price ?? 0, inappFeesApplied ?? 0])) : 0;
 
+/** "Classes - Pilates": what somebody has booked, and of which bookable. */
+export function bookingTitle(booking: Pick<BookingRecord, 'bookable' | 'bookableItem'> & Data): string {
+  const [name, item] = [booking['bookableName'] ?? booking.bookable?.name ?? '', booking.bookableItem?.name ?? ''].map((text) =>
+    text.trim(),
+  );
+  return name!.toLowerCase() === item!.toLowerCase() ? name! : [name, item].filter(Boolean).join(' - ');
+}
+
 /** What a booking costs; once it is paid, with its card fee. */
 export const bookingTotal = (booking: Costs): number => (booking.paid ? amountPaid(booking) : (booking.bookableItem?.price ?? 0));
 

@@ -78,6 +78,8 @@ journey('a member finds a class, sees what they have booked already, and picks t
   await anna.tap('Class 3.');
   await anna.tap('Proceed');
   await anna.page.waitForURL(/#\/bookables\/yoga\/multiple\/newbooking\?items=c3,c10$/);
+  await anna.page.goBack();
+  await anna.page.getByRole('checkbox', { name: /Class 3\./, checked: true }).waitFor();
 
   await anna.open('#/bookables/yoga');
   await anna.see('Booked.');

@@ -41,7 +41,7 @@ journey('a member pays for a class, and gets half of it back on cancelling', asy
   assert.partialDeepStrictEqual(paid, { status: 'confirmed', paid: true, paymentAmount: 20, paymentMethod: 'stripe' });
 
   await anna.open('#/bookings');
-  await anna.tap('Yoga');
+  await anna.tap('Yoga - Flow');
   await anna.tap('Cancel');
   await anna.see(/refunded \$10\./);
   await anna.tap('Yes');

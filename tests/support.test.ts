@@ -19,6 +19,8 @@ journey('a member asks, staff answer at once, and both see the same chat until i
   await anna.tap('Send');
   await sam.tap('Anna Bell');
   await sam.see('Are you open on Monday?');
+  await sam.open('#/controls');
+  await sam.see('1 waiting');
   await sam.open('#/supportStaffIndex');
   await sam.page.getByLabel('1 not answered').waitFor();
   // Members can store what no page of theirs writes. Staff can still answer

@@ -1,5 +1,6 @@
 import { Injectable, inject, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
+import { dayAlone } from '#domain/dates';
 import { posMode } from '#domain/pos';
 import { newStaffNote } from '#domain/staff-notes';
 import { newStaffTask } from '#domain/staff-tasks';
@@ -93,7 +94,7 @@ export class CustomerStepsService {
     if (name && due && pos.addTask()) {
       await attempt('Task', 'Adding task', async () => {
         const id = idOf('task');
-        const task = { ...newStaffTask(), id, name, dueTime: new Date(due), userName: nameOf(person), userImage: photo };
+        const task = { ...newStaffTask(), id, name, dueTime: dayAlone(due), userName: nameOf(person), userImage: photo };
         await this.database.doc(`users/${uid}/staffTasks/${id}`).set(task);
         isWritten('task');
         pos.clearTask();

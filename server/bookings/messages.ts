@@ -1,5 +1,5 @@
 import { type BookableRecord, type StatusOfNotification, bookablesPath, defaultNotifications } from '#domain/bookables';
-import { type BookingRecord, amountPaid, isGone } from '#domain/bookings';
+import { type BookingRecord, amountPaid, bookingTitle, isGone } from '#domain/bookings';
 import { dateText } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
@@ -135,7 +135,6 @@ export function tellOfBookings(business: Business) {
 const bookableOf = (documents: Documents, booking: BookingRecord) =>
   (find(documents, bookablesPath, booking.bookableId) ?? booking.bookable ?? {}) as BookableRecord;
 
-const titleOf = (bookable: BookableRecord, booking: BookingRecord): string =>
-  [booking['bookableName'] ?? bookable.name, booking.bookableItem?.name].filter(Boolean).join(' - ');
+const titleOf = (bookable: BookableRecord, booking: BookingRecord): string => bookingTitle({ ...booking, bookable });
 
 const beginning = (booking: Data | null): Date | null => (booking?.['status'] === 'confirmed' && booking['startTime']) || null;

@@ -1,6 +1,5 @@
 import { Component, computed, inject, input, linkedSignal, signal, untracked } from '@angular/core';
 import { Router } from '@angular/router';
-import type { ViewDidLeave } from '@ionic/angular';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonChip } from '@ionic/angular/ion-chip';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -43,7 +42,7 @@ const [first, more] = [10, 5];
   templateUrl: './bookable-select-item.page.html',
   styleUrl: './bookable-select-item.page.css',
 })
-export class BookableSelectItem implements ViewDidLeave {
+export class BookableSelectItem {
   protected readonly money = moneyWriter();
   private readonly auth = inject(AuthService);
   private readonly booking = inject(BookingService);
@@ -68,8 +67,8 @@ export class BookableSelectItem implements ViewDidLeave {
   );
   protected readonly hasSeveral = computed(() => this.bookable()?.type === 'recurring');
 
-  /** Counts how often somebody has left the page: whoever comes back chooses anew. A slow page is pressed before it counts as entered. */
-  private readonly visit = signal(0);
+  /** Who comes back from the booking form finds the list and the choice as they were, but not on another day. */
+  private readonly visit = computed(() => everyMinute().toDateString());
 
   private readonly chosenFilter = signal<string | null>(null);
   protected readonly filters = computed(() => this.bookable()?.bookableItemFilters ?? []);
@@ -98,7 +97,7 @@ export class BookableSelectItem implements ViewDidLeave {
 
   private readonly opened = computed(() => (this.bookable() ? this.visit() : null));
   /** Ids. Where there is only one, it is chosen already, but nobody is booked into a class unasked. */
-  protected readonly chosen = linkedSignal<number | null, readonly string[]>({
+  protected readonly chosen = linkedSignal<string | null, readonly string[]>({
     source: this.opened,
     computation: () => {
       const [only, ...others] = untracked(this.choices);
@@ -130,10 +129,6 @@ export class BookableSelectItem implements ViewDidLeave {
       .map(({ item }) => item),
   );
   protected readonly canProceed = computed(() => this.selection().length > 0 && !this.bookable()?.disabled);
-
-  ionViewDidLeave() {
-    this.visit.update((visit) => visit + 1);
-  }
 
   protected toggleFilter(id: string) {
     this.chosenFilter.set(this.filter() === id ? null : id);

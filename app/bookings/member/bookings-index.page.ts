@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import type { BookingRecord } from '#domain/bookings';
+import { type BookingRecord, bookingTitle } from '#domain/bookings';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { UserDetailService } from '../../core/user-detail.service';
@@ -32,7 +32,7 @@ export class BookingsIndex {
     const { id, status, number, startTime } = booking;
     const more = status === 'cancelled' ? '' : (number > 1 ? ` (${number})` : '') + (status === 'request' ? ' - waitlist' : '');
     return {
-      heading: booking['bookableName'] + more,
+      heading: bookingTitle(booking) + more,
       line: deviceTime(startTime, booking['locationTimezone']),
       icon: status === 'confirmed' ? 'checkmark' : 'close',
       look: status === 'cancelled' ? 'struck' : null,

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { dayAlone } from '#domain/dates';
 import { newStaffTask } from '#domain/staff-tasks';
 import { asOpenTasks, byDay, returnSubtaskCompletion, returnTimeUntil } from './open-tasks.ts';
 
@@ -18,6 +19,14 @@ test('a day is as far away as the calendar says, whatever the hour', () => {
   for (const hour of [new Date(2027, 4, 10), new Date(2027, 4, 10, 23, 59)]) {
     for (const [time, text] of cases) assert.equal(returnTimeUntil(time, hour), text);
   }
+});
+
+test('today is the day where the business is', () => {
+  const late = new Date('2027-05-10T20:00:00Z');
+  assert.deepEqual(
+    ['Australia/Sydney', 'America/Los_Angeles'].map((zone) => returnTimeUntil(dayAlone('2027-05-11'), late, zone)),
+    ['today', 'tomorrow'],
+  );
 });
 
 test('the board begins with what has no date or is overdue, and gives each day one heading', () => {

@@ -1,5 +1,6 @@
-import { dayjs } from '#domain/dates';
+import { type Dayjs, dayjs } from '#domain/dates';
 import type { StaffTaskRecord } from '#domain/staff-tasks';
+import { deviceZone, midnightAt } from '#domain/time-zones';
 
 /** An open task among those of all members. Its path tells whom it is about. */
 export interface OpenTask extends StaffTaskRecord {
@@ -19,19 +20,19 @@ export function asOpenTasks(records: readonly StaffTaskRecord[], pathOf: (record
   return tasks.sort((a, b) => Number(a.dueTime) - Number(b.dueTime));
 }
 
-/** How far away a day is: "today", "in 3 days". Tasks are due on a day, so hours don't count. */
-export function returnTimeUntil(time: Date | null, now: Date): string {
+/** How far away a day is where the business is: "today", "in 3 days". Tasks are due on a day, so hours don't count. */
+export function returnTimeUntil(time: Date | null, now: Date, zone = deviceZone()): string {
   if (!time) return 'no date';
-  const [day, today] = [dayjs(time).startOf('day'), dayjs(now).startOf('day')];
+  const [day, today] = [time, now].map((moment) => dayjs.utc(midnightAt(moment, zone))) as [Dayjs, Dayjs];
   if (day.isSame(today)) return 'today';
   return day.isSame(today.add(1, 'day')) ? 'tomorrow' : day.from(today);
 }
 
 /** Tasks that are equally far away, under one heading. */
-export function byDay(tasks: readonly OpenTask[], now: Date): { heading: string; tasks: OpenTask[] }[] {
+export function byDay(tasks: readonly OpenTask[], now: Date, zone?: string): { heading: string; tasks: OpenTask[] }[] {
   const days = new Map<string, OpenTask[]>();
   for (const task of tasks) {
-    const heading = returnTimeUntil(task.dueTime, now);
+    const heading = returnTimeUntil(task.dueTime, now, zone);
     days.set(heading, [...(days.get(heading) ?? []), task]);
   }
   return [...days].map(([heading, its]) => ({ heading, tasks: its }));

@@ -7,7 +7,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { IonToggle } from '@ionic/angular/ion-toggle';
-import { dayjs } from '#domain/dates';
+import { dayAlone, dayjs } from '#domain/dates';
 import { type StaffNoteRecord, newStaffNote } from '#domain/staff-notes';
 import { type StaffSubtask, type StaffTaskRecord, newStaffTask } from '#domain/staff-tasks';
 import { type UserRecord, keptName, nameOf } from '#domain/user-records';
@@ -244,8 +244,8 @@ export class TaskCrudModal {
           control: 'date',
           required: true,
           ...withinAYear(),
-          // At noon it is the same day for colleagues in the next time zones, too
-          also: ({ dueTime }) => ({ dueTime: dueTime && dayjs(dueTime).hour(12).toDate() }),
+          // The same day for colleagues in other time zones, too
+          also: ({ dueTime }) => ({ dueTime: dueTime && dayAlone(dayjs(dueTime).format('YYYY-MM-DD')) }),
         },
         { label: 'Must select a time', control: 'warning', when: ({ dueTime }) => !dueTime },
         { label: 'Priority', key: 'priority', control: 'own' },

@@ -5,6 +5,7 @@ import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { keptName } from '#domain/user-records';
 import { everyMinute } from '../../core/clock';
 import { ListRowComponent } from '../../kit/list-row.component';
+import { businessZone } from './business-zone';
 import { type OpenTask, returnSubtaskCompletion, returnTimeUntil } from './open-tasks';
 import { returnPriorityColor } from './priority';
 import { dayText } from './task-lists';
@@ -62,6 +63,7 @@ export class TaskRowComponent {
   protected readonly keptName = keptName;
   protected readonly returnPriorityColor = returnPriorityColor;
 
+  private readonly zone = businessZone();
   readonly task = input.required<OpenTask>();
   /** Where no heading says how far away it is. */
   readonly distance = input(false, { transform: booleanAttribute });
@@ -70,6 +72,6 @@ export class TaskRowComponent {
   protected readonly done = computed(() => returnSubtaskCompletion(this.task()));
   protected readonly due = computed(() => {
     const { dueTime } = this.task();
-    return dueTime && dayText(dueTime) + (this.distance() ? ` (${returnTimeUntil(dueTime, everyMinute())})` : '');
+    return dueTime && dayText(dueTime) + (this.distance() ? ` (${returnTimeUntil(dueTime, everyMinute(), this.zone())})` : '');
   });
 }

@@ -20,6 +20,7 @@ import { StaffPageComponent } from '../../kit/staff-page.component';
 import type { Tab } from '../../kit/tab-strip.component';
 import { DATABASE } from '../../platform/hosts';
 import { staffChoice } from '../staff-choice';
+import { businessZone } from './business-zone';
 import { type OpenTask, asOpenTasks, byDay } from './open-tasks';
 import { TaskRowComponent } from './task-row.component';
 
@@ -166,7 +167,8 @@ export class TasksManager {
     [],
   );
   private readonly tasks = computed(() => asOpenTasks(this.open(), this.database.pathOf));
-  protected readonly days = computed(() => byDay(this.returnTasks(), everyMinute()));
+  private readonly zone = businessZone();
+  protected readonly days = computed(() => byDay(this.returnTasks(), everyMinute(), this.zone()));
   protected readonly tabs = computed((): Tab[] => [
     { value: 'my', icon: 'person', label: 'My' },
     ...(this.staff.teams().length ? [{ value: 'team', icon: 'people', label: 'Teams' }] : []),

@@ -31,6 +31,7 @@ import { ModalHeaderComponent } from '../../kit/modal-header.component';
 import { LocationService } from '../../core/location.service';
 import { DATABASE } from '../../platform/hosts';
 import { TilesComponent } from '../../kit/tiles.component';
+import { openRequests } from '../../support/staff/open-requests';
 
 interface WelcomeEntry {
   icon: string;
@@ -79,12 +80,15 @@ export class Controls implements ViewWillEnter {
 
   /** What this business has been seen to have. A tile that has shown stays for as long as the page lives. */
   private readonly present = signal<ReadonlySet<Presence>>(new Set());
+  private readonly chats = openRequests();
   readonly returnControlsByMode = computed(() => [
     ...returnControlsByMode(this.mode(), {
       developer: this.auth.developer(),
       manager: isManager(this.auth.mygroups()),
       present: this.present(),
-    }),
+    }).map((tile) =>
+      tile.route === '/supportStaffIndex' && this.chats.waiting() ? { ...tile, badge: `${this.chats.waiting()} waiting` } : tile,
+    ),
     ...(this.mode() === 'manager' ? ownControls(shownEntries(this.staffPages(), this.auth.viewer())) : []),
   ]);
 

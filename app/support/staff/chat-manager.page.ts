@@ -1,18 +1,17 @@
-import { Component, computed, effect, inject } from '@angular/core';
+import { Component, effect, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonList } from '@ionic/angular/ion-list';
-import { type SupportRequestRecord, supportRequestsPath } from '#domain/support';
+import { dateText } from '#domain/dates';
+import type { SupportRequestRecord } from '#domain/support';
 import { nameOf } from '#domain/user-records';
-import { AuthService } from '../../core/auth.service';
-import { live } from '../../core/live';
-import { LocationService } from '../../core/location.service';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { StaffPageComponent } from '../../kit/staff-page.component';
 import { DATABASE } from '../../platform/hosts';
+import { openRequests } from './open-requests';
 
 const help: Help = {
   paragraphs: [
@@ -40,8 +39,13 @@ const help: Help = {
               [line]="'&quot;' + (request.lastMessageContent ?? '') + '&quot;'"
               (press)="navigateTo(request)"
             >
+              <p>{{ date(request.lastMessageAt) }}</p>
               <ion-avatar slot="start"><img [src]="request.photo || 'assets/person.svg'" alt="" /></ion-avatar>
-              <ion-badge slot="end" color="medium" [attr.aria-label]="request.unseenNoBadge + ' not answered'">
+              <ion-badge
+                slot="end"
+                [color]="request.unseenNoBadge ? 'danger' : 'medium'"
+                [attr.aria-label]="request.unseenNoBadge + ' not answered'"
+              >
                 {{ request.unseenNoBadge }}
               </ion-badge>
             </app-list-row>
@@ -54,25 +58,15 @@ const help: Help = {
   `,
 })
 export class ChatManager {
-  private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
-  private readonly locations = inject(LocationService);
   private readonly router = inject(Router);
   protected readonly help = help;
+  protected readonly date = dateText;
   protected readonly nameOf = nameOf;
 
-  /** Undefined until it is known. */
-  protected readonly location = computed(() => {
-    const user = this.auth.userObject();
-    if (!user || this.locations.loading()) return undefined;
-    const { activeLocation } = user;
-    return this.locations.returnLocationObjectFromId(activeLocation) ? activeLocation : this.locations.first();
-  });
-  protected readonly requests = live(() => {
-    const location = this.location();
-    if (location === undefined) return null;
-    return this.database.collection<SupportRequestRecord>(supportRequestsPath).where('activeLocation', '==', location);
-  }, []);
+  private readonly open = openRequests();
+  protected readonly location = this.open.location;
+  protected readonly requests = this.open.requests;
 
   constructor() {
     let counted: string | null = null;

@@ -53,7 +53,10 @@ export function classKind(zone: () => string): ElementKind<BookableRule> {
     name: 'Recurring Class',
     fresh: () => ({ ...newRule(newId(), null), rewardEarner: false, rewardClaimable: false }),
     problem: ({ days }) => (days.some(({ selected }) => selected) ? null : 'Choose the days of the class'),
-    rows: weekly.rows.map((row) => (row.key === 'startTime' ? { ...row, control: 'own' } : row)),
+    rows: [
+      ...weekly.rows.map((row) => (row.key === 'startTime' ? { ...row, control: 'own' } : row) as FieldRow<BookableRule>),
+      { label: 'Places', control: 'reading', text: () => 'No limit. You can set one later: Editor, Bookables, this bookable, Recurrings.' },
+    ],
     modal: () => import('./class-helper.modal').then((m) => m.WizardInspectorHelperComponent),
   };
 }

@@ -37,15 +37,15 @@ const classes = {
   statusNotifications: firstNotifications('recurring'),
   description: 'An hour in good company. Every class has an easier and a harder way, so come as you are.',
   recurranceConfigs: [
-    weekly('studioStrength', ['monday', 'wednesday'], '18:0', {
+    weekly('studioStrength', ['monday', 'wednesday'], '17:0', {
       ...{ name: 'Strength', price: 20, capacity: 12 },
       description: 'Weights, bands and your own body. We show you how to lift well before we lift more.',
     }),
-    weekly('studioYoga', ['tuesday', 'thursday'], '7:30', {
+    weekly('studioYoga', ['tuesday', 'thursday'], '9:0', {
       ...{ name: 'Morning yoga', price: 20, capacity: 14 },
       description: 'A calm start into the day. Mats are here.',
     }),
-    weekly('studioStretch', ['saturday'], '10:0', {
+    weekly('studioStretch', ['friday'], '16:0', {
       ...{ name: 'Stretch & breathe', price: 15, capacity: 14 },
       description: 'Slow and kind, just right after a long week.',
     }),

@@ -2,9 +2,11 @@ import assert from 'node:assert/strict';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import type { BookableRecord } from '#domain/bookables';
 import type { Data } from '#domain/documents';
 import { type PlatformAssetRecord, type PlatformPackageRecord, isIncomplete, resolved, toSetUp } from '#domain/library/assets';
 import { refusal } from '#domain/library/installing';
+import { minutesOf, newOpeningHours } from '#domain/opening-hours';
 import { roleIds } from '#domain/roles';
 import { entryAt } from '#domain/routes';
 import { isMap } from '#domain/encoding';
@@ -23,6 +25,20 @@ function* textsIn(value: unknown, field = ''): Generator<[field: string, text: s
   else if (Array.isArray(value)) for (const item of value) yield* textsIn(item, field);
   else if (isMap(value)) for (const [key, held] of Object.entries(value)) yield* textsIn(held, key);
 }
+
+test('the classes of a template have places, and take place while a new business is open', () => {
+  const hours = newOpeningHours();
+  const rules = (studio.built['bookable'] as BookableRecord[]).flatMap(({ recurranceConfigs }) => recurranceConfigs ?? []);
+  assert.ok(rules.length);
+  for (const { name, capacity, days, duration, startTime } of rules) {
+    const begins = minutesOf(startTime)!;
+    const isOpen = days.every(({ selected }, weekday) => {
+      const [open, close] = [hours[weekday]!.open, hours[weekday]!.close].map((time) => minutesOf(time)!) as [number, number];
+      return !selected || (open <= begins && begins + duration <= close);
+    });
+    assert.deepEqual([name, !!capacity, isOpen], [name, true, true]);
+  }
+});
 
 const naming = /^(group|groupId|collection|topicId|selectedAssetId|onlyGroup|onlyBookable|conditionalItemId)$/;
 

@@ -81,7 +81,7 @@ const pixels = (minutes: number) => (minutes * 25) / 15;
       padding-bottom: 88px;
     }
     /* All of a week is in sight on a tablet held sideways */
-    @container (min-width: 900px) {
+    @container (min-width: 700px) {
       .grid {
         grid-template-columns: var(--fitting);
       }
