@@ -95,7 +95,7 @@ const terms = {
 <h2>Bookings and purchases</h2>
 <p>The price and the conditions that you see when you book or buy are the ones that hold. If something went wrong, tell us, and we will put it right.</p>
 <h2>Your data</h2>
-<p>We use what you give us to run your bookings, purchases and messages, and for nothing else. You can delete your account in your profile at any time. Your details, pictures and messages settings go with it. We keep what we have to: the waivers and forms that you have sent us, and the records of what you have booked and bought.</p>`,
+<p>We use what you give us to run your bookings, purchases and messages, and for nothing else. You can delete your account in your profile at any time. Your details and pictures go with it, and what you have written in chats stays without your name. We keep what we have to: the waivers and forms that you have sent us, and the records of what you have booked and bought.</p>`,
   businessTerms: `
 <h2>Running your business with this app</h2>
 <p>You decide what your members see, book and buy here, and you answer to them for it. Look after their data as the law of your country asks.</p>

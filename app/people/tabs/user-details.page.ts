@@ -239,13 +239,16 @@ export class UserDetailPage {
     });
     if (role !== 'continue') return;
     const done = await this.done((password) => firstValueFrom(this.auth.changeEmail(this.member.uid, data!.values['email']!, password)));
-    await this.feedback.presentToast(done ? 'update user email' : 'an error occurred', 1000);
+    if (done !== null) await this.feedback.presentToast(done ? 'update user email' : 'an error occurred', 1000);
   }
 
-  /** The account of somebody who runs the business takes the password of whoever changes it. */
-  private async done(work: (password?: string) => Promise<unknown>): Promise<boolean> {
+  /**
+   * The account of somebody who runs the business takes the password of whoever changes it. False when it failed, null when they think
+   * better of it.
+   */
+  private async done(work: (password?: string) => Promise<unknown>): Promise<boolean | null> {
     try {
-      return await withPassword(this.overlays, work, { asks: false });
+      return (await withPassword(this.overlays, work, { asks: false })) || null;
     } catch (error) {
       console.error(error);
       return false;
@@ -302,6 +305,7 @@ export class UserDetailPage {
   protected async deleteUser() {
     if (!(await this.overlays.confirm('Delete User', '', 'Delete'))) return;
     const deleted = await this.done((password) => firstValueFrom(this.auth.deleteUser(this.member.uid, password)));
+    if (deleted === null) return;
     await this.feedback.presentToast(deleted ? 'Deleted' : 'Failed', 1000);
     if (!deleted) return;
     this.details.userForStaffDetail.set(null);
