@@ -1,6 +1,7 @@
 import type { Data } from '#domain/documents';
 import { isInGroup } from '#domain/visibility';
 import type { Right, Situation } from './rights.ts';
+import type { Changed } from './stored.ts';
 
 /** What a page holds, and what stands there for those whom it isn't open to. Apps expect the lists. */
 const holds: Data = { content: [], ctas: [], videoUrl: null, audioUrl: null };
@@ -35,5 +36,5 @@ export const pageReader: Right = {
 };
 
 /** Whether a change of a collection opens or closes pages in it. */
-export const closesPages = (path: string, before: Data | null | undefined, after: Data | null | undefined) =>
-  path.startsWith('contentContainers/') && groupsOf(before).join('/') !== groupsOf(after).join('/');
+export const closesPages = ({ path, before, after }: Changed) =>
+  path.startsWith('contentContainers/') && groupsOf(before?.data).join('/') !== groupsOf(after?.data).join('/');

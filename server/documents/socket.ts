@@ -62,7 +62,7 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
   });
   // So do the groups that pages are for.
   databases.business.store.onCommit((changes) => {
-    const isClosing = changes.some(({ path, before, after }) => closesPages(path, before?.data, after?.data));
+    const isClosing = changes.some(closesPages);
     if (isClosing) databases.business.access.renew();
     const moved = new Set(changes.flatMap(({ path }) => /^users\/([^/]+)\/groups\/[^/]+$/.exec(path)?.[1] ?? []));
     if (!isClosing && moved.size === 0) return;
