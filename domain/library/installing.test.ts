@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Data } from '../documents.ts';
 import { type PlatformAssetRecord, newAsset, newMergeField } from './assets.ts';
+import { asRead } from '../records.ts';
 import { changedSettings, freshRecord, refusal, reinstalled, replacesOwn } from './installing.ts';
 
 const here = { location: 'perth', locations: ['perth', 'hobart'] };
@@ -118,6 +119,8 @@ test('staff are only asked about what they have changed themselves', () => {
   const cases: [PlatformAssetRecord, Data, boolean][] = [
     [mat, stored, false],
     [mat, { ...stored, price: 49 }, true],
+    // As pages read it: with all that it lacks
+    [mat, asRead('products/mat', stored), false],
     // Its classes stay in any case
     [classes, { ...reinstalled(classes, {}, here), id: 'yoga', recurranceConfigs: [{ id: 'mon' }], recurringOptions: {} }, false],
     [
