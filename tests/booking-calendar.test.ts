@@ -59,7 +59,9 @@ journey('staff see who comes, block time out, and book a customer in', async ({ 
   await sam.tap('Ignore and Book');
   await sam.tap('Step 3');
   await sam.see(`${dateText(monday.toDate(), zone, 'day')}, 10:45 AM`);
-  await sam.isAt('#/pos');
+  await sam.isAt('#/pos?mode=checkout');
+  await sam.page.goBack();
+  await sam.isAt('#/pos?mode=user');
   await sam.page.goBack();
   await sam.tap('Massage (Anna Bell)');
   await sam.isAt('#/staffDetailBooking?id=b');
