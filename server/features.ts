@@ -6,6 +6,7 @@ import { addPos } from './pos/pos.ts';
 import { addForms } from './forms/forms.ts';
 import { addIntegrations } from './integrations/integrations.ts';
 import { addInteractors } from './interactors/interactors.ts';
+import { addLists } from './lists/lists.ts';
 import { addLocations } from './locations/locations.ts';
 import { addMaker } from './maker/maker.ts';
 import { addMerging } from './merging/merging.ts';
@@ -31,6 +32,7 @@ export const features: ((business: Business) => void | Promise<void>)[] = [
   addAutomations,
   addCheckout,
   addForms,
+  addLists,
   addLocations,
   addMaker,
   addMerging,

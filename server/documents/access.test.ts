@@ -97,8 +97,8 @@ test('a secret key stays inside, also when its settings are saved again', async 
   assert.deepEqual(await asSam.doc(path).get(), shown);
   assert.deepEqual(await asSam.collectionGroup('sender').get(), [shown]);
   assert.deepEqual(await asSam.collectionGroup('sender').without('senderName').get(), [{ apiKey: secretIsSet, id: 'sender' }]);
-  await asSam.doc('products/mat').set({ title: 'Mat', options: { items: [{ id: 'a', times: [1] }, { id: 'b' }, null] } });
-  const lean = asSam.collection('products').where('id', '==', 'mat').without('title', 'options.items.times', 'options.none.times');
+  await asSam.doc('products/mat').set({ title: 'Mat', index: 1, options: { items: [{ id: 'a', times: [1] }, { id: 'b' }, null] } });
+  const lean = asSam.collection('products').where('id', '==', 'mat').without('title', 'index', 'options.items.times', 'options.none.times');
   assert.deepEqual(await lean.asStored().get(), [{ options: { items: [{ id: 'a' }, { id: 'b' }, null] } }]);
   const followed = await new Promise<Data | null>((resolve) => void asSam.doc(path).follow(resolve));
   assert.deepEqual(followed, shown);

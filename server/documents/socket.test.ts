@@ -94,8 +94,8 @@ test('a read sees the writes before it, which took their copy when they were cal
   const added = await documents.collection('buildConfigs').add({ title: 'x' });
   assert.match(added.id, /^[A-Za-z0-9]{20}$/);
   assert.deepEqual(business.documents.read(added.path), { title: 'x', id: added.id });
-  await documents.doc('content/c').set({ title: 'y' });
-  assert.deepEqual(await documents.collection('content').where('id', '==', 'c').asStored().get(), [{ title: 'y' }]);
+  await documents.doc('content/c').set({ title: 'y', index: 1 });
+  assert.deepEqual(await documents.collection('content').where('id', '==', 'c').asStored().get(), [{ title: 'y', index: 1 }]);
 });
 
 test('a batch happens whole or not at all', async () => {

@@ -170,7 +170,7 @@ test('who loses a level sees nothing more, on open pages too', async () => {
     for (let i = 0; i < 200 && !test(); i++) await new Promise((resolve) => setTimeout(resolve, 10));
     assert.ok(test(), JSON.stringify(seen));
   };
-  await until(() => JSON.stringify(seen).split('Gold').length === 3 && JSON.stringify(seen['tasks']).includes('Water'));
+  await until(() => JSON.stringify(seen).split('Gold').length === 3 && JSON.stringify([seen['tasks']]).includes('Water'));
   await connect(keeps)
     .business.doc(`${path}/a`)
     .update({ sees: [keeps.uid] });

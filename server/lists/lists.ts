@@ -1,0 +1,27 @@
+import { features } from '#domain/collections';
+import type { Business } from '../business.ts';
+
+/** Where a record comes that nobody has given a place yet. */
+const last = 999;
+
+/**
+ * Lists are read in the order of `index`, and no query finds what lacks the field by which it sorts. Other systems and scripts know nothing
+ * of it, so the backend adds it.
+ */
+export function addLists({ clock, documents }: Business) {
+  const place = (pattern: string, end: () => number) =>
+    documents.guard(pattern, ({ after, correct }) => {
+      if (after && after['index'] === undefined) correct({ index: end() });
+    });
+
+  for (const path of Object.values(features).flatMap(({ collections, items }) => [collections.path, items.path]))
+    place(`${path}/{id}`, () => last);
+  place('relators/{id}', () => last);
+  // what is kept with an entity form is sorted by when it was made, as long as nobody has moved it
+  for (const kept of [
+    'custom/{kind}/{form}/{id}',
+    'users/{uid}/custom/{kind}/{form}/{id}',
+    'relators/{relator}/implementations/{its}/{form}/{id}',
+  ])
+    place(kept, () => clock.now().getTime());
+}
