@@ -15,6 +15,7 @@ test('what a record lacks is empty, and what is of another kind is put right', (
     // "on" in a new one
     ['products/a', {}, { allowQuantitySelect: undefined }],
     ['products/a', { price: 40 }, { price: 40, basePrice: 40 }],
+    ['products/a', { title: 'Mat' }, { price: null, basePrice: null }],
     ['products/a', { price: '40', basePrice: null, title: null }, { price: 40, basePrice: null, title: '' }],
     ['products/a', { requiredGroups: 'gold', imageUrls: { 0: 'a' }, title: 7 }, { requiredGroups: ['gold'], imageUrls: [], title: '7' }],
     ['products/a', { inventoryTrackers: ['shelf', { id: 's' }] }, { inventoryTrackers: [{ id: 's', number: 0, options: [] }] }],

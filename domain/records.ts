@@ -81,10 +81,10 @@ const wholeProduct = like(newProduct(), {
   ...{ eligibleRewardRedemption: anything, onPurchaseAlertHeading: anything, onPurchaseAlertMessage: anything },
   ...{ iapIdAppstore: anything, iapIdPlaystore: anything },
 });
-/** Either price stands for the other. */
+/** Either price stands for the other. What never had one isn't free. */
 const product: typeof wholeProduct = (value) => {
   if (!isMap(value)) return null;
-  const { price = value['basePrice'], basePrice = price } = value;
+  const { price = value['basePrice'] ?? null, basePrice = price } = value;
   return wholeProduct(price === value['price'] && basePrice === value['basePrice'] ? value : { ...value, price, basePrice });
 };
 const option = like(newProductOption(), { price: number });

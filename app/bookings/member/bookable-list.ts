@@ -3,14 +3,16 @@ import { type BookableRecord, bookablesPath, freeTimes } from '#domain/bookables
 import { byIndex } from '#domain/collections';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
+import { LocationService } from '../../core/location.service';
 import type { MemberRow } from '../../kit/page/member-list.component';
 import { DATABASE } from '../../platform/hosts';
 import { BookingService } from '../booking.service';
 
 /** Whom a bookable is for. It has one location, where others have a list. */
 export function bookableRule() {
-  const auth = inject(AuthService);
-  return (bookable: BookableRecord) => auth.checkAssetRestrictedPassed({ ...bookable, availableAt: [bookable.availableAt!] });
+  const [auth, locations] = [inject(AuthService), inject(LocationService)];
+  return (bookable: BookableRecord) =>
+    auth.checkAssetRestrictedPassed({ ...bookable, availableAt: [locations.standing(bookable.availableAt)!] });
 }
 
 /** The bookables of a collection, or all, as members see them. */

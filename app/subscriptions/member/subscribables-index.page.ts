@@ -1,6 +1,7 @@
 import { Component, computed, inject, input } from '@angular/core';
 import type { SubscribableRecord } from '#domain/subscriptions';
 import { AuthService } from '../../core/auth.service';
+import { LocationService } from '../../core/location.service';
 import { ThemeService } from '../../core/theme.service';
 import { collectionName } from '../../kit/page/collection-name';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
@@ -20,6 +21,7 @@ import { ownSubscriptions } from './own-subscriptions';
 })
 export class SubscribablesIndex {
   private readonly auth = inject(AuthService);
+  private readonly locations = inject(LocationService);
   private readonly own = ownSubscriptions();
   private readonly service = inject(SubscribablesService);
   private readonly theme = inject(ThemeService);
@@ -41,7 +43,7 @@ export class SubscribablesIndex {
 
   /** It has one location, where others have a list. */
   protected readonly shows = (subscribable: SubscribableRecord) =>
-    this.auth.checkAssetRestrictedPassed({ ...subscribable, availableAt: [subscribable.availableAt!] });
+    this.auth.checkAssetRestrictedPassed({ ...subscribable, availableAt: [this.locations.standing(subscribable.availableAt)!] });
 
   protected readonly row = (subscribable: SubscribableRecord): MemberRow => {
     const { id, title, image, icon } = subscribable;
