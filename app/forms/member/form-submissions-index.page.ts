@@ -66,7 +66,7 @@ export class FormSubmissionsIndex {
     const sent = this.date(submission.submissionTime);
     return {
       heading: this.fsfid() ? submissionTitle(this.form(), submission.form) : (sent ?? ''),
-      line: this.fsfid() && sent,
+      line: this.fsfid() ? sent : submission.form?.name,
       press: () => this.seeFormDetail(submission),
     };
   };

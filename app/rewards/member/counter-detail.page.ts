@@ -31,7 +31,7 @@ import { RewardProgramsService } from '../reward-programs.service';
                 <p>{{ its.description }}</p>
               }
               <p class="balance">
-                Your have <strong>{{ balance() }}</strong> {{ unit()(balance()) }}
+                You have <strong>{{ balance() }}</strong> {{ unit()(balance()) }}
               </p>
             </div>
             @if (its.badges) {
@@ -81,8 +81,8 @@ import { RewardProgramsService } from '../reward-programs.service';
             }
           </div>
         </div>
-      } @else if (waiting.loading() || waiting.error()) {
-        <app-empty [of]="waiting" />
+      } @else {
+        <app-empty [of]="waiting" icon="star-outline" heading="This is no longer here" />
       }
     </app-member-page>
   `,
@@ -164,7 +164,7 @@ export class CounterDetail {
   });
   protected readonly rules = computed(() =>
     (this.counter()?.rewardProgramAssetConfigs ?? []).map((rule) => {
-      const more = rule.formFeildMultiplerId ? ' multipled by form input' : '';
+      const more = rule.formFeildMultiplerId ? ' multiplied by form input' : '';
       return (ruleText(rule, this.unit()) + more).toLowerCase();
     }),
   );

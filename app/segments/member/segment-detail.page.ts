@@ -51,8 +51,8 @@ import { Overlays } from '../../platform/overlays/overlays.service';
             <p class="about">{{ its.description }}</p>
           }
         </div>
-      } @else if (group.loading() || group.error()) {
-        <app-empty [of]="group" />
+      } @else {
+        <app-empty [of]="group" icon="people-outline" heading="This group is no longer here" />
       }
     </app-member-page>
   `,
