@@ -142,6 +142,7 @@ journey('staff work with the booking and the rows that they tapped last', async 
   await sam.isAt('#/staffDetailBooking?id=two');
   await sam.see('Class two');
   await sam.tap('Cancel');
+  await sam.tap('Cancel booking');
   await until(() => business.documents.read('bookings/two')!['status'] === 'cancelled');
   assert.equal(business.documents.read('bookings/one')!['status'], 'confirmed');
   await sam.tap('OK');
