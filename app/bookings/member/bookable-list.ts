@@ -12,7 +12,7 @@ import { BookingService } from '../booking.service';
 export function bookableRule() {
   const [auth, locations] = [inject(AuthService), inject(LocationService)];
   return (bookable: BookableRecord) =>
-    auth.checkAssetRestrictedPassed({ ...bookable, availableAt: [locations.standing(bookable.availableAt)!] });
+    auth.checkAssetRestrictedPassed({ ...bookable, availableAt: [(bookable.availableAt || locations.first())!] });
 }
 
 /** The bookables of a collection, or all, as members see them. */

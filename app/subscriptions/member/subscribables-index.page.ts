@@ -43,7 +43,7 @@ export class SubscribablesIndex {
 
   /** It has one location, where others have a list. */
   protected readonly shows = (subscribable: SubscribableRecord) =>
-    this.auth.checkAssetRestrictedPassed({ ...subscribable, availableAt: [this.locations.standing(subscribable.availableAt)!] });
+    this.auth.checkAssetRestrictedPassed({ ...subscribable, availableAt: [(subscribable.availableAt || this.locations.first())!] });
 
   protected readonly row = (subscribable: SubscribableRecord): MemberRow => {
     const { id, title, image, icon } = subscribable;
