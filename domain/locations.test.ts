@@ -1,14 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import {
-  distance,
-  internationalPhone,
-  locationToSet,
-  displayManualSelectionButton,
-  nearestFirst,
-  newLocation,
-  type LocationRecord,
-} from './locations.ts';
+import { distance, locationToSet, displayManualSelectionButton, nearestFirst, newLocation, type LocationRecord } from './locations.ts';
 
 test('distances are those of the globe', () => {
   assert.equal(distance(0, 0, 0, 1).toFixed(2), '111.19');
@@ -79,19 +71,4 @@ test('a member may choose a location by hand', () => {
   ];
   for (const [location, active, expected] of cases)
     assert.equal(displayManualSelectionButton(location, active), expected, `${location.manualSelect}, ${location.distance} km`);
-});
-
-test('a phone number is dialled from everywhere', () => {
-  const address = { ...newLocation('UTC').address, internationalCallingPrefix: '49' };
-  const cases: [typed: string | undefined, expected: string | null][] = [
-    ['0170 12-34', '+491701234'],
-    ['170 1234', '+491701234'],
-    ['+61 (4) 12', '+61412'],
-    ['0061 412', '+61412'],
-    ['0011 61 412', '+61412'],
-    ['none', null],
-    [undefined, null],
-  ];
-  for (const [typed, expected] of cases) assert.equal(internationalPhone(typed, { address }), expected, typed);
-  assert.equal(internationalPhone('0412', null), '+61412');
 });

@@ -216,11 +216,3 @@ export function displayManualSelectionButton(
       return false;
   }
 }
-
-/** A person's number as every network understands it: "0412 345 678" in Australia is "+61412345678". Null where there is none. */
-export function internationalPhone(phone: string | null | undefined, location: Pick<LocationRecord, 'address'> | null | undefined) {
-  const typed = phone?.replace(/[^\d+]/g, '') ?? '';
-  if (!/\d/.test(typed)) return null;
-  const abroad = /^(?:\+|00(?:11)?)(\d+)$/.exec(typed)?.[1];
-  return `+${abroad ?? (location?.address?.internationalCallingPrefix || '61') + typed.replace(/\D/g, '').replace(/^0/, '')}`;
-}

@@ -2,7 +2,7 @@
 
 import { countryCodeList } from './countries.ts';
 import type { Condition } from './documents.ts';
-import type { UserRecord } from './user-records.ts';
+import type { Named, UserRecord } from './user-records.ts';
 import { storedName } from './users.ts';
 
 /** What somebody has typed to find a member. */
@@ -10,6 +10,12 @@ export type PersonSought = Partial<Record<'firstName' | 'lastName' | 'phone' | '
 
 /** Letters that are no plain letter with an accent, as keyboards without them write them. */
 const plain: Record<string, string> = { ß: 'ss', ø: 'o', ł: 'l', đ: 'd', ð: 'd', þ: 'th', æ: 'ae', œ: 'oe', ı: 'i' };
+
+/** Whether both are called the same, as far as both have a name. */
+export function haveSameName(one: Partial<Named>, other: Partial<Named>): boolean {
+  const [its, others] = [one, other].map(({ firstName, lastName }) => plainName([firstName, lastName].filter(Boolean).join(' ')));
+  return !its || !others || its === others;
+}
 
 const plainName = (name: unknown) =>
   (typeof name === 'string' ? name : '')
@@ -44,11 +50,11 @@ function phonesSought(phone: unknown): string[] {
 }
 
 /** By what a member is found. The backend keeps it in their record. */
-export function searchTexts({ firstName, lastName, phone }: Partial<UserRecord>): string[] {
+export function searchTexts({ firstName, lastName, phone, internationalPhone }: Partial<UserRecord>): string[] {
   const [first, last] = [plainName(firstName), plainName(lastName)];
   const whole = [first, last].filter(Boolean).join(' ');
   const texts = [first && `first ${first}`, last && `last ${last}`, whole && `first ${whole}`, whole && `last ${whole}`];
-  return [...new Set([...texts.filter(Boolean), ...phoneTexts(phone)])];
+  return [...new Set([...texts.filter(Boolean), ...phoneTexts(internationalPhone ?? phone)])];
 }
 
 /** Finds whoever fits all that was typed. Each name field takes the whole name, too. */

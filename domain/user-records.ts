@@ -11,7 +11,10 @@ export interface UserRecord {
   lastName?: string;
   /** As they were typed, for showing: "McKenzie". The backend keeps it. A name that has changed since then counts no more. */
   typedNames?: TypedNames | null;
+  /** As it was typed. */
   phone?: string;
+  /** The same as it is dialled from everywhere, "+61412345678". The backend keeps it. */
+  internationalPhone?: string | null;
   /** By what staff find them: `people-search.ts`. The backend keeps it. */
   searchTexts?: string[];
   photo?: string;

@@ -7,11 +7,12 @@ const list = `firstName,lastName,email,phone,Regular
 Mary Ann,Van Dyke,Mary@Example.com,0412 345 678,TRUE
 ,Solo,solo@example.com,(02) 9000 1111,true
 Ben,Lee,,0413 000 111,TRUE
-Benjamin,Lee,ben@example.com,+61413000111,
+Ben,Lee,ben@example.com,+61413000111,
 Mary,Other,mary@example.com,,
 
 New,Name,member1@example.com,0414 000 222,TRUE
 Kim,Van Dyke,kim@example.com,0412 345 678,
+Tom,Van Dyke,,0412 345 678,
 Bad,Address,no address,,`;
 
 const people = ({ business: { documents } }: OpenBusiness) => documents.query({ collection: 'users', where: [], order: [] });
@@ -46,7 +47,7 @@ journey('staff bring in the list of their last system, twice', async ({ business
   await sam.see('+61412345678');
   await sam.fill('New Group All', 'From the old system');
   await sam.tap('Import');
-  await sam.see('1 of 9 rows failed. Each of them says why.');
+  await sam.see('1 of 10 rows failed. Each of them says why.');
   await sam.expectProblem(/400/);
   await sam.expectProblem(/look like an e-mail address/);
   await sam.tap('OK');
@@ -59,6 +60,7 @@ journey('staff bring in the list of their last system, twice', async ({ business
     'Was here already',
     'Empty',
     'Was here already',
+    'Imported',
     'Imported',
     'Failed',
   );
@@ -88,16 +90,16 @@ journey('staff bring in the list of their last system, twice', async ({ business
   for (const one of [mary, ben!, anna]) assert.deepEqual(groupsOf(one).sort(), ['From the old system', 'regulars']);
   assert.deepEqual(groupsOf(solo), ['From the old system']);
   assert.ok(all);
-  assert.equal(people(business).length, before + 4);
+  assert.equal(people(business).length, before + 5);
 
   await sam.tap('Import');
-  await sam.see('1 of 9 rows failed. Each of them says why.');
+  await sam.see('1 of 10 rows failed. Each of them says why.');
   await sam.expectProblem(/400/);
   await sam.expectProblem(/look like an e-mail address/);
   await sam.tap('OK');
   const known = 'Was here already';
-  await marks(known, known, known, known, known, 'Empty', known, known, 'Failed');
-  assert.equal(people(business).length, before + 4);
+  await marks(known, known, known, known, known, 'Empty', known, known, known, 'Failed');
+  assert.equal(people(business).length, before + 5);
   assert.equal(documents.query({ collection: segmentsPath, where: [], order: [] }).filter(({ name }) => name === all!['name']).length, 1);
 });
 

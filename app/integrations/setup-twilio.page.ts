@@ -1,10 +1,8 @@
 import { Component, computed, inject } from '@angular/core';
 import { form } from '@angular/forms/signals';
 import { type TwilioSettings, twilioPath } from '#domain/integrations';
-import { internationalPhone } from '#domain/locations';
 import { splitPath } from '#domain/paths';
 import { AuthService } from '../core/auth.service';
-import { LocationService } from '../core/location.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { draft } from '../kit/draft';
 import { EditorPageComponent } from '../kit/editor-page.component';
@@ -50,7 +48,6 @@ const tabs: readonly EditorTab<TwilioSettings>[] = [
 export class SetupTwilioPage {
   private readonly auth = inject(AuthService);
   private readonly feedback = inject(UiFeedbackService);
-  private readonly locations = inject(LocationService);
   protected readonly help = help;
   protected readonly listRoute = listRoute;
   protected readonly tabs = tabs;
@@ -66,10 +63,7 @@ export class SetupTwilioPage {
   });
   protected readonly form = form(this.draft.record, rulesOf(tabs));
 
-  private readonly phone = computed(() => {
-    const location = this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid());
-    return internationalPhone(this.auth.userObject()?.phone, location);
-  });
+  private readonly phone = computed(() => this.auth.userObject()?.internationalPhone);
   protected readonly testText = computed(
     () =>
       `Press to send a test text message to; "${this.phone() ?? 'not provided'}". (This number can be changed on your profile page). You ` +

@@ -1,9 +1,11 @@
+import type { Data } from '#domain/documents';
 import { searchTexts } from '#domain/people-search';
 import { compareValues } from '#domain/queries';
 import { isManager } from '#domain/roles';
 import { storedName } from '#domain/users';
-import type { Accounts, Business, Writer } from '../business.ts';
+import type { Accounts, Business, Documents, Writer } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
+import { numberOf } from '../phone-numbers.ts';
 
 /** Fields that people can't change in their own record. */
 const kept = [
@@ -20,6 +22,12 @@ export const mayChangeAccount = (accounts: Pick<Accounts, 'rolesOf'>, caller: Wr
 
 export const notOfManager = 'Only a manager may change the account of a manager.';
 
+/** What the backend keeps in a member's record for those who look for them. */
+export function foundBy(documents: Pick<Documents, 'read' | 'query'>, record: Data) {
+  const internationalPhone = numberOf(documents, record);
+  return { internationalPhone, searchTexts: searchTexts({ ...record, internationalPhone }) };
+}
+
 export function guardPeople({ accounts, db, documents }: Pick<Business, 'accounts' | 'db' | 'documents'>) {
   documents.guard('users/{uid}', ({ before, after, caller, params }) => {
     if (!caller || !before || before['email'] === after?.['email']) return;
@@ -28,8 +36,9 @@ export function guardPeople({ accounts, db, documents }: Pick<Business, 'account
 
   documents.guardLast('users/{uid}', ({ after, correct }) => {
     if (!after) return;
-    const texts = searchTexts(after);
-    if (compareValues(after['searchTexts'] ?? [], texts) !== 0) correct({ searchTexts: texts });
+    const { internationalPhone, searchTexts } = foundBy(documents, after);
+    if (compareValues(after['searchTexts'] ?? [], searchTexts) !== 0 || (after['internationalPhone'] ?? null) !== internationalPhone)
+      correct({ internationalPhone, searchTexts });
   });
 
   documents.guard('users/{uid}', ({ before, after, trusted, correct }) => {

@@ -1,9 +1,8 @@
 import type { Data } from '#domain/documents';
-import { type LocationRecord, internationalPhone, locationsPath } from '#domain/locations';
 import { cleanEmail } from '../accounts/accounts.ts';
 import { afterAccountDeleted } from '../accounts/after-account-deleted.ts';
 import type { Business } from '../business.ts';
-import { find } from '../documents/find.ts';
+import { numberOf } from '../phone-numbers.ts';
 
 const nobody = { firstName: null, lastName: null, typedNames: null, email: null, phone: null, photo: null, note: null };
 const noPicture = { photo: null };
@@ -40,10 +39,9 @@ export function cleanUpDeletedAccounts(business: Business) {
   });
 
   afterAccountDeleted(business, 'messages to a deleted person', (uid, { email, phone, activeLocation }) => {
-    const place = find(documents, locationsPath, activeLocation) as LocationRecord | null;
     const isShared = (number: string) =>
       documents.query({ collection: 'users', where: [{ field: 'phone', op: '==', value: number }], order: [], limit: 1 }).length > 0;
-    const number = phone && !isShared(phone) ? internationalPhone(phone, place) : null;
+    const number = phone && !isShared(phone) ? numberOf(documents, { phone, activeLocation }) : null;
     return outbox.forget([uid, ...(email ? [cleanEmail(email)] : []), ...(number ? [number] : [])]);
   });
 }

@@ -1,36 +1,54 @@
 import type { Data } from '#domain/documents';
-import { searchTexts } from '#domain/people-search';
+import { locationsPath } from '#domain/locations';
+import { compareValues } from '#domain/queries';
 import { isStaff } from '#domain/roles';
 import { splitName } from '#domain/users';
 import { isMap } from '#domain/encoding';
 import { type Business, CallError } from '../business.ts';
+import { foundBy } from '../accounts/guards.ts';
 import { cleanUpDeletedAccounts } from './account-cleanup.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { countUnseen } from '../locations/unseen-counts.ts';
 
 const textIn = (value: unknown) => (typeof value === 'string' && value.trim()) || null;
 
-/** Records that an older version has stored lack the texts by which staff find people. Done once. */
-async function makeFindable({ db, documents }: Business) {
-  const name = 'people:searchTexts';
-  if (db.prepare('SELECT 1 FROM seeded WHERE name = ?').get(name)) return;
+/** Writes anew by what staff find people. */
+async function makeFindable({ documents }: Business) {
   const paths = documents.paths({ collection: 'users', where: [], order: [] });
   for (let at = 0; at < paths.length; at += 500) {
     await documents.write(
       paths.slice(at, at + 500).map((path) => {
-        const changes: [string, unknown][] = [['searchTexts', searchTexts(documents.read(path)!)]];
-        return { type: 'update', path, changes };
+        return { type: 'update', path, changes: Object.entries(foundBy(documents, documents.read(path)!)) };
       }),
     );
   }
-  await documents.write([], () => db.prepare('INSERT INTO seeded (name) VALUES (?)').run(name));
+}
+
+/** Once for what older versions have stored, and whenever numbers are dialled otherwise at a location. */
+async function keepFindable(business: Business) {
+  const { clock, db, documents, jobs } = business;
+  const name = 'people:internationalPhone';
+  if (!db.prepare('SELECT 1 FROM seeded WHERE name = ?').get(name)) {
+    await makeFindable(business);
+    await documents.write([], () => db.prepare('INSERT INTO seeded (name) VALUES (?)').run(name));
+  }
+  jobs.handle('numbers of people', () => makeFindable(business));
+  documents.guard(`${locationsPath}/{id}`, ({ before, after }) => {
+    const dialled = (place: Data | null) => [
+      place?.['address']?.country,
+      place?.['address']?.internationalCallingPrefix,
+      place?.['default'],
+    ];
+    if (before && compareValues(dialled(before), dialled(after)) !== 0)
+      void jobs.schedule({ kind: 'numbers of people', key: '', at: clock.now() });
+  });
 }
 
 /** Staff create accounts for others. */
 export async function addPeople(business: Business) {
   const { accounts, documents, functions } = business;
   cleanUpDeletedAccounts(business);
-  await makeFindable(business);
+  await keepFindable(business);
 
   const recordOf = (user: Data, source: unknown): Data => {
     const [firstName, lastName, photo] = [user['firstName'], user['lastName'], user['photoUrl']].map(textIn);

@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 import type { CatalogueGroup } from '#domain/groups';
+import { type PersonSought, haveSameName, whoIs } from '#domain/people-search';
 import { type UserRecord, fullName } from '#domain/user-records';
 import { LocationService } from '../../core/location.service';
 import { PaymentService } from '../../core/payment.service';
@@ -7,7 +8,7 @@ import { environment } from '../../environment';
 import { DATABASE } from '../../platform/hosts';
 import type { Batch } from '../../platform/documents/database';
 import { accountFor, newImportUser } from '../account-for';
-import { type ImportedPerson, checkPhone } from './people-table';
+import type { ImportedPerson } from './people-table';
 
 interface ImportOptions {
   updateExisting: boolean;
@@ -20,8 +21,11 @@ export function peopleImport() {
   const locations = inject(LocationService);
   const payments = inject(PaymentService);
 
-  const findUsers = async (field: 'email' | 'phone', value: string | null | undefined) =>
-    value ? database.collection<UserRecord>('users').where(field, '==', value).limit(20).get() : [];
+  const findUsers = async (sought: PersonSought) => {
+    const users = database.collection<UserRecord>('users').limit(20);
+    const conditions = whoIs(sought);
+    return conditions.length ? conditions.reduce((query, { field, op, value }) => query.where(field, op, value), users).get() : [];
+  };
 
   const joining = (uid: string, groups: readonly CatalogueGroup[], batch: Batch = database.batch()) =>
     groups.reduce((joined, group) => joined.set(`users/${uid}/groups/${group.id}`, group), batch);
@@ -48,12 +52,9 @@ export function peopleImport() {
 
   return async (person: ImportedPerson, { updateExisting, groups }: ImportOptions): Promise<'imported' | 'existing'> => {
     const { email, phone, photo, firstName, lastName } = person;
-    const [[byEmail], byPhone] = await Promise.all([
-      findUsers('email', email?.toLowerCase()),
-      findUsers('phone', phone && checkPhone(phone) ? phone : null),
-    ]);
-    // A family may share one number, but each has an address of their own
-    const known = byEmail ?? byPhone.find((person) => !email || !person.email);
+    const [[byEmail], byPhone] = await Promise.all([findUsers({ email }), findUsers({ phone })]);
+    // A family may share one number. Each has a name of their own, and an address or none
+    const known = byEmail ?? byPhone.find((one) => (!email || !one.email) && haveSameName(one, person));
     if (known) {
       if (updateExisting) await updateUser(known.uid, person, groups);
       return 'existing';

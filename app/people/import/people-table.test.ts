@@ -59,6 +59,8 @@ test('phone numbers are repaired, and good ones left alone', () => {
     table.dataArrays.map(([, phone]) => phone),
     phones.map(([, repaired]) => repaired),
   );
+  const abroad = tableOf('phone\n07400 123456\n44 7400 123456\n+44 (0)7400 123456\n0061 412 345 678');
+  assert.deepEqual(withRepairedPhones(abroad, '44').dataArrays.flat(), [...Array(3).fill('+447400123456'), '+61412345678']);
   const without = tableOf('name\nx');
   assert.deepEqual(withRepairedPhones(without), without);
 });

@@ -57,16 +57,19 @@ export function personIn({ headingKeys }: Pick<PeopleTable, 'headingKeys'>, cell
 /** Whether it is a number that can be called from everywhere. */
 export const checkPhone = (text: string) => /^\+[1-9]\d{1,14}$/.test(text);
 
-function repaired(phone: string): string {
-  const digits = phone.replace(/\D/g, '').replace(/^0/, '');
-  return (digits.length === 9 ? '+61' : '+') + digits;
+function repaired(phone: string, code: string): string {
+  const digits = phone.replace('(0)', '').replace(/\D/g, '').replace(/^00?/, '');
+  const isAbroad = /^\s*(\+|00)/.test(phone) || (digits.length > 10 && digits.startsWith(code));
+  const isNational = code === '61' ? digits.length === 9 : !isAbroad && !!digits;
+  return (isNational ? `+${code}` : '+') + digits;
 }
 
-export function withRepairedPhones<T extends PeopleTable>(table: T): T {
+/** `code` is that of the country where the business is. */
+export function withRepairedPhones<T extends PeopleTable>(table: T, code = '61'): T {
   const column = table.headingKeys.indexOf('phone');
   const dataArrays = table.dataArrays.map((cells) => {
     const phone = cells[column];
-    return phone === undefined || phone === emptyCell || checkPhone(phone) ? cells : cells.with(column, repaired(phone));
+    return phone === undefined || phone === emptyCell || checkPhone(phone) ? cells : cells.with(column, repaired(phone, code));
   });
   return { ...table, dataArrays };
 }

@@ -14,6 +14,7 @@ import type { ApiError } from '../../core/cloud-api';
 import { AuthService } from '../../core/auth.service';
 import { GroupsService } from '../../core/groups.service';
 import { PaymentService } from '../../core/payment.service';
+import { LocationService } from '../../core/location.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { ChoiceFieldComponent } from '../../kit/choice-field.component';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -87,6 +88,7 @@ export class UserImporter {
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly groups = inject(GroupsService);
+  private readonly locations = inject(LocationService);
   private readonly overlays = inject(Overlays);
   private readonly payments = inject(PaymentService);
   private readonly router = inject(Router);
@@ -196,6 +198,7 @@ export class UserImporter {
   }
 
   protected setKey(column: number, key: unknown) {
+    const home = this.locations.returnLocationObjectFromId(this.locations.first());
     this.table.update((table) => table && { ...table, headingKeys: table.headingKeys.with(column, key as ColumnKey | null) });
   }
 
@@ -205,7 +208,7 @@ export class UserImporter {
   }
 
   protected attemptPhoneValidation() {
-    this.table.update((table) => table && withRepairedPhones(table));
+    this.table.update((table) => table && withRepairedPhones(table, home?.address?.internationalCallingPrefix || undefined));
   }
 
   protected async import() {

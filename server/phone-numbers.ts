@@ -1,0 +1,31 @@
+import { isSupportedCountry, parsePhoneNumberFromString } from 'libphonenumber-js';
+import { callingCode, countryCodeList } from '#domain/countries';
+import { countryCode } from '#domain/country-prices';
+import type { Data } from '#domain/documents';
+import { type LocationAddress, type LocationRecord, defaultOf, locationsPath } from '#domain/locations';
+import type { Documents } from './business.ts';
+import { find } from './documents/find.ts';
+
+/** Staff choose the calling code from a list, beside the country. Where the two differ, the code counts. */
+function countryOf({ country, internationalCallingPrefix: prefix }: Partial<LocationAddress>) {
+  const ofCode = countryCodeList.find(({ code }) => code === prefix)?.country;
+  const code = countryCode(!prefix || callingCode(country ?? null) === prefix ? country : ofCode);
+  return code && isSupportedCountry(code) ? code : undefined;
+}
+
+/** A number as every network understands it, "+61412345678", from one that was typed as people dial it at this address. Null where it is none. */
+export function internationalPhone(phone: unknown, address: Partial<LocationAddress> | null | undefined): string | null {
+  const typed = String(phone ?? '').trim();
+  const number = parsePhoneNumberFromString(typed, { defaultCountry: countryOf(address ?? {}), extract: false });
+  if (number?.isPossible()) return number.number;
+  // Nobody knows every network. Who has typed a country's code means it
+  return /^\+[\d\s()./-]*\d$/.test(typed) ? `+${typed.replace(/\D/g, '')}` : null;
+}
+
+/** The number of a member, who types it as it is dialled at their location. */
+export function numberOf(documents: Pick<Documents, 'read' | 'query'>, { phone, activeLocation }: Data): string | null {
+  if (!phone) return null;
+  const place = find(documents, locationsPath, activeLocation) as LocationRecord | null;
+  const all = () => documents.query({ collection: locationsPath, where: [], order: [] }) as LocationRecord[];
+  return internationalPhone(phone, (place ?? defaultOf(all()))?.address);
+}
