@@ -198,7 +198,6 @@ export class UserImporter {
   }
 
   protected setKey(column: number, key: unknown) {
-    const home = this.locations.returnLocationObjectFromId(this.locations.first());
     this.table.update((table) => table && { ...table, headingKeys: table.headingKeys.with(column, key as ColumnKey | null) });
   }
 
@@ -208,6 +207,7 @@ export class UserImporter {
   }
 
   protected attemptPhoneValidation() {
+    const home = this.locations.returnLocationObjectFromId(this.locations.first());
     this.table.update((table) => table && withRepairedPhones(table, home?.address?.internationalCallingPrefix || undefined));
   }
 
