@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 import { dateText } from '#domain/dates';
+import { deviceZone, zoneAbbreviation, zoneOffset } from '#domain/time-zones';
 import { AuthService } from './auth.service';
 import { LocationService } from './location.service';
 
@@ -13,4 +14,23 @@ export function dateWriter() {
     const place = locations.returnLocationObjectFromId(location ?? auth.getCurrentActiveLocationLid());
     return date == null ? '' : dateText(new Date(date), place?.openingHoursTz, only);
   };
+}
+
+/**
+ * A time on this device's clocks, and on those of the place if they show another one: "Mon 4 Jan, 9:00 AM GMT, 6:00 PM in Tokyo".
+ */
+export function deviceTime(time: Date | null | undefined, zone?: string | null): string {
+  const own = deviceZone();
+  const text = dateText(time, own);
+  if (!time || !zone || zoneOffset(time, zone) === zoneOffset(time, own)) return text;
+  const isSameDay = dateText(time, zone, 'day') === dateText(time, own, 'day');
+  const place = zone.split('/').at(-1)!.replaceAll('_', ' ');
+  return `${text} ${zoneAbbreviation(time, own)}, ${dateText(time, zone, isSameDay ? 'time' : undefined)} in ${place}`;
+}
+
+/** The same for what takes place at a location. */
+export function placeTimeWriter() {
+  const locations = inject(LocationService);
+  return (time: Date | null | undefined, location: string | null | undefined) =>
+    deviceTime(time, locations.returnLocationObjectFromId(locations.standing(location))?.openingHoursTz);
 }

@@ -5,13 +5,13 @@ import type { BookingRecord } from '#domain/bookings';
 import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
 import type { Data } from '#domain/documents';
 import { type Customer, type Invoice, bookingInvoice, orderInvoice, subscriptionInvoice } from '#domain/invoice';
-import type { LocationRecord } from '#domain/locations';
+import { type LocationRecord, addressText } from '#domain/locations';
 import type { OrderRecord } from '#domain/orders';
 import type { StripeCharge, StripeInvoice } from '#domain/payments';
 import type { Taxes } from '#domain/tax';
 import { nameOf } from '#domain/user-records';
 import { AuthService } from '../core/auth.service';
-import { dateWriter } from '../core/dates';
+import { dateWriter, deviceTime } from '../core/dates';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
 import { moneyWriter } from '../core/money';
@@ -42,7 +42,7 @@ import { DATABASE } from '../platform/hosts';
             </div>
             <div class="card">
               <h2>{{ type() === 'booking' ? 'Booking Time' : 'Invoice Time' }}</h2>
-              <p>{{ date(its.time, undefined, location()?.id) }}</p>
+              <p>{{ booking() ? deviceTime(its.time, zone()) : date(its.time, undefined, location()?.id) }}</p>
               @if (its.status) {
                 <p class="capitalize">Status : {{ its.status }}</p>
               }
@@ -162,6 +162,7 @@ import { DATABASE } from '../platform/hosts';
 export class InvoicePage {
   private readonly money = moneyWriter();
   protected readonly date = dateWriter();
+  protected readonly deviceTime = deviceTime;
   protected readonly nameOf = nameOf;
   private readonly auth = inject(AuthService);
   private readonly cloud = inject(PaymentService);
@@ -180,12 +181,13 @@ export class InvoicePage {
     const id = (this.booking() ?? this.order())?.location ?? this.subscribable()?.['availableAt'] ?? this.auth.userObject()?.activeLocation;
     return this.locations.returnLocationObjectFromId(this.locations.standing(id));
   });
+  protected readonly zone = computed(() => this.booking()?.['locationTimezone'] ?? this.location()?.openingHoursTz);
   protected readonly taxes = computed<Taxes>(() => this.location() ?? { taxName: 'Tax', taxRate: 0 });
   /** Who it comes from, as far as staff have said. */
   protected readonly seller = computed(() => {
     const { abn, tradingName, businessName } = this.settings() ?? {};
-    const { streetAddress, city, state, postcode, country } = this.location()?.address ?? {};
-    const address = [streetAddress, city, state, postcode, country].filter(Boolean).join(' ');
+    const its = this.location()?.address;
+    const address = its && addressText(its) && [addressText(its), its.country].filter(Boolean).join(' ');
     return Object.entries({ abn, 'Trading name': tradingName, 'Business name': businessName, Address: address })
       .filter(([, text]) => text)
       .map(([label, text]) => `${label}: ${text}.`)

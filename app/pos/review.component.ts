@@ -10,7 +10,7 @@ import { optionsText } from '#domain/cart';
 import type { BookingLine, ProductLine } from '#domain/pos';
 import { sum } from '#domain/money';
 import { capitalise } from '#domain/users';
-import { dateWriter } from '../core/dates';
+import { placeTimeWriter } from '../core/dates';
 import { moneyWriter } from '../core/money';
 import { EmptyComponent } from '../kit/empty.component';
 import { ListRowComponent } from '../kit/list-row.component';
@@ -152,7 +152,7 @@ interface Row {
 })
 export class PosReviewComponent {
   protected readonly money = moneyWriter();
-  protected readonly date = dateWriter();
+  protected readonly time = placeTimeWriter();
   protected readonly pos = inject(PosTransaction);
   protected readonly sale = inject(SaleService);
   protected readonly submission = inject(SubmissionService);
@@ -194,7 +194,7 @@ export class PosReviewComponent {
       return { ...this.rowOf(line, quantity, 'Discount: '), heading, remove: () => pos.removeFromCart(place) };
     });
     const bookings = pos.bookingCart().map((line, place) => {
-      const when = line.startTime && this.date(line.startTime, undefined, line.bookable.availableAt);
+      const when = line.startTime && this.time(line.startTime, line.bookable.availableAt);
       const waits = pos.toggleWaitlist() && '(Waitlist)';
       const { line: reduced, ...row } = this.rowOf(line, 1, '');
       const heading = `${line.bookable.name} (${line.bookableItem.name})`;

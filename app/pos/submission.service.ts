@@ -8,7 +8,7 @@ import { newSubmission } from '#domain/forms/form';
 import { newSubscription } from '#domain/subscriptions';
 import { toldName } from '#domain/user-records';
 import { AuthService } from '../core/auth.service';
-import { dateWriter } from '../core/dates';
+import { placeTimeWriter } from '../core/dates';
 import { setCopies } from '../core/update-copies';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -27,7 +27,7 @@ export class SubmissionService {
   private readonly auth = inject(AuthService);
   private readonly pos = inject(PosTransaction);
   private readonly customer = inject(CustomerStepsService);
-  private readonly date = dateWriter();
+  private readonly time = placeTimeWriter();
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly files = inject(FILES);
@@ -92,7 +92,7 @@ export class SubmissionService {
     });
     return (await Promise.all(problems)).flatMap((problem, place) => {
       const { bookable, bookableItem, startTime } = lines[place]!;
-      const when = startTime && this.date(startTime, undefined, bookable.availableAt);
+      const when = startTime && this.time(startTime, bookable.availableAt);
       return problem ? [`${[bookable.name, bookableItem.name, when].filter(Boolean).join(', ')}: ${problem}`] : [];
     });
   }

@@ -41,7 +41,7 @@ import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { RewardProgramsService } from '../../rewards/reward-programs.service';
 import { BookingService } from '../booking.service';
-import { deviceTime } from '../device-time';
+import { deviceTime } from '../../core/dates';
 import { leanBookable } from './one-bookable';
 import { type Backend, type Choices, type Part, type Selection, bookingsOf, difference, fresh, partsOf, subtotalOf } from './selection';
 

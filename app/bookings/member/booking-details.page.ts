@@ -23,7 +23,7 @@ import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { RewardProgramsService } from '../../rewards/reward-programs.service';
 import { BookingService } from '../booking.service';
-import { deviceTime } from '../device-time';
+import { deviceTime } from '../../core/dates';
 import { waitlistPlace } from '../waitlist';
 
 /** One of somebody's own bookings, and what they can do with it. */

@@ -6,7 +6,7 @@ import { UserDetailService } from '../../core/user-detail.service';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { DATABASE } from '../../platform/hosts';
-import { deviceTime } from '../device-time';
+import { deviceTime } from '../../core/dates';
 
 /** Everything that somebody has booked, the latest first. */
 @Component({

@@ -1,6 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { type BookingRecord, amountPaid } from '#domain/bookings';
-import { deviceTime } from '../../bookings/device-time';
+import { deviceTime } from '../../core/dates';
 import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
 import { UserDetailService } from '../../core/user-detail.service';
