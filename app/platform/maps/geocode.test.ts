@@ -18,6 +18,10 @@ test('people find towns as they type them', async () => {
     ['malmo', 'Malmö, Sweden'],
     ['York, united k', 'York, United Kingdom'],
     ['new york', 'New York City, United States'],
+    ['Bath', 'Bath, United Kingdom'],
+    ['bristol', 'Bristol, United Kingdom'],
+    ['bristol united states', 'Bristol, CT, United States'],
+    ['Bristol, TN', 'Bristol, TN, United States'],
   ] as const) {
     assert.equal((await towns.find(typed))[0]?.name, first, typed);
   }
@@ -39,7 +43,15 @@ test('a service knows streets, and the towns help out when it fails', async () =
   let down = false;
   const server = createServer((request, response) => {
     response.statusCode = down ? 500 : 200;
-    const address = { house_number: '5', road: 'High Street', town: 'Bendigo', state: 'Victoria', postcode: '3550', country: 'Australia' };
+    const address = {
+      house_number: '5',
+      road: 'High Street',
+      town: 'Bendigo',
+      state: 'Victoria',
+      postcode: '3550',
+      country: 'Australien',
+      country_code: 'au',
+    };
     response.end(
       JSON.stringify(request.url?.startsWith('/reverse?') ? { address } : [{ display_name: '5 High Street', lat: '-36.7', lon: '144.2' }]),
     );

@@ -2,7 +2,7 @@ import { distance, type LocationAddress, type Point } from '#domain/locations';
 import type { Town } from './towns.ts';
 
 export interface FoundPlace extends Point {
-  /** "Bendigo, Australia" */
+  /** "Bendigo, Australia", and "Bristol, CT, United States" where several towns of a country have one name. */
   name: string;
 }
 
@@ -15,12 +15,17 @@ export interface Geocoder {
 
 const countryNames = new Intl.DisplayNames('en', { type: 'region' });
 
+const countryNameOf = (code: string | undefined) => (code ? countryNames.of(code.toUpperCase()) : undefined);
+
 /** Without "é" and capitals, so that people find places as they type them. */
 const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
 
 /** An offline geocoder: knows towns, but no streets. */
 export function townGeocoder(towns: () => Promise<readonly Town[]>): Geocoder {
   let labels: { label: string; place: Town }[] | null = null;
+  let namesakes = new Set<string>();
+  const nameOf = ({ name, country, state }: Town) =>
+    [name, ...(state && namesakes.has(`${country} ${name}`) ? [state] : []), countryNames.of(country)].join(', ');
 
   return {
     async find(text) {
@@ -29,13 +34,24 @@ export function townGeocoder(towns: () => Promise<readonly Town[]>): Geocoder {
         .split(/[\s,]+/)
         .filter(Boolean);
       if (!words.length) return [];
-      labels ??= known.map((place) => ({ label: ` ${plain(`${place.name} ${countryNames.of(place.country)}`)}`, place }));
-      const startsAlike = ({ label }: { label: string }) => Number(label.startsWith(` ${words[0]}`));
+      if (!labels) {
+        const once = new Set<string>();
+        const again = ({ country, name }: Town) => once.size === once.add(`${country} ${name}`).size;
+        namesakes = new Set(known.filter(again).map(({ country, name }) => `${country} ${name}`));
+        labels = known.map((place) => ({
+          label: ` ${plain([place.name, place.state, countryNames.of(place.country)].filter(Boolean).join(' '))} `,
+          place,
+        }));
+      }
+      // "Bath" is that town before it is the beginning of a larger one's name
+      const typed = ` ${words.join(' ')} `;
+      const startsAlike = ({ label, place }: { label: string; place: Town }) =>
+        Number(label.startsWith(` ${words[0]}`)) + Number(typed.startsWith(` ${plain(place.name)} `));
       return labels
         .filter(({ label }) => words.every((word) => label.includes(` ${word}`)))
         .sort((a, b) => startsAlike(b) - startsAlike(a) || b.place.people - a.place.people)
         .slice(0, 6)
-        .map(({ place }) => ({ name: `${place.name}, ${countryNames.of(place.country)}`, lat: place.lat, lng: place.lng }));
+        .map(({ place }) => ({ name: nameOf(place), lat: place.lat, lng: place.lng }));
     },
 
     async addressAt({ lat, lng }) {
@@ -49,7 +65,7 @@ export function townGeocoder(towns: () => Promise<readonly Town[]>): Geocoder {
       return {
         streetAddress: null,
         city: least < 30 ? nearest.name : null,
-        state: null,
+        state: (least < 30 && nearest.state) || null,
         postcode: null,
         country: countryNames.of(nearest.country) ?? null,
       };
@@ -61,7 +77,9 @@ interface ServiceAnswer {
   lat: string;
   lon: string;
   display_name: string;
-  address?: Partial<Record<'house_number' | 'road' | 'city' | 'town' | 'village' | 'suburb' | 'state' | 'postcode' | 'country', string>>;
+  address?: Partial<
+    Record<'house_number' | 'road' | 'city' | 'town' | 'village' | 'suburb' | 'state' | 'postcode' | 'country' | 'country_code', string>
+  >;
 }
 
 /** Asks a search service that speaks the usual "/search" and "/reverse", and the other geocoder where that fails. */
@@ -93,7 +111,8 @@ export function serviceGeocoder(service: string, otherwise: Geocoder): Geocoder 
           city: address.city ?? address.town ?? address.village ?? address.suburb ?? null,
           state: address.state ?? null,
           postcode: address.postcode ?? null,
-          country: address.country ?? null,
+          // The service may speak another language
+          country: countryNameOf(address.country_code) ?? address.country ?? null,
         };
       } catch {
         return otherwise.addressAt(point);

@@ -52,7 +52,7 @@ interface MapMarker extends Point {
     ></div>
     @if (pick()) {
       <div class="cross" aria-hidden="true"></div>
-      <form role="search" (submit)="$event.preventDefault(); goToFirst()">
+      <form role="search" (submit)="$event.preventDefault(); goToFirst(search.value)">
         <input #search type="search" placeholder="Find a town" aria-label="Find a town" autocomplete="off" (input)="find(search.value)" />
         <button type="button" aria-label="Go to where I am" [disabled]="locating()" (click)="goToDevice()">
           <ion-icon name="locate" aria-hidden="true" />
@@ -178,7 +178,9 @@ export class MapComponent {
     this.notice.set(notice);
   }
 
-  protected goToFirst(): void {
+  /** What is found for these words, though somebody pressed Enter before it was. */
+  protected async goToFirst(text: string): Promise<void> {
+    await this.find(text);
     const [first] = this.found();
     if (first) this.goTo(first);
   }

@@ -7,12 +7,14 @@ export interface Town extends Point {
   country: string;
   /** In thousands. */
   people: number;
+  /** "CO", where addresses have a state. */
+  state?: string;
 }
 
 export function readPlaces(text: string): Town[] {
   return text.split('\n').map((line) => {
-    const [name, country, lat, lng, people] = line.split('\t') as [string, string, string, string, string];
-    return { name, country, lat: Number(lat) / 1000, lng: Number(lng) / 1000, people: Number(people) };
+    const [name, country, lat, lng, people, state] = line.split('\t') as [string, string, string, string, string, string?];
+    return { name, country, lat: Number(lat) / 1000, lng: Number(lng) / 1000, people: Number(people), state };
   });
 }
 
