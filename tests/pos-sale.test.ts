@@ -331,5 +331,6 @@ journey('a sale is there again after a reload and on the way back, and a drink f
   await staff.tap('Step 3');
   await staff.tap('Submit');
   await staff.see('Transaction Complete');
+  await staff.tap('OK');
   assert.equal(all('orders').filter(({ paymentType }) => paymentType === 'cash').length, 1);
 });

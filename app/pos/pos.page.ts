@@ -94,7 +94,7 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
       }
       <app-pos-customer [hidden]="mode() !== 'user'" />
       @if (mode() === 'checkout') {
-        <app-pos-review (completed)="way.show(null)" />
+        <app-pos-review />
       }
       @if (step() === '1' && mode()) {
         <ion-footer class="ion-no-border">
@@ -196,7 +196,7 @@ export class PosPage {
 
   protected stepChange(step: string | undefined) {
     if (step === this.step()) return;
-    this.way.show(Object.keys(stepOf).find((mode) => stepOf[mode] === step) ?? null);
+    void this.way.show(Object.keys(stepOf).find((mode) => stepOf[mode] === step) ?? null);
   }
 
   protected async filter(event: Event) {

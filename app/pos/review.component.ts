@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, computed, inject, output } from '@angular/core';
+import { Component, computed, inject } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -111,7 +111,7 @@ interface Row {
         }
       </div>
     }
-    <ion-button expand="block" [disabled]="isEmpty() && !sale.begun()" (click)="submit()">
+    <ion-button expand="block" [disabled]="isEmpty() && !sale.begun()" (click)="submission.submit()">
       <ion-icon slot="start" name="send" aria-hidden="true" />
       Submit
     </ion-button>
@@ -156,9 +156,6 @@ export class PosReviewComponent {
   protected readonly pos = inject(PosTransaction);
   protected readonly sale = inject(SaleService);
   protected readonly submission = inject(SubmissionService);
-
-  /** Nothing is left of the transaction. */
-  readonly completed = output();
 
   protected readonly isEmpty = computed(() => !this.pos.hasLines() && !this.tasks().length);
 
@@ -224,10 +221,6 @@ export class PosReviewComponent {
       remove: () => this.pos.removeFromFormCart(place),
     })),
   ]);
-
-  protected async submit() {
-    if (await this.submission.submit()) this.completed.emit();
-  }
 
   private rowOf(line: ProductLine | BookingLine, quantity: number, word: string) {
     const { id, price, discount, discountActive, rewardActive, rewardEligibleClaimer: rule } = line;

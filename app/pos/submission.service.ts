@@ -20,6 +20,7 @@ import { PosTransaction } from './sale';
 import { CustomerStepsService } from './customer-steps.service';
 import { SaleService } from './sale.service';
 import { type Say, Stop, plural, stopping } from './stop';
+import { Way } from './way';
 
 /** Stores what the till's transaction holds. What has succeeded isn't done again, however often staff press "Submit". */
 @Injectable()
@@ -36,6 +37,7 @@ export class SubmissionService {
   private readonly rewards = inject(RewardProgramsService);
   private readonly router = inject(Router);
   private readonly sale = inject(SaleService);
+  private readonly way = inject(Way);
 
   /** "On Submit, To User Page?" */
   readonly toUserOnSubmit = signal(false);
@@ -43,10 +45,10 @@ export class SubmissionService {
   private readonly tried = signal<readonly string[]>([]);
   readonly kept = { toUserOnSubmit: this.toUserOnSubmit, tried: this.tried };
 
-  /** True once nothing is left of the transaction. Staff have read how it went. */
-  async submit(): Promise<boolean> {
+  /** Tells staff how it went. Once nothing is left of the transaction, the till begins anew. */
+  async submit(): Promise<void> {
     const taken = this.pos.bookingCart().length ? await this.overlays.busy(() => this.takenTimes()) : [];
-    if (taken.length && !(await this.overlays.confirm('Book all the same?', taken.join('\n'), 'Book anyway'))) return false;
+    if (taken.length && !(await this.overlays.confirm('Book all the same?', taken.join('\n'), 'Book anyway'))) return;
     const stopped = await this.overlays.busy(
       (say) =>
         this.run(say).then(
@@ -58,16 +60,15 @@ export class SubmissionService {
     if (stopped) {
       if (!(stopped instanceof Stop)) console.error(stopped);
       const { header, subHeader } = stopped instanceof Stop ? stopped : new Stop('');
-      await this.feedback.presentAlert(header, subHeader, stopped.message);
-      return false;
+      return this.feedback.presentAlert(header, subHeader, stopped.message);
     }
     const uid = this.pos.returnUserProperty('uid');
     this.pos.clearUser();
     this.pos.toggleWaitlist.set(false);
     this.tried.set([]);
+    await this.way.show(null);
     if (this.toUserOnSubmit() && uid) await this.router.navigateByUrl(`/controls/users/${uid}`);
     else await this.feedback.presentAlert('Transaction Complete', null, '');
-    return true;
   }
 
   /** What somebody else has taken since it was chosen. Staff may overbook, once they know. */

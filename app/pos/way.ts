@@ -1,6 +1,9 @@
 import { Injectable, effect, inject, signal, untracked } from '@angular/core';
-import { Router } from '@angular/router';
+import { NavigationCancel, NavigationEnd, NavigationError, NavigationSkipped, Router } from '@angular/router';
+import { filter, firstValueFrom } from 'rxjs';
 import { pageQuery } from '../core/address';
+
+const ends = [NavigationEnd, NavigationCancel, NavigationError, NavigationSkipped];
 
 interface Marked {
   /** What the till has shown before, the first one first. */
@@ -29,23 +32,23 @@ export class Way {
     });
   }
 
-  /** Goes back to it if it was shown before. */
-  show(mode: string | null, { instead = false } = {}): void {
-    if (mode === this.shown()) return;
+  /** Goes back to it if it was shown before. What opens over the page before this resolves may close again. */
+  show(mode: string | null, { instead = false } = {}): Promise<void> {
+    if (mode === this.shown()) return this.moving;
     const before = this.shown();
     this.shown.set(mode);
     this.moves++;
-    this.moving = this.moving
+    return (this.moving = this.moving
       .then(() => this.move(before, mode, instead))
       .catch((error: unknown) => console.error(error))
-      .finally(() => this.moves--);
+      .finally(() => void this.moves--));
   }
 
   private async move(before: string | null, mode: string | null, instead: boolean): Promise<void> {
     const { way = [] } = (history.state ?? {}) as Marked;
     const place = way.lastIndexOf(mode);
     if (place >= 0) {
-      const arrived = new Promise((resolve) => addEventListener('popstate', resolve, { once: true }));
+      const arrived = firstValueFrom(this.router.events.pipe(filter((event) => ends.some((end) => event instanceof end))));
       history.go(place - way.length);
       await arrived;
       return;
