@@ -101,4 +101,20 @@ journey('staff archive what they have filtered, also what its member has deleted
   const counts = () => documents.read(`staffDisplay/${location!['id']}`)!['formStatus'];
   for (let tries = 0; counts().length === 0 && tries < 100; tries++) await pause(20);
   assert.deepEqual(counts(), [2, 1], 'as they were when the list was opened');
+
+  // A list of any length opens, and all of it is put away at once
+  await documents.write([{ type: 'delete', path: 'formSubmissions/c' }]);
+  for (let n = 0; n < 120; n++) await submits(`many${n}`, `person ${n}`);
+  await sam.see('Show more');
+  assert.equal(await sam.page.getByText(/person \d+/i).count(), 30);
+  await sam.tap('Show more');
+  await sam.page
+    .getByText(/person \d+/i)
+    .nth(59)
+    .waitFor();
+  await sam.tap('Archive all');
+  await sam.see(/archive all 120 form submissions/);
+  await sam.tap('Archive');
+  await sam.see('None');
+  assert.equal(archived(start).length, 122);
 });

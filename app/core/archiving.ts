@@ -25,12 +25,23 @@ export function archiving(kind: Copied) {
       ),
     );
 
+  /** Says why where they can't be read. */
+  async function found<T>(find: () => Promise<readonly T[]>): Promise<readonly T[]> {
+    let records: readonly T[] = [];
+    await overlays.busy(() => feedback.saved(find().then((all) => (records = all))));
+    return records;
+  }
+
   return {
+    found,
     archive: (record: Owned) => overlays.busy(() => feedback.saved(archiveCopies(database, kind, record))),
     archiveAll,
 
     /** Asks staff which kinds to archive, and archives all records that match one. */
-    async archiveTicked<T extends Owned>(records: readonly T[], choices: readonly [label: string, fits: (record: T) => boolean][]) {
+    async archiveTicked<T extends Owned>(
+      find: () => Promise<readonly T[]>,
+      choices: readonly [label: string, fits: (record: T) => boolean][],
+    ) {
       const { data, role } = await overlays.ask({
         header: 'Archive All',
         inputs: choices.map(([label], value): AlertInput => ({ type: 'checkbox', label, value })),
@@ -41,6 +52,7 @@ export function archiving(kind: Copied) {
       });
       if (role !== 'archive') return;
       const ticked = data!.values as unknown as number[];
+      const records = await found(find);
       const chosen = records.filter((record) => ticked.some((at) => choices[at]![1](record)));
       if (chosen.length) await archiveAll(chosen);
     },

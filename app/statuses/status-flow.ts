@@ -1,12 +1,18 @@
-import { computed, effect, inject, signal, untracked } from '@angular/core';
+import { computed, effect, inject, signal } from '@angular/core';
 import { type Data, DocumentError } from '#domain/documents';
 import { type StatusStep, type Stepped, nextStatus, statusCounts, stepLists } from '#domain/status-steps';
 import { AuthService } from '../core/auth.service';
 import { archiving } from '../core/archiving';
 import { updateCopies } from '../core/update-copies';
+import { inParts } from '../core/in-parts';
 import { live } from '../core/live';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { DATABASE } from '../platform/hosts';
+
+/** How many records are shown at first, and how many more at a time. */
+const part = 30;
+/** What these records are mostly made of. */
+const bulk = ['cart', 'form', 'invoice', 'subscribable', 'subscription'];
 
 type Record = Data & { id: string };
 
@@ -34,34 +40,42 @@ export function statusFlow(kind: Stepped) {
     ...archiving(kind),
 
     /**
-     * The records at the location of whoever works here, the newest first, and `shown` of them those at the chosen `status`. Tells
-     * the location's staff how many stood at each step when somebody last opened the list.
+     * The records at the location of whoever works here, the newest first, and `shown` of them those at the chosen `status`, as many as
+     * somebody wants to see. `all` finds the others, too, without their `bulk`. Tells the location's staff how many stood at each step
+     * when somebody last opened the list.
      */
     queue<T extends Data>(time: string, more: readonly Pick<StatusStep, 'name'>[] = []) {
       const auth = inject(AuthService);
       const location = computed(() => (auth.userObject() ? auth.getCurrentActiveLocationLid() : null));
+      const status = signal<string | null>(null);
+      const limit = signal(part);
+      const newest = (at: string) => database.collection<T>(kind).where('location', '==', at).orderBy(time, 'desc');
       const records = live(() => {
         const at = location();
-        return at ? database.collection<T>(kind).where('location', '==', at).orderBy(time, 'desc') : null;
+        if (!at) return null;
+        return (status() === null ? newest(at) : newest(at).where('status', '==', status())).limit(limit());
       }, []);
-      const status = signal<string | null>(null);
+      const atStatus = (found: readonly T[]) => found.filter((record) => status() === null || record['status'] === status());
 
       let counted: string | null = null;
+      const count = async (at: string, all: readonly Pick<StatusStep, 'name'>[]) => {
+        const counts = statusCounts(all, await inParts(newest(at).without(...bulk)));
+        // A location may have no such record
+        await database.doc(`staffDisplay/${at}`).update({ [field]: counts });
+      };
       effect(() => {
         const at = location();
         if (!at || at === counted || !steps() || records.loading() || records.error()) return;
         counted = at;
-        const counts = statusCounts([...steps()!, ...more], untracked(records));
-        // A location may have no such record
-        database
-          .doc(`staffDisplay/${at}`)
-          .update({ [field]: counts })
-          .catch((error: unknown) => console.warn(error));
+        count(at, [...steps()!, ...more]).catch((error: unknown) => console.warn(error));
       });
 
       return {
         status,
-        shown: computed(() => (status() === null ? records() : records().filter((record) => record['status'] === status()))),
+        shown: computed(() => atStatus(records())),
+        hasMore: computed(() => records().length >= limit()),
+        more: () => limit.update((before) => before + part),
+        all: async () => atStatus(location() ? await inParts(newest(location()!).without(...bulk)) : []),
         loading: computed(() => !auth.viewerKnown() || records.loading()),
         error: records.error,
       };

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
-import { readdirSync } from 'node:fs';
+import { once } from 'node:events';
+import { WriteStream, readdirSync } from 'node:fs';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { request } from 'node:http';
 import { tmpdir } from 'node:os';
@@ -166,4 +167,20 @@ test('after a restart at another address the files are there for every record th
   const [, moved] = /src="(.*)"/.exec(second.documents.read('pages/1')!['html'])!;
   assert.deepEqual(Buffer.from(await (await fetch(moved)).arrayBuffer()), png);
   assert.deepEqual(readdirSync(join(dataDir, 'files')), [moved.split('/').at(-1)]);
+});
+
+test('an upload gets its answer when the disk is full, however much of it is still on its way', { timeout: 20_000 }, async (context) => {
+  await using business = await testBusiness();
+  const anna = await business.member();
+  context.mock.method(WriteStream.prototype, '_write', (_data: Buffer, _encoding: string, done: (error: Error) => void) =>
+    done(Object.assign(new Error('no space left on device'), { code: 'ENOSPC' })),
+  );
+  const asked = request(`${business.url}/files?path=users/${anna.uid}/film`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${anna.token}` },
+  });
+  asked.end(Buffer.alloc(30_000_000));
+  const [[answer]] = await Promise.all([once(asked, 'response'), once(asked, 'finish')]);
+  assert.equal(answer.statusCode, 507);
+  answer.resume();
 });

@@ -57,7 +57,8 @@ export function createFiles(business: Parts): Files {
         const file = await store.save(path, request.headers['content-type'] ?? '', arriving(request.raw, take), payer);
         return { url: start() + file.token };
       } catch (error) {
-        throw request.raw.destroyed && !request.raw.complete ? new CallError(400, 'The upload broke off.') : error;
+        if (request.raw.destroyed && !request.raw.complete) throw new CallError(400, 'The upload broke off.');
+        throw (error as NodeJS.ErrnoException).code === 'ENOSPC' ? new CallError(507, diskIsFull) : error;
       } finally {
         if (payer !== null) storage.expect(payer, -size);
       }
@@ -98,6 +99,8 @@ export function createFiles(business: Parts): Files {
 function mayWrite(caller: Caller, path: string): boolean {
   return path.startsWith(`users/${caller.uid}/`) || isStaff(caller.roles);
 }
+
+const diskIsFull = "This couldn't be saved, because the business has no room left on its disk. Please tell the staff.";
 
 const tooLarge = () => new CallError(413, 'This file is too large. A file can have 50 MB.');
 

@@ -161,6 +161,9 @@ test('members order for what it costs, paid or not, and in both copies', async (
   const theirs = { price: 20.9, ...once, paymentIntentId: await business.pay(ben, 20.9) };
   await assert.rejects(store(database, 'orders', await order(theirs)), /no such payment of yours/);
   const asks = { kind: 'orders', amount: 100, records: encode([await order({ price: 1 })]) };
+  for (const records of ['', 'x', '{}', '[]', '[null]', '[5]']) {
+    assert.equal((await business.call('stripeExpressApp/sales/check', { ...asks, records }, anna)).status, 400, records);
+  }
   assert.match((await business.call('stripeExpressApp/sales/check', asks, anna)).body.message, /costs \$20.90 now/);
 });
 

@@ -23,6 +23,15 @@ import { keepTaxes } from './tax.ts';
 /** Thrown to roll back the dry run. */
 const passed = new Error('This would be stored.');
 
+function listIn(encoded: unknown): Data[] {
+  try {
+    const list: unknown = decode(String(encoded));
+    return Array.isArray(list) ? list : [];
+  } catch {
+    return [];
+  }
+}
+
 export async function addSales(business: Business) {
   const { clock, documents, functions } = business;
   followSales(business);
@@ -49,8 +58,8 @@ export async function addSales(business: Business) {
     async run({ caller, body }): Promise<{ message: string | null }> {
       const { kind, amount, records } = body;
       const sold = (['orders', 'bookings'] as const).find((one): one is Sold => one === kind);
-      const all: unknown = typeof records === 'string' ? decode(records) : null;
-      if (!sold || !Number.isInteger(amount) || !Array.isArray(all) || !all.length || all.length > 100) {
+      const all = listIn(records);
+      if (!sold || !Number.isInteger(amount) || !all.length || all.length > 100 || !all.every(isMap)) {
         throw new CallError(400, 'What is it that is going to be paid?');
       }
       const { uid } = caller!;

@@ -10,6 +10,7 @@ import { UserDetailService } from '../../core/user-detail.service';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
+import { ShowMoreComponent } from '../../kit/show-more.component';
 import { StaffPageComponent } from '../../kit/staff-page.component';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { StatusFilterComponent } from '../../statuses/status-filter.component';
@@ -33,7 +34,7 @@ const help: Help = {
 /** What members of this location have handed in, the newest first, until it is archived. */
 @Component({
   selector: 'form-submissions-manager',
-  imports: [EmptyComponent, IonButton, IonIcon, IonList, ListRowComponent, StaffPageComponent, StatusFilterComponent],
+  imports: [EmptyComponent, IonButton, IonIcon, IonList, ListRowComponent, ShowMoreComponent, StaffPageComponent, StatusFilterComponent],
   template: `
     <app-staff-page heading="Form Submissions" badge="Manager" backTo="/controls" [help]="help">
       <ion-button actions fill="clear" aria-label="Archive all" [disabled]="!queue.shown().length" (click)="archiveAll()">
@@ -58,6 +59,7 @@ const help: Help = {
             />
           }
         </ion-list>
+        <app-show-more [of]="queue" />
       } @else {
         <app-empty [of]="queue" icon="checkbox-outline" />
       }
@@ -81,7 +83,8 @@ export class FormSubmissionsManager {
   }
 
   protected async archiveAll() {
-    const listed = this.queue.shown();
+    const listed = await this.flow.found(this.queue.all);
+    if (!listed.length) return;
     const message = `Do you want to archive all ${listed.length} form submissions that are listed?`;
     if (await this.overlays.confirm('Archive all', message, 'Archive')) await this.flow.archiveAll(listed);
   }

@@ -13,6 +13,7 @@ import { BadgesComponent } from '../../kit/badges.component';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
+import { ShowMoreComponent } from '../../kit/show-more.component';
 import { StaffPageComponent } from '../../kit/staff-page.component';
 import { StatusFilterComponent } from '../../statuses/status-filter.component';
 import { statusFlow } from '../../statuses/status-flow';
@@ -33,7 +34,17 @@ const help: Help = {
 /** What this location has sold, the newest first, until it is archived. */
 @Component({
   selector: 'orders-manager',
-  imports: [BadgesComponent, EmptyComponent, IonButton, IonIcon, IonList, ListRowComponent, StaffPageComponent, StatusFilterComponent],
+  imports: [
+    BadgesComponent,
+    EmptyComponent,
+    IonButton,
+    IonIcon,
+    IonList,
+    ListRowComponent,
+    ShowMoreComponent,
+    StaffPageComponent,
+    StatusFilterComponent,
+  ],
   template: `
     <app-staff-page heading="Orders" badge="Manager" backTo="/controls" [help]="help">
       <ion-button
@@ -83,6 +94,7 @@ const help: Help = {
             </app-list-row>
           }
         </ion-list>
+        <app-show-more [of]="queue" />
       } @else {
         <app-empty [of]="queue" icon="bag-outline" />
       }
@@ -120,7 +132,7 @@ export class OrdersManager {
 
   protected archiveAll() {
     const last = this.flow.steps()?.at(-1)?.name;
-    return this.flow.archiveTicked(this.queue.shown(), [
+    return this.flow.archiveTicked(this.queue.all, [
       [`${last}`, ({ status }) => status === last],
       [`${last} and paid`, ({ status, paid }) => status === last && paid],
       ['paid', ({ paid }) => paid],

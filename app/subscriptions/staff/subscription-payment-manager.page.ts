@@ -14,6 +14,7 @@ import { UserDetailService } from '../../core/user-detail.service';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
+import { ShowMoreComponent } from '../../kit/show-more.component';
 import { StaffPageComponent } from '../../kit/staff-page.component';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
@@ -26,7 +27,17 @@ const failed = { name: 'failed' };
 /** What subscriptions have paid at this location, or failed to, the newest first, until it is archived. */
 @Component({
   selector: 'app-subscription-payment-manager',
-  imports: [EmptyComponent, IonButton, IonIcon, IonList, ListRowComponent, StaffPageComponent, StatusFilterComponent, TitleCasePipe],
+  imports: [
+    EmptyComponent,
+    IonButton,
+    IonIcon,
+    IonList,
+    ListRowComponent,
+    ShowMoreComponent,
+    StaffPageComponent,
+    StatusFilterComponent,
+    TitleCasePipe,
+  ],
   template: `
     <app-staff-page heading="Subscription Payments" badge="Manager" backTo="/subscriptions/manager" [help]="help">
       @if (activeHooks().length) {
@@ -56,6 +67,7 @@ const failed = { name: 'failed' };
             </app-list-row>
           }
         </ion-list>
+        <app-show-more [of]="queue" />
       } @else {
         <app-empty
           icon="card-outline"
@@ -110,7 +122,8 @@ export class SubscriptionPaymentManagerPage {
     });
     if (role !== 'all' && role !== 'final') return;
     const last = this.flow.steps()?.at(-1);
-    const chosen = this.queue.shown().filter(({ status }) => role === 'all' || (last && status === last.name));
+    const listed = await this.flow.found(this.queue.all);
+    const chosen = listed.filter(({ status }) => role === 'all' || (last && status === last.name));
     if (chosen.length) await this.flow.archiveAll(chosen);
   }
 }
