@@ -165,10 +165,13 @@ export class BookingsManager {
 
   protected archiveAll() {
     const isOver = (booking: BookingRecord) => isPast(booking, new Date());
-    return this.archiving.archiveTicked(async () => this.bookings() ?? [], [
-      ['Past & Paid', (booking) => isOver(booking) && (booking.paid || booking.bookableItem?.price === 0)],
-      ['Cancelled', ({ status }) => status === 'cancelled'],
-      ['Past', isOver],
-    ]);
+    return this.archiving.archiveTicked(
+      async () => this.bookings() ?? [],
+      [
+        ['Past & Paid', (booking) => isOver(booking) && (booking.paid || booking.bookableItem?.price === 0)],
+        ['Cancelled', ({ status }) => status === 'cancelled'],
+        ['Past', isOver],
+      ],
+    );
   }
 }
