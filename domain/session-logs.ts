@@ -42,7 +42,7 @@ function asText(value: unknown): string {
 const hidden = '[hidden]';
 const quoted = `"(?:[^"\\\\]|\\\\.)*"|'(?:[^'\\\\]|\\\\.)*'`;
 const named = new RegExp(
-  `([\\w-]*(?:password|pass ?phrase|secret|token|api[_-]?key)["']?\\s*[:=]\\s*)(?:${quoted}|[^\\s,;&#"'})\\]]+)`,
+  `(?<![\\w-])([\\w-]*(?:password|pass ?phrase|secret|token|api[_-]?key)["']?\\s*[:=]\\s*)(?:${quoted}|[^\\s,;&#"'})\\]]+)`,
   'gi',
 );
 

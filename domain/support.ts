@@ -112,7 +112,7 @@ export function textParts(text: string): TextPart[] {
   let end = 0;
   for (const { 0: found, index } of text.matchAll(links)) {
     // The sentence around it ends, not the address
-    const link = found.replace(found.includes('(') ? /[.,;:!?'*_]+$/ : /[.,;:!?'*_)\]]+$/, '');
+    const link = found.replace(found.includes('(') ? /(?<![.,;:!?'*_])[.,;:!?'*_]+$/ : /(?<![.,;:!?'*_)\]])[.,;:!?'*_)\]]+$/, '');
     if (index > end) parts.push({ text: text.slice(end, index) });
     parts.push({ text: link, link });
     end = index + link.length;

@@ -43,8 +43,8 @@ export interface Documents {
   paths(spec: QuerySpec): string[];
   /** The same in another thread, for queries that find many. */
   seek(spec: QuerySpec): Promise<string[]>;
-  /** The paths of all documents below this one, at any depth. */
-  below(path: string): string[];
+  /** The paths of all documents below this one, at any depth, or of the first of them. */
+  below(path: string, most?: number): string[];
   /**
    * Writes all or nothing; resolves when it is on disk. `alongside` runs in the same transaction, for other tables. Guards see `caller`
    * as the author; null is the backend itself. `check` can refuse each change by throwing.

@@ -3,9 +3,9 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import type { IncomingMessage } from 'node:http';
 import type { Readable } from 'node:stream';
-import { CallError } from './business.ts';
+import { CallError, type Caller } from './business.ts';
 import { addressRange } from './rate-limit.ts';
-import { inTurn } from './turns.ts';
+import { askerOf, inTurn } from './turns.ts';
 
 /** How many requests of one person are answered at the same time. Guests share an address, as everybody in a studio does. */
 const mostOfPerson = 8;
@@ -14,14 +14,14 @@ const mostOfGuests = 50;
 const longestSilence = 10_000;
 const longestOfGuest = 30_000;
 
-/** For the routes that are added after this. `personOf` gives the uid of who is signed in. */
-export function takeTurns(http: FastifyInstance, personOf: (request: FastifyRequest) => string | undefined) {
+/** For the routes that are added after this. `callerOf` tells who is signed in. */
+export function takeTurns(http: FastifyInstance, callerOf: (request: FastifyRequest) => Caller | null) {
   const askers = new WeakMap<FastifyRequest, string>();
   fewAtOnce(http, (request) => {
-    const uid = personOf(request);
-    const who = uid ?? addressRange(request.ip);
+    const caller = callerOf(request);
+    const who = askerOf(caller, addressRange(request.ip));
     askers.set(request, who);
-    return [who, uid ? mostOfPerson : mostOfGuests];
+    return [who, caller ? mostOfPerson : mostOfGuests];
   });
   http.addHook('onRequest', async (request) => {
     const { headers } = request;

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { inTurn } from './turns.ts';
+import { askerOf, inTurn } from './turns.ts';
 
 const work = (milliseconds: number) => {
   for (const end = performance.now() + milliseconds; performance.now() < end;);
@@ -14,6 +14,18 @@ test('whoever asks for a lot waits for those who ask for little', async () => {
   assert.ok(done.filter((who) => who === 'greedy').length <= 3, done.join());
   await Promise.all(much);
   assert.equal(done.length, 23);
+
+  // Whoever goes on with long work gets a small share, but staff with a long list get on
+  const others = setInterval(() => void ask('anna', 0), 5);
+  const end = performance.now() + 1500;
+  let [attacks, lists] = [0, 0];
+  const goOn = async (who: string, count: () => void) => {
+    while (performance.now() < end) await inTurn(who, () => work(40)).then(count);
+  };
+  void goOn('attacker', () => attacks++);
+  await goOn(askerOf({ uid: 'sam', roles: ['staff'] }, ''), () => lists++);
+  clearInterval(others);
+  assert.ok(attacks < lists, `${attacks} pieces of an attacker, ${lists} of staff`);
   await assert.rejects(
     inTurn('anna', () => {
       throw new Error('refused');

@@ -1,11 +1,19 @@
 /** Fair turns on the one thread that serves everybody: whoever asks for a lot, over the socket or over HTTP, waits for those who ask for little. */
 
+import { isStaff } from '#domain/roles';
+import type { Caller } from './business.ts';
 import { FairQueue } from './fair-queue.ts';
 
 /** After this many milliseconds of people's work, the rest of the process gets its turn. */
 const longestRound = 10;
-/** Work that took longer than this many milliseconds makes its sender pause for as long, while others are active. */
+/**
+ * Work that took longer than this many milliseconds makes its sender pause for as long, while others are active. Whoever goes on like that
+ * gets only a small share of the time, as each such piece is a wait for everybody.
+ */
 const longWork = 10;
+const longWorkAtFirst = 500;
+const shareOfLongWork = 0.02;
+const longestRest = 5000;
 const othersStay = 500;
 /** After this many milliseconds it is looked again whether those who pause may go on. */
 const nextLook = 5;
@@ -17,9 +25,20 @@ let spent = 0;
 let roundIsSet = false;
 let lookIsSet = false;
 const rests = new Map<string, number>();
+/** How much long work somebody has caused lately, and when that was counted. It is forgotten at the rate of their share. */
+const owed = new Map<string, { much: number; at: number }>();
 let lastWho = '';
 /** When the last work was for somebody else than the one before it: then more than one person is active. */
 let changedAt = -Infinity;
+
+/** Staff's lists and imports are long, too. */
+const staffMark = 'staff ';
+
+/** In whose name work is done: a guest's in that of their address. */
+export function askerOf(caller: Caller | null, address: string): string {
+  if (!caller) return address;
+  return isStaff(caller.roles) ? staffMark + caller.uid : caller.uid;
+}
 
 /** Runs what somebody asked for in their turn. Only the time until it first waits for something is counted. */
 export function inTurn<T>(who: string, work: () => T | Promise<T>): Promise<T> {
@@ -61,8 +80,19 @@ function account(who: string, took: number, cost: number) {
   if (who !== lastWho) changedAt = performance.now();
   lastWho = who;
   turns.charge(who, cost);
-  if (cost > longWork) rests.set(who, performance.now() + cost);
+  if (cost > longWork) rests.set(who, performance.now() + restAfter(who, cost));
   setRound();
+}
+
+function restAfter(who: string, cost: number): number {
+  if (who.startsWith(staffMark)) return cost;
+  const now = performance.now();
+  const before = owed.get(who);
+  const much = cost + (before ? Math.max(0, before.much - (now - before.at) * shareOfLongWork) : 0);
+  owed.delete(who);
+  owed.set(who, { much, at: now });
+  if (owed.size > 10_000) owed.delete(owed.keys().next().value!);
+  return Math.min(longestRest, Math.max(cost, (much - longWorkAtFirst) / shareOfLongWork));
 }
 
 function setRound() {

@@ -206,14 +206,16 @@ test('a deleted account takes everything of the person along, and nothing of any
       { type: 'set', path: `users/${uid}/notes/one/replies/two`, data: { id: 'two' } },
     ]);
   }
+  const many = Array.from({ length: 450 }, (_, n) => ({ type: 'set', path: `users/${anna.uid}/things/${n}`, data: { n } }) as const);
+  await business.documents.write(many);
   const save = (uid: string) => business.files.save({ path: `users/${uid}/1700000000000`, type: 'image/png', bytes: new Uint8Array([1]) });
   const [annas, bobs] = [await save(anna.uid), await save(bob.uid)];
 
   assert.equal((await business.call('stripeExpressApp/user/delete', { uid: anna.uid, password: anna.password }, anna)).status, 200);
   assert.equal(business.documents.read(`users/${anna.uid}`), null);
+  await business.documents.settled();
   assert.deepEqual(business.documents.below(`users/${anna.uid}`), []);
   assert.equal(business.documents.below(`users/${bob.uid}`).length, 2);
-  await business.documents.settled();
   assert.deepEqual([(await fetch(annas.url)).status, (await fetch(bobs.url)).status], [404, 200]);
   assert.equal(business.accounts.caller(anna.token), null);
   await assert.rejects(business.signIn(anna), /isn't right/);

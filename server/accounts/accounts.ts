@@ -13,6 +13,9 @@ const codeHours = { password: 1, firstPassword: 7 * 24, address: 3 * 24 };
 /** For so long a mail server may be down. The hours of a link begin when its mail leaves. */
 const longestWay = 25;
 
+/** A person can have any number of records. Everybody else waits while so many are deleted. */
+const deletedAtOnce = 200;
+
 type CodePurpose = 'password' | 'address';
 
 interface Row {
@@ -59,6 +62,7 @@ export class BusinessAccounts implements Accounts {
     // A reaction, so that pictures are deleted even if the process ends in between.
     const { documents } = business;
     afterAccountDeleted({ accounts: this, documents }, 'files of a deleted person', (uid) => business.files.deleteUnder(`users/${uid}/`));
+    afterAccountDeleted({ accounts: this, documents }, 'what a deleted person had', (uid) => this.deleteBelow(uid));
   }
 
   async create({ email, password, record, roles = [] }: Parameters<Accounts['create']>[0], from?: string): Promise<string> {
@@ -116,12 +120,20 @@ export class BusinessAccounts implements Accounts {
   async delete(uid: string) {
     const { db, documents } = this.business;
     for (const run of this.runsBeforeDelete) await run(uid);
-    const paths = [`users/${uid}`, ...documents.below(`users/${uid}`)];
-    await documents.write(
-      paths.map((path) => ({ type: 'delete', path })),
-      () => db.prepare('DELETE FROM accounts WHERE uid = ?').run(uid),
+    const record = documents.read(`users/${uid}`);
+    await documents.write([{ type: 'delete', path: `users/${uid}` }, ...this.nextBelow(uid)], () =>
+      db.prepare('DELETE FROM accounts WHERE uid = ?').run(uid),
     );
     this.sessions.tellEnd(uid);
+    // Otherwise a reaction does
+    if (!record) await this.deleteBelow(uid);
+  }
+
+  private nextBelow = (uid: string) =>
+    this.business.documents.below(`users/${uid}`, deletedAtOnce).map((path): Write => ({ type: 'delete', path }));
+
+  private async deleteBelow(uid: string) {
+    for (let next = this.nextBelow(uid); next.length > 0; next = this.nextBelow(uid)) await this.business.documents.write(next);
   }
 
   /** Doesn't reveal whether the account exists. */

@@ -5,7 +5,7 @@ import { type Business, type Call, type Caller, CallError } from '../business.ts
 import type { BusinessAccounts } from './accounts.ts';
 import { mayChangeAccount, notOfManager } from './guards.ts';
 import { addressRange, Limits } from '../rate-limit.ts';
-import { inTurn } from '../turns.ts';
+import { askerOf, inTurn } from '../turns.ts';
 import { tooMany } from './routes.ts';
 
 /** Rate limit: the answers reveal whether somebody has an account, so no more tries than at the sign-in. */
@@ -85,7 +85,8 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
       who: 'member',
       aboutOthers: true,
       async run({ caller, body }) {
-        const { uid, roles } = caller!;
+        const { roles } = caller!;
+        const who = askerOf(caller, '');
         const uids = Array.isArray(body['uids']) ? [...new Set<unknown>(body['uids'])].filter(isUid) : null;
         if (!uids) throw new CallError(400, 'Who is meant?');
         if (uids.length > mostPeople && !isStaff(roles))
@@ -95,7 +96,7 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
           const person = business.documents.read(`users/${one}`);
           if (person) people.push(person);
         };
-        while (uids.length > 0) await inTurn(uid, () => uids.splice(0, peopleInTurn).forEach(find));
+        while (uids.length > 0) await inTurn(who, () => uids.splice(0, peopleInTurn).forEach(find));
         return isStaff(roles) ? people : people.map(asOthersSeeThem);
       },
     },

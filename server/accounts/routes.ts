@@ -55,7 +55,7 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
 
   await business.http.register(
     async (http) => {
-      takeTurns(http, (request) => accounts.caller(bearer(request))?.uid);
+      takeTurns(http, (request) => accounts.caller(bearer(request)));
       http.addHook('onRoute', (route) => {
         route.bodyLimit = 16 * 1024;
       });

@@ -8,6 +8,7 @@ import { isStaff } from '#domain/roles';
 import { decode, encode } from '#domain/encoding';
 import { checkWrite } from '#domain/writes';
 import type { Business, Caller, Writer } from '../business.ts';
+import { askerOf } from '../turns.ts';
 import type { Store } from './documents.ts';
 import type { AccessCheck } from './access-check.ts';
 import { ReceiveQueue } from './receive-queue.ts';
@@ -95,7 +96,7 @@ export class Connection {
     this.sendQueue = new SendQueue(socket);
     this.receiveQueue = new ReceiveQueue(
       socket,
-      () => this.caller?.uid ?? from,
+      () => askerOf(this.caller, from),
       () => this.sendQueue.waiting > mostWaiting || this.asked.size > mostAsked,
       (text) => this.receive(text),
     );

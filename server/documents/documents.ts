@@ -99,7 +99,7 @@ export class Store implements Documents {
         `UPDATE ${table} SET version = ?, data = ?, payer = coalesce(?, payer) WHERE collection = ? AND id = ? RETURNING row`,
       ),
       remove: db.prepare(`DELETE FROM ${table} WHERE collection = ? AND id = ? RETURNING row`),
-      below: db.prepare(`SELECT collection || '/' || id AS path FROM ${table} WHERE collection > ? AND collection < ?`),
+      below: db.prepare(`SELECT collection || '/' || id AS path FROM ${table} WHERE collection > ? AND collection < ? LIMIT ?`),
     };
     commits.afterCommit((saved) => {
       const changes = this.changes;
@@ -201,9 +201,9 @@ export class Store implements Documents {
     });
   }
 
-  below(path: string): string[] {
+  below(path: string, most = -1): string[] {
     // "0" is the character after "/".
-    const rows = this.sql.below.all(`${path}/`, `${path}0`) as { path: string }[];
+    const rows = this.sql.below.all(`${path}/`, `${path}0`, most) as { path: string }[];
     return rows.map((row) => row.path);
   }
 

@@ -33,7 +33,7 @@ export function createFiles(business: Parts): Files {
   }
 
   http.register(async (routes) => {
-    takeTurns(routes, (request) => business.accounts.caller(bearer(request))?.uid);
+    takeTurns(routes, (request) => business.accounts.caller(bearer(request)));
     // The body is the file itself, streamed to disk.
     routes.removeAllContentTypeParsers();
     routes.addContentTypeParser('*', (_request, _payload, done) => done(null));

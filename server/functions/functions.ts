@@ -30,7 +30,7 @@ export function createFunctions(business: Pick<Business, 'http' | 'accounts'>): 
       const found = functionOf(request);
       checkRole(found, accounts.caller(bearer(request)));
     });
-    takeTurns(routes, (request) => accounts.caller(bearer(request))?.uid);
+    takeTurns(routes, (request) => accounts.caller(bearer(request)));
     // Read as text, as signatures are for the exact bytes.
     routes.removeAllContentTypeParsers();
     routes.addContentTypeParser('*', (request: FastifyRequest, body: IncomingMessage) => {

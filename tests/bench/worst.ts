@@ -1,8 +1,11 @@
+import '../../server/thread-pool.ts';
 import { fork, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
+import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setTimeout as pause } from 'node:timers/promises';
 import { WebSocket } from 'ws';
 import { createDatabase } from '../../app/platform/documents/client.ts';
@@ -11,10 +14,18 @@ import { systemClock } from '../../server/clock.ts';
 import { testBusiness, type Person } from '../business.ts';
 import { figure } from './figure.ts';
 
-/** How long members wait while one client does its worst: the backend, the members and that client are a process each. */
+/**
+ * How long members wait while one client does its worst: the backend, the members and that client are a process each.
+ *
+ *     node tests/bench/worst.ts                      everything, a few seconds each
+ *     node tests/bench/worst.ts 60 300 slashes       a minute with 300 members, and only the attacks that are named so
+ *
+ * It ends by itself. On a quiet machine 99 of 100 answers should come within 50 ms, and none after more than 500.
+ */
 
-const members = 100;
-const seconds = 4;
+const isChild = process.send !== undefined;
+const [seconds = 4, members = 100] = isChild ? [] : process.argv.slice(2, 4).map(Number);
+const wanted = isChild ? '' : (process.argv[4] ?? '');
 const everything = 'tries all of this for a minute';
 
 /** What a client can try, with as many connections as it likes. */
@@ -69,6 +80,34 @@ const attacks: Record<string, (url: string, person: Person) => Promise<unknown>>
       }),
     ),
   'fetches the app without an end': (url) => requests(200, () => fetch(url)),
+  'puts 15,000 slashes behind an address': (url) => requests(50, () => fetch(`${url}/functions/a${'/'.repeat(15_000)}b`)),
+  'checks a hundred sales at a time': (url, person) => {
+    const records = JSON.stringify(Array.from({ length: 100 }, () => ({ price: 10, cart: [{ id: 'x' }, { id: 'y' }] })));
+    return requests(100, () => call(url, 'stripeExpressApp/sales/check', person, { kind: 'orders', amount: 1000, records }));
+  },
+  'asks for the names of 40,000 people': (url, person) => {
+    const uids = Array.from({ length: 40_000 }, (_, n) => `nobody${n}`);
+    return requests(100, () => call(url, 'stripeExpressApp/users/exchangeuids', person, { uids }));
+  },
+  'sends bodies that never end': (url) => requests(450, () => half(url)),
+  'registers devices without an end': (url, person) =>
+    flood(url, 5, person, (n) =>
+      write(
+        n,
+        ...Array.from({ length: 500 }, (_, i) => {
+          const token = `open-${n}x${i}`;
+          return { type: 'set', path: `users/${person.uid}/pushTokens/${token}`, data: { token } };
+        }),
+      ),
+    ),
+  'signs up 200 at a time': (url) =>
+    requests(200, (n) =>
+      fetch(`${url}/accounts/create`, {
+        method: 'POST',
+        headers: { 'content-type': 'application/json' },
+        body: JSON.stringify({ email: `new${n}@example.com`, password: 'secret' }),
+      }),
+    ),
   'uploads large files': (url, person) =>
     requests(20, (n) =>
       fetch(`${url}/files?path=users/${person.uid}/f${n}`, {
@@ -78,6 +117,23 @@ const attacks: Record<string, (url: string, person: Person) => Promise<unknown>>
       }),
     ),
 };
+
+/** Calls a cloud function. */
+const call = (url: string, path: string, person: Person | null, body: object) =>
+  fetch(`${url}/functions/${path}`, {
+    method: 'POST',
+    headers: { ...(person && { authorization: `Bearer ${person.token}` }) },
+    body: JSON.stringify(body),
+  });
+
+/** A request whose body never ends. */
+const half = (url: string) =>
+  new Promise<Response>((resolve) => {
+    const asked = request(`${url}/functions/stripeExpressApp/users/checkPasswordUnknown`, { method: 'POST' });
+    asked.on('error', () => resolve(new Response()));
+    asked.on('response', () => {});
+    asked.write('x'.repeat(10_000_000));
+  });
 
 const query = (collection: string, where: object[] = []) => ({ collection, where, order: [] });
 const write = (n: number, ...writes: object[]) => ({ type: 'write', n, writes });
@@ -126,11 +182,13 @@ async function requests(atOnce: number, request: (n: number) => Promise<Response
 }
 
 const [, , part, url = '', people = '[]'] = process.argv;
-if (part === 'members') await useTheApp(JSON.parse(people) as Person[]);
-else if (part) {
+process.once('disconnect', () => process.exit());
+if (!isChild) await serve();
+else if (part === 'members') await useTheApp(JSON.parse(people) as Person[]);
+else {
   const [person] = JSON.parse(people) as Person[];
   await Promise.all((part === everything ? Object.values(attacks) : [attacks[part]!]).map((attack) => attack(url, person!)));
-} else await serve();
+}
 
 async function serve() {
   const dataDir = mkdtempSync(join(tmpdir(), 'bench-'));
@@ -158,12 +216,17 @@ async function serve() {
     }
     const crowd = fork(import.meta.filename, ['members', business.url, JSON.stringify(persons.slice(1))]);
     await once(crowd, 'message');
-    for (const name of [...Object.keys(attacks), everything]) {
+    for (const name of [...Object.keys(attacks), everything].filter((name) => name.includes(wanted))) {
       const worst = fork(import.meta.filename, [name, business.url, JSON.stringify([persons[0]])], { silent: true });
       await pause(1000);
+      const held = monitorEventLoopDelay({ resolution: 5 });
+      held.enable();
       const waits = await measure(crowd, name === everything ? 60 : seconds);
+      held.disable();
       worst.kill('SIGKILL');
       figure(`99 of 100 answers to ${members} members, while somebody ${name}`, waits[Math.floor(0.99 * (waits.length - 1))]!, 'ms');
+      figure('  the slowest', waits.at(-1)!, 'ms');
+      figure("  the longest that the backend's thread was held", held.max / 1e6, 'ms');
       await pause(1000);
     }
     crowd.kill();
