@@ -11,6 +11,8 @@ import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import type { CodeJudge } from './codes.ts';
 
+const mostInCart = 100;
+
 /** Cart validation: computes the price of each line from the stored product. */
 export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
   documents.guardFirst('users/{uid}/cart/{id}', ({ params, before, after, trusted, time, correct, write }) => {
@@ -22,7 +24,10 @@ export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
     if (!product || (!isSame && !isOffered(product, person.groups))) refuse('This product is not for sale any more.');
 
     // the same choice in two lines would take a discount twice
-    const others = isSame ? [] : linesOf(documents, params['uid']!, choiceOf(product)).filter(({ id }) => id !== sent.id);
+    const lines = isSame ? [] : (documents.query({ collection: cartPath(params['uid']!), where: [], order: [] }) as CartLineRecord[]);
+    // each new line looks through all of them, while everybody waits
+    if (!last && lines.length > mostInCart) refuse(`Your cart holds ${mostInCart} things already. Please order them first.`);
+    const others = lines.filter((line) => line.id !== sent.id && choiceOf(line.product) === choiceOf(product));
     const line = others.reduce((all, other) => ({ ...all, ...withMore(other, all) }), sent);
     const amounts = [sent, ...others].map(({ quantity }) => quantity);
     if (!amounts.every((quantity) => typeof quantity === 'number' && quantity > 0 && quantity < 1e6)) refuse('How many do you want?');
@@ -40,11 +45,6 @@ export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
     write(...others.map(({ id }) => ({ type: 'delete' as const, path: `${cartPath(params['uid']!)}/${id}` })));
   });
 }
-
-const linesOf = (documents: Documents, uid: string, choice: string) =>
-  (documents.query({ collection: cartPath(uid), where: [], order: [] }) as CartLineRecord[]).filter(
-    ({ product }) => choiceOf(product) === choice,
-  );
 
 const isOffered = (product: Data, groups: readonly string[]) =>
   !isOnlyShown(product) && isOpenToGroups(product, groups, { allIsEveryone: true });
