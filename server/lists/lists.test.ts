@@ -1,4 +1,7 @@
 import assert from 'node:assert/strict';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { test } from 'node:test';
 import { testBusiness } from '../../tests/business.ts';
 
@@ -16,4 +19,19 @@ test('what other systems store without a place in its list is found there, at th
   const database = business.connect(staff).business;
   const listed = async (path: string) => (await database.collection(path).orderBy('index').get()).map(({ id }) => id);
   assert.deepEqual([await listed('products'), await listed(kept)], [['mat', 'towel'], ['rex']]);
+});
+
+test('what an earlier version stored without a place is listed from the next start on', async () => {
+  const dataDir = mkdtempSync(join(tmpdir(), 'lists-'));
+  try {
+    {
+      await using business = await testBusiness({ dataDir });
+      await business.documents.write([{ type: 'set', path: 'products/towel', data: { title: 'Towel' } }]);
+      business.db.exec("UPDATE documents SET data = json_remove(data, '$.index') WHERE id = 'towel'");
+    }
+    await using business = await testBusiness({ dataDir });
+    assert.equal(business.documents.read('products/towel')!['index'], 999);
+  } finally {
+    rmSync(dataDir, { recursive: true, force: true });
+  }
 });

@@ -1,4 +1,5 @@
 import { features } from '#domain/collections';
+import type { Write } from '#domain/documents';
 import type { Business } from '../business.ts';
 
 /** Where a record comes that nobody has given a place yet. */
@@ -8,14 +9,14 @@ const last = 999;
  * Lists are read in the order of `index`, and no query finds what lacks the field by which it sorts. Other systems and scripts know nothing
  * of it, so the backend adds it.
  */
-export function addLists({ clock, documents }: Business) {
+export async function addLists({ clock, documents }: Business) {
   const place = (pattern: string, end: () => number) =>
     documents.guard(pattern, ({ after, correct }) => {
       if (after && after['index'] === undefined) correct({ index: end() });
     });
 
-  for (const path of Object.values(features).flatMap(({ collections, items }) => [collections.path, items.path]))
-    place(`${path}/{id}`, () => last);
+  const lists = Object.values(features).flatMap(({ collections, items }) => [collections.path, items.path]);
+  for (const path of lists) place(`${path}/{id}`, () => last);
   place('relators/{id}', () => last);
   // what is kept with an entity form is sorted by when it was made, as long as nobody has moved it
   for (const kept of [
@@ -24,4 +25,13 @@ export function addLists({ clock, documents }: Business) {
     'relators/{relator}/implementations/{its}/{form}/{id}',
   ])
     place(kept, () => clock.now().getTime());
+
+  // Some were stored before the backend did this
+  const lost = lists.flatMap((path) =>
+    documents
+      .query({ collection: path, where: [], order: [] })
+      .filter(({ index }) => index === undefined)
+      .map(({ id }): Write => ({ type: 'merge', path: `${path}/${id}`, data: { index: last } })),
+  );
+  if (lost.length) await documents.write(lost);
 }
