@@ -12,7 +12,7 @@ import { PaymentService } from '../core/payment.service';
   imports: [IonButton, RouterLink],
   template: `
     <p>{{ how() }} at {{ place() }}.</p>
-    @if (auth.staff()) {
+    @if (auth.entersControls()) {
       <p class="muted">{{ missing().text }}</p>
       <ion-button fill="outline" size="small" [routerLink]="missing().route">{{ missing().button }}</ion-button>
     }

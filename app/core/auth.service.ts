@@ -3,6 +3,7 @@ import { Router } from '@angular/router';
 import type { Data } from '#domain/documents';
 import { compareVersions, guestHomeRoute, memberHomeRoute, signupRule } from '#domain/home-route';
 import type { MenuEntry } from '#domain/menu';
+import { isStaff } from '#domain/roles';
 import type { SubscriptionRecord } from '#domain/subscriptions';
 import type { BadgesRecord, MembershipRecord, UserRecord } from '#domain/user-records';
 import { VisibilityRule, isVisible } from '#domain/visibility';
@@ -60,6 +61,9 @@ export class AuthService {
   readonly myMemberships = computed(() => this.memberships() ?? []);
   readonly mygroups = computed(() => this.myMemberships().map(({ id }) => id));
   readonly mygroupsloaded = computed(() => this.memberships() !== null);
+  /** Whether this person works here, in whichever role: they enter staff's pages. */
+  readonly entersControls = computed(() => isStaff(this.mygroups()));
+  /** The group of this name alone, without managers and directors. */
   readonly staff = computed(() => this.mygroups().includes('staff'));
   readonly manager = computed(() => this.mygroups().includes('manager'));
   readonly director = computed(() => this.mygroups().includes('director'));

@@ -145,7 +145,7 @@ export class EngageComponent {
   private sending = false;
 
   protected readonly row = computed(() => {
-    const [uid, staff, edited] = [this.auth.uid(), this.auth.staff(), this.edited()];
+    const [uid, staff, edited] = [this.auth.uid(), this.auth.entersControls(), this.edited()];
     return (said: Engagement): MemberRow => ({
       heading: keptName(said.displayName),
       ...(said.profileImage && { image: said.profileImage }),

@@ -24,7 +24,7 @@ export class NoteCollectionsService {
 
   /** Where notes of this side are seen afterwards. */
   notebooksOf(side: NoteSide): NoteCollectionRecord[] {
-    const isTheirs = (notebook: NoteCollectionRecord) => this.auth.staff() || this.auth.checkAssetRestrictedPassed(notebook);
+    const isTheirs = (notebook: NoteCollectionRecord) => this.auth.entersControls() || this.auth.checkAssetRestrictedPassed(notebook);
     return this.noteCollections().filter((notebook) => !!notebook.staff === (side === 'staff') && isTheirs(notebook));
   }
 

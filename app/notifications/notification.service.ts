@@ -14,7 +14,7 @@ export class NotificationService {
   readonly notificationTopics = inject(GroupsService).notificationtopics;
   /** The oldest first. */
   readonly notifications = live(
-    () => (this.auth.staff() ? this.database.collection<NotificationRecord>(newsPath).orderBy('date') : null),
+    () => (this.auth.entersControls() ? this.database.collection<NotificationRecord>(newsPath).orderBy('date') : null),
     [],
   );
 }

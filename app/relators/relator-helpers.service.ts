@@ -9,7 +9,6 @@ import {
   mayCreate,
   rightsIn,
 } from '#domain/relators';
-import { isStaff } from '#domain/roles';
 import { AuthService } from '../core/auth.service';
 import { GroupsService } from '../core/groups.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -24,7 +23,7 @@ export class RelatorHelpersService {
   private readonly feedback = inject(UiFeedbackService);
   private readonly groups = inject(GroupsService);
 
-  readonly viewer = computed<Sharer>(() => ({ uid: this.auth.uid(), staff: isStaff(this.auth.mygroups()) }));
+  readonly viewer = computed<Sharer>(() => ({ uid: this.auth.uid(), staff: this.auth.entersControls() }));
 
   rightsIn(relator: Pick<RelatorRecord, 'permissions'>, shared: Data): SharedRights {
     return rightsIn(relator, shared, this.viewer());

@@ -102,7 +102,7 @@ export class ReminderCrudPage {
   protected readonly webhooks = live(() => this.database.collection<WebhookName>(webhooksPath).where('asset', '==', 'reminder'), []);
 
   protected readonly platforms = computed(() => {
-    const [mails, texts, staff] = [!!this.sendgridConfig()?.apiKey, !!this.twilioConfig()?.accountSid, this.auth.staff()];
+    const [mails, texts, staff] = [!!this.sendgridConfig()?.apiKey, !!this.twilioConfig()?.accountSid, this.auth.entersControls()];
     const all: { name: string; channel: Channel; icon: string; offered: boolean }[] = [
       { name: 'Push', channel: 'push', icon: 'notifications', offered: true },
       { name: 'Email', channel: 'email', icon: 'mail', offered: mails },

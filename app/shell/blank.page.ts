@@ -19,7 +19,7 @@ import { TabbarComponent } from '../kit/page/tabbar.component';
       @if (lingering()) {
         <div class="ion-text-center">
           <ion-button color="light" (click)="auth.goHome()"><ion-icon slot="start" name="home" aria-hidden="true" />Home</ion-button>
-          @if (auth.staff()) {
+          @if (auth.entersControls()) {
             <ion-button color="light" (click)="router.navigateByUrl('/controls')">
               <ion-icon slot="start" name="settings" aria-hidden="true" />Controls
             </ion-button>

@@ -53,7 +53,7 @@ export class TuvoHotkeysService {
   }
 
   private forStaff(letter: string, description: string, address: string): Hotkey {
-    return { letter, description, run: () => this.auth.staff() && this.leave(() => this.router.navigateByUrl(address)) };
+    return { letter, description, run: () => this.auth.entersControls() && this.leave(() => this.router.navigateByUrl(address)) };
   }
 
   private async leave(go: () => Promise<unknown>): Promise<void> {

@@ -48,7 +48,7 @@ import { ProfileRowsComponent } from './profile-rows.component';
         </div>
       }
     </ion-content>
-    @if (auth.staff()) {
+    @if (auth.entersControls()) {
       <ion-footer>
         <ion-toolbar>
           <ion-button class="foot" expand="block" (click)="router.navigateByUrl('/controls')">

@@ -131,7 +131,7 @@ export class ProfileRowsComponent {
     return [
       { icon: 'trash', text: 'Delete', open: () => this.profile.deleteAccount() },
       { icon: 'log-out', text: 'Logout', open: () => this.profile.logout() },
-      ...(this.auth.staff() ? [{ icon: 'settings', text: 'Controls', open: () => this.router.navigateByUrl('/controls') }] : []),
+      ...(this.auth.entersControls() ? [{ icon: 'settings', text: 'Controls', open: () => this.router.navigateByUrl('/controls') }] : []),
     ];
   });
 

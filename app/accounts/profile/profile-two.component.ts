@@ -22,7 +22,7 @@ import { ProfileRowsComponent } from './profile-rows.component';
           <app-profile-rows layout="two" />
         </div>
       }
-      @if (auth.staff()) {
+      @if (auth.entersControls()) {
         <ion-fab slot="fixed" vertical="bottom" horizontal="end">
           <ion-fab-button aria-label="Controls" (click)="router.navigateByUrl('/controls')">
             <ion-icon name="settings" aria-hidden="true" />

@@ -83,7 +83,7 @@ export class FormObjectsIndexPage {
     error: () => this.stored.error() ?? this.found.error(),
   };
 
-  private readonly mayChange = computed(() => !!this.path() && (!isStaffs(this.form()?.object_type) || this.auth.staff()));
+  private readonly mayChange = computed(() => !!this.path() && (!isStaffs(this.form()?.object_type) || this.auth.entersControls()));
   protected readonly canAddObject = computed(() => this.mayChange() && !this.waiting.loading());
   protected readonly addRoute = computed(() => `/objects/${this.fid()}/add`);
   protected readonly useAll = computed(() => this.form() && useAllRoute(this.form()!));

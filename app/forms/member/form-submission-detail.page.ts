@@ -141,7 +141,7 @@ export class FormSubmissionDetailPage {
     });
   }
 
-  private readonly canEditObject = computed(() => !isStaffs(this.objectForm()?.object_type) || this.auth.staff());
+  private readonly canEditObject = computed(() => !isStaffs(this.objectForm()?.object_type) || this.auth.entersControls());
   private readonly allowed = computed(() => {
     const form = this.form();
     const may = !!form && !this.query.get('display') && (!this.objectForm() || this.canEditObject());

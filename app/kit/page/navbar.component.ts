@@ -137,7 +137,7 @@ export class NavbarComponent {
   /** A page that doesn't say its name has the one under which it stands in the menu. */
   readonly title = computed(() => (this.isUnnamed() && this.entry()?.title) || this.analytics.returnPageTitle());
   readonly user = this.auth.userObject;
-  readonly staff = this.auth.staff;
+  readonly staff = this.auth.entersControls;
   readonly logo = computed(() => this.theme.images().navbarlogo);
   /** A logo does, so the name needn't stand beside it. The icon that stands in for one doesn't. */
   private readonly saysName = computed(() => !!this.logo() && this.logo() !== this.theme.images().inappicon);

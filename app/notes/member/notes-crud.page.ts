@@ -200,7 +200,7 @@ export class NotesCrudPage {
   protected readonly actions = computed(() => {
     const { addedBy, archived } = this.draft.record();
     const its = this.notebook();
-    const mayChange = this.isThere() && (this.operator === addedBy || this.auth.staff());
+    const mayChange = this.isThere() && (this.operator === addedBy || this.auth.entersControls());
     const isOpen = mayChange && !archived;
     // These look for the note among those of whoever is signed in
     const isOwn = mayChange && this.operator === 'customer' && addedBy === 'customer';

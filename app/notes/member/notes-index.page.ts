@@ -188,7 +188,7 @@ export class NotesIndexPage {
   }
 
   /** What staff wrote stays where they put it. */
-  private readonly mayMove = computed(() => !this.archive && (this.side === 'customer' || this.auth.staff()));
+  private readonly mayMove = computed(() => !this.archive && (this.side === 'customer' || this.auth.entersControls()));
 
   protected readonly options = computed(() => {
     const its = this.notebook();

@@ -57,7 +57,7 @@ import { roomDraft } from '../writing/room-draft';
         <app-sign-in />
       } @else if (!its) {
         <app-empty [of]="config" icon="chatbubbles-outline" heading="This room isn't there" line="The link to it may be old." />
-      } @else if (!state.isOpen() && !auth.staff()) {
+      } @else if (!state.isOpen() && !auth.entersControls()) {
         <app-empty icon="lock-closed-outline" heading="Between two people" line="What is said here is for them alone." />
       } @else {
         <app-room-messages [room]="itid()" [config]="its" [engager]="engager()" />

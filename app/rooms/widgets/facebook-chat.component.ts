@@ -112,7 +112,7 @@ export class FacebookChatComponent {
   protected readonly hasMouse = matchMedia('(hover: hover)').matches;
   protected readonly delete = deleteMessage();
   protected isOwn = ({ senderUid }: ShownMessage) => senderUid === this.auth.uid();
-  protected mayDelete = (message: ShownMessage) => this.isOwn(message) || this.auth.staff();
+  protected mayDelete = (message: ShownMessage) => this.isOwn(message) || this.auth.entersControls();
 
   /** Whoever marks a text with a mouse holds it for long, too. */
   protected hold(message: ShownMessage) {

@@ -74,5 +74,7 @@ export class FacebookFeedMessageComponent {
 
   readonly message = input.required<ShownMessage>();
   protected readonly delete = deleteMessage();
-  protected readonly mayDelete = computed(() => this.auth.staff() || (!!this.auth.uid() && this.message().senderUid === this.auth.uid()));
+  protected readonly mayDelete = computed(
+    () => this.auth.entersControls() || (!!this.auth.uid() && this.message().senderUid === this.auth.uid()),
+  );
 }
