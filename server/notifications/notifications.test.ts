@@ -6,6 +6,7 @@ import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Data, Write } from '#domain/documents';
 import { type NotificationRecord, newNotification, timed } from '#domain/notifications';
+import { newRewardProgram, programsPath } from '#domain/rewards';
 import { TestClock, testBusiness } from '../../tests/business.ts';
 import { sent, runDueJobs } from '../../tests/wait-for-jobs.ts';
 import { mailServer } from '../../tests/outside-services.ts';
@@ -35,9 +36,10 @@ test('each audience reaches its people, each of them once, and nobody else', asy
     put('users/ben/groups/late', { id: 'late' }),
     put('users/ben/cart/mat', {}),
     put('users/ben/cart/towel', {}),
+    put(`${programsPath}/visits`, newRewardProgram()),
     put('users/anna/rewards/rewards', { visits: 10 }),
     put('users/ben/rewards/rewards', { visits: 11 }),
-    put('users/cleo/rewards/rewards', { visits: 3, other: 5 }),
+    put('users/cleo/rewards/rewards', { other: 5 }),
     put('users/anna/contentEngagement/hello', { id: 'hello', time: 61, date: daysAgo(3) }),
     put('users/ben/contentEngagement/hello', { id: 'hello', time: 60, date: daysAgo(1) }),
     put('users/cleo/contentEngagement/hello', { id: 'hello', time: 90, date: daysAgo(1) }),
@@ -49,7 +51,7 @@ test('each audience reaches its people, each of them once, and nobody else', asy
     [{ type: 'lastPurchase', days: 30 }, ['anna']],
     [{ type: 'lastActive', days: 30 }, ['anna']],
     [{ type: 'cart' }, ['ben']],
-    [{ type: 'reward', rewardId: 'visits' }, ['anna', 'cleo']],
+    [{ type: 'reward', rewardId: 'visits' }, ['anna', 'cleo', owner]],
     [{ type: 'reward', rewardId: 'visits', rewardLowerLimit: 10, rewardUpperLimit: 11 }, ['anna', 'ben']],
     [{ type: 'content', contentId: 'hello' }, ['anna', 'cleo']],
     [{ type: 'content', contentId: 'hello', contentTime: null, contentAfterDate: daysAgo(2) }, ['ben', 'cleo']],

@@ -1,4 +1,5 @@
 import type { Condition, Data } from '#domain/documents';
+import { programsPath } from '#domain/rewards';
 import type { Business } from '../business.ts';
 import { inBatches } from '../in-batches.ts';
 
@@ -37,8 +38,16 @@ export function findPeople({ clock, documents }: Pick<Business, 'clock' | 'docum
         await kept('contentEngagement', { field: 'id', op: '==', value: page }),
         ({ time, date }) => time > seconds && (!since || date > since),
       ),
-    withBalance: async (counter: string | null, lowest: number, highest: number) =>
-      whose(await kept('rewards'), ({ [counter!]: balance }) => balance >= lowest && balance <= highest),
+    /** Who has never got a stamp has 0, while there is such a counter. */
+    async withBalance(counter: string | null, lowest: number, highest: number) {
+      const fits = (balance: number) => balance >= lowest && balance <= highest;
+      const holders = await kept('rewards');
+      if (!fits(0) || !counter || !documents.read(`${programsPath}/${counter}`)) {
+        return whose(holders, ({ [counter!]: balance }) => fits(balance));
+      }
+      const others = new Set(await whose(holders, ({ [counter]: balance }) => !fits(balance ?? 0)));
+      return (await people()).filter((uid) => !others.has(uid));
+    },
     withCart: async () => [...new Set((await kept('cart')).map(uidIn))],
   };
 }
