@@ -41,6 +41,7 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
     if (trusted) {
       if (paymentId !== before?.['paymentIntentId']) noteUse(documents, change, { paymentId, type: 'product', price: order.price });
       if (!before && change.caller) soldByStaff(documents, change, order);
+      if (!before) completeOrder(documents, change, order);
       if (before && !isUndone(before) && isUndone(after) && order['stockTaken'] && !hasLeft(documents, order)) {
         putBack(documents, change, locationOf(documents, order), order.cart);
       }
@@ -183,6 +184,15 @@ function soldByStaff(documents: Documents, change: Guarded, order: OrderRecord) 
   takeClaims(documents, change, 'orders', uid, claimsIn(lines));
   const stored = lines.filter(({ id }) => typeof id === 'string' && id && !id.includes('/') && documents.read(`users/${uid}/cart/${id}`));
   change.write(...stored.map(({ id }) => ({ type: 'delete' as const, path: `users/${uid}/cart/${id}` })));
+}
+
+/** Another system's order may name neither time nor place nor step, and staff's queue finds it only by them. */
+function completeOrder(documents: Documents, { correct, time }: Guarded, order: OrderRecord) {
+  const missing: Data = {};
+  if (!(order.time as Date | null | undefined)) missing['time'] = time;
+  if (order.location === undefined) missing['location'] = locationOf(documents, order);
+  if ((order.status as string | undefined) === undefined) missing['status'] = firstStatus(checkoutSettings(documents).orderStatus);
+  if (Object.keys(missing).length) correct(missing);
 }
 
 function shippingOf(documents: Documents, { shippingMethod }: OrderRecord, { groups }: Buyer, locationId: string | null) {

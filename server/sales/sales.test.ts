@@ -13,7 +13,7 @@ import { newTracker } from '#domain/products';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
 import { encode } from '#domain/encoding';
 import { archiveCopies, restoreCopies, setCopies, updateCopies } from '../../app/core/update-copies.ts';
-import type { Person } from '../../tests/business.ts';
+import { type Person, testBusiness } from '../../tests/business.ts';
 import { set, settings, shop, store } from '../../tests/selling.ts';
 import { refuse } from '../documents/guards.ts';
 import { firstLocation } from '../seed/documents.ts';
@@ -165,6 +165,15 @@ test('members order for what it costs, paid or not, and in both copies', async (
     assert.equal((await business.call('stripeExpressApp/sales/check', { ...asks, records }, anna)).status, 400, records);
   }
   assert.match((await business.call('stripeExpressApp/sales/check', asks, anna)).body.message, /costs \$20.90 now/);
+});
+
+test('an order that another system sends stands in the queue of staff', async () => {
+  await using business = await testBusiness();
+  const staff = await business.member('staff');
+  const data = { path: 'orders/x', dataType: 'raw', importType: 'set', data: { firstName: 'Kim' } };
+  await business.call('stripeExpressApp/webhooks/endpoints/data', data, staff);
+  const { time, location, status } = business.documents.read('orders/x')!;
+  assert.ok(time instanceof Date && location && status, JSON.stringify({ time, location, status }));
 });
 
 test('what is sold keeps its tax and its share of the card fee, whatever comes later', async () => {
