@@ -394,7 +394,7 @@ test('who gets what pages hold', async () => {
   await using _ = business;
   const { guest, other, self, staff } = visitors;
   const join = `users/${self.uid}/groups/gold`;
-  const holds = { heading: 'Yoga', content: [{ codehtml: 'film' }], ctas: [{ route: '/film' }], topicId: 'sold' };
+  const holds = { heading: 'Yoga', content: [{ codehtml: 'film' }], ctas: [{ route: '/film' }], videoUrl: 'm', topicId: 'sold' };
   await business.documents.write([
     put('contentContainers/sold', { requiredGroups: ['gold'] }),
     put('contentContainers/open', {}),
@@ -426,6 +426,13 @@ test('who gets what pages hold', async () => {
     assert.ok(full((await database.doc('content/within').get())!), `${name} opens a page without groups by its address`);
     const searched = await pages.where('ctas', 'array-contains', { route: '/film' }).get();
     assert.deepEqual(idsOf(searched), open, `${name} searches for what pages hold`);
+    const guesses = [
+      pages.orderBy('videoUrl').endAt('n'),
+      pages.orderBy('videoUrl', 'desc').startAt('n'),
+      pages.where('videoUrl', '!=', 'x'),
+      pages.where('videoUrl', 'in', [null, 'm']),
+    ];
+    for (const guess of guesses) assert.deepEqual(idsOf(await guess.get()), open, `${name} guesses an address bit by bit`);
   }
 
   // Open pages follow: somebody who loses the group, then a collection that is closed

@@ -91,4 +91,8 @@ test('a member whose record is deleted by an import has no account any more', as
   const { uid, email } = await business.member();
   const { status } = await business.send({ path: 'users/{uid}', userEmail: email, importType: 'delete', password: 'till' });
   assert.deepEqual([status, business.documents.read(`users/${uid}`), business.accounts.find(email)?.uid], [200, null, undefined]);
+
+  const staff = await business.member('staff');
+  const own = await business.send({ path: `users/${staff.uid}`, importType: 'delete' }, staff);
+  assert.deepEqual([own.status, business.accounts.find(staff.email)?.uid], [403, staff.uid], 'one’s own takes the password');
 });

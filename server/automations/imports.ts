@@ -117,7 +117,8 @@ export function addImports({ accounts, clock, documents, functions }: Business) 
   }
 
   /** Deletes the account as well: without a record the app wouldn't work for them. */
-  async function deleteMember(uid: string) {
+  async function deleteMember(uid: string, caller: Caller | null) {
+    if (uid === caller?.uid) throw new CallError(403, 'Please delete your own account in the app, with your password.');
     if (isManager(accounts.rolesOf(uid))) throw new CallError(403, 'Only a manager may delete a manager, and in the app.');
     await accounts.delete(uid);
   }
@@ -130,7 +131,7 @@ export function addImports({ accounts, clock, documents, functions }: Business) 
       admit(call);
       const write = writeFor(call.body as Partial<EndpointImportRequest>);
       const { collection, id } = splitPath(write.path);
-      if (write.type === 'delete' && collection === 'users') await deleteMember(id);
+      if (write.type === 'delete' && collection === 'users') await deleteMember(id, call.caller);
       else await documents.write([write], undefined, sender, (change) => access.check(sender, change));
       return { path: write.path };
     },

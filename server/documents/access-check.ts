@@ -1,9 +1,9 @@
 /** Authorization (access control): applies the tables in `access.ts` to reads, queries and writes. */
 
-import { DocumentError, type Data, type FieldPath, type QuerySpec, type Write } from '#domain/documents';
+import { DocumentError, type Data, type FieldPath, type Operator, type QuerySpec, type Write } from '#domain/documents';
 import type { Followable } from '#domain/socket-protocol';
 import { lastSegment } from '#domain/paths';
-import { keysOf, leaveOut, queryRules, type Entry } from '#domain/queries';
+import { compareValues, keysOf, leaveOut, queryRules, type Entry, valueAt } from '#domain/queries';
 import { secretIsSet } from '#domain/secrets';
 import { decode, encode } from '#domain/encoding';
 import type { Caller, Documents } from '../business.ts';
@@ -225,14 +225,21 @@ export class AccessCheck {
     };
   }
 
-  /** A query is checked against the visible part only, so that searching reveals nothing else. */
+  /**
+   * A query is checked against the visible part, too. What is sorted or compared by size has to be seen as it is stored: otherwise the
+   * place of a record among others would tell what is hidden, letter by letter.
+   */
   private partly(what: Followable, partOf: (entry: Entry) => Data | null): Required<Pick<Seen, 'what' | 'allows' | 'show'>> {
     const rules = typeof what === 'string' ? null : queryRules(what);
+    const placedBy = typeof what === 'string' ? [] : [...what.order, ...what.where.filter(({ op }) => !finding.has(op))];
+    const fields = placedBy.map(({ field }) => keysOf(field));
     return {
       what,
       allows: (entry) => {
         const data = partOf(entry);
-        return !!data && (!rules || rules.matches({ path: entry.path, id: entry.id, data }));
+        if (!data || !rules) return !!data;
+        const seen = { path: entry.path, id: entry.id, data };
+        return (data === entry.data || fields.every((keys) => isSame(valueAt(entry, keys), valueAt(seen, keys)))) && rules.matches(seen);
       },
       show(record) {
         const data = partOf(record);
@@ -268,6 +275,12 @@ export class AccessCheck {
     };
   }
 }
+
+/** Conditions for which somebody has to know the value. */
+const finding = new Set<Operator>(['==', 'array-contains', 'array-contains-any']);
+
+const isSame = (one: unknown, other: unknown) =>
+  one === other || (one !== undefined && other !== undefined && compareValues(one, other) === 0);
 
 /** Leaves out the fields that the query doesn't want (`without`). */
 const leaner = (seen: Seen, without: string[]): Seen => ({

@@ -215,9 +215,16 @@ export function pressOn(
   };
 }
 
-/** Whether somebody in these groups can have filled in this form by themselves. */
-export function isFormFor(documents: Reader, groups: readonly string[], { formId }: Data): boolean {
-  const { requiredGroups, restrictedGroups } = find(documents, formsPath, formId) ?? {};
-  // Guests fill in what is for guests, and then sign up
+/** What members go through by themselves, and the field that names it. */
+const doneWith: Record<string, { path: string; named: string }> = {
+  forms: { path: formsPath, named: 'formId' },
+  sequenceCompletions: { path: features.sequences.items.path, named: 'sequenceId' },
+};
+
+/** Whether somebody in these groups can have done this by themselves: a form or a sequence may be closed to them. */
+export function isOpenFor(documents: Reader, groups: readonly string[], kindName: string, record: Data): boolean {
+  const kind = doneWith[kindName];
+  const { requiredGroups, restrictedGroups } = (kind && find(documents, kind.path, record[kind.named])) ?? {};
+  // Guests do what is for guests, and then sign up
   return isShownTo(groups)({ requiredGroups, restrictedGroups });
 }

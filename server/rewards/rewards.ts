@@ -9,7 +9,7 @@ import { tooMany } from '../accounts/routes.ts';
 import { type Business, CallError } from '../business.ts';
 import { groupsOf } from '../documents/groups-of.ts';
 import { joining } from '../segments/joining.ts';
-import { earningKinds, isFormFor, pressOn } from './earning-records.ts';
+import { earningKinds, isOpenFor, pressOn } from './earning-records.ts';
 import { awardsFor, followEarnings, messagesOf } from './earnings.ts';
 import { awarding } from './stamps.ts';
 
@@ -54,7 +54,7 @@ export function addRewards(business: Business) {
         if (!kind || !record || !isTheirs) throw new CallError(404, 'There is no such record.');
 
         const isOwn = uid === caller!.uid && !isStaff(caller!.roles);
-        if (isOwn && body['kind'] === 'forms' && !isFormFor(documents, groupsOf(documents, uid), record)) return { messages: [] };
+        if (isOwn && !isOpenFor(documents, groupsOf(documents, uid), body['kind'], record)) return { messages: [] };
 
         const isOfMember = path.startsWith('users/') && record['mode'] !== posMode;
         const limit = () => {

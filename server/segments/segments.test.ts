@@ -81,11 +81,11 @@ test('nobody leaves a segment that keeps them out of something', async () => {
     .delete();
 });
 
-test('a press or a form takes in only those whom it is shown to', async () => {
+test('a press, a form or a sequence takes in only those whom it is shown to', async () => {
   await using business = await testBusiness();
   const { documents } = business;
   const anna = await business.member();
-  const groups = ['first', 'second', 'vip', 'writers', 'inner'];
+  const groups = ['first', 'second', 'vip', 'writers', 'runners', 'inner'];
   const [element, other] = [
     { id: 'wave', addToGroup: 'first' },
     { id: null, addToGroup: 'second' },
@@ -97,6 +97,7 @@ test('a press or a form takes in only those whom it is shown to', async () => {
     put('content/quick', { ctas: [other, { id: null, addToGroup: 'vip', authStates: ['unauthenticated'] }] }),
     put('content/inner', { ctas: [{ id: 'in', addToGroup: 'inner' }], ...closed }),
     put('forms/forms/forms/closed', { ...newForm(), addToGroupOnComplete: 'writers', ...closed }),
+    put('sequences/closed', { intervals: [], addToGroup: 'runners', ...closed }),
     put('rewardPrograms/rewardPrograms/programs/visits', {
       rewardProgramAssetConfigs: ['home', 'inner'].flatMap((selectedAssetId) =>
         ['secret', 'in'].map((selectedSubAssetId) => ({
@@ -119,10 +120,13 @@ test('a press or a form takes in only those whom it is shown to', async () => {
     return found;
   };
   const press = (page: string, element: string | null, segment?: string | null) => after('pressed', { page, element, segment });
-  const form = async () => {
+  const store = async (kind: string, record: Data) => {
     const id = newId();
-    await business.connect(anna).business.doc(`users/${anna.uid}/forms/${id}`).set({ id, formId: 'closed' });
-    return after('stored', { kind: 'forms', id });
+    await business
+      .connect(anna)
+      .business.doc(`users/${anna.uid}/${kind}/${id}`)
+      .set({ id, ...record });
+    return after('stored', { kind, id });
   };
 
   assert.deepEqual(await press('home', 'wave', 'second'), ['second'], 'a duplicate has a segment of its own');
@@ -134,11 +138,12 @@ test('a press or a form takes in only those whom it is shown to', async () => {
     ...(await press('home', 'secret', 'vip')),
     ...(await press('home', 'secret')),
     ...(await press('inner', 'in', 'inner')),
-    ...(await form()),
+    ...(await store('forms', { formId: 'closed' })),
+    ...(await store('sequenceCompletions', { sequenceId: 'closed' })),
   ];
   assert.deepEqual([await attempts(), await press('quick', null, 'vip'), stamps()], [[], [], 0]);
   await documents.write([put(`users/${anna.uid}/groups/gold`, {})]);
-  assert.deepEqual([await attempts(), stamps()], [['vip', 'vip', 'inner', 'writers'], 3]);
+  assert.deepEqual([await attempts(), stamps()], [['vip', 'vip', 'inner', 'writers', 'runners'], 3]);
 });
 
 test('members join open segments by themselves, the others by what they do, and leave those', async () => {
