@@ -167,6 +167,7 @@ test('who holds a signed-in phone for a moment takes no account', async () => {
       assert.deepEqual([status, answer.passwordNeeded], [403, true], path);
     }
   }
+  await assert.rejects(business.connect(owner).business.doc(`users/${owner.uid}`).delete(), /takes your password/);
   for (let n = 0; n < 6; n++) await business.call(...attempts(anna, 'guess')[0]!, anna);
   assert.equal((await business.call(...attempts(anna, anna.password)[0]!, anna)).status, 429, 'nobody tries all passwords');
   business.clock.move({ minutes: 16 });

@@ -30,7 +30,10 @@ export function foundBy(documents: Pick<Documents, 'read' | 'query'>, record: Da
 
 export function guardPeople({ accounts, db, documents }: Pick<Business, 'accounts' | 'db' | 'documents'>) {
   documents.guard('users/{uid}', ({ before, after, caller, params }) => {
-    if (!caller || !before || before['email'] === after?.['email']) return;
+    if (!caller || !before) return;
+    // The app wouldn't work for them any more
+    if (!after && caller.uid === params['uid']) refuse('Your own record goes with your account. Deleting that takes your password.');
+    if (before['email'] === after?.['email']) return;
     if (!mayChangeAccount(accounts, caller, params['uid']!)) refuse(notOfManager);
   });
 
