@@ -1,6 +1,6 @@
 /**
  * Gives the project that "npx cap add ios" or "npx cap add android" has just made what a phone asks of this app: its pictures, and a
- * reason for each permission. This happens once: what people change there later stays.
+ * reason for each permission. This happens once: what people change there later stays. Packages are mended each time: they may be new.
  */
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -34,7 +34,10 @@ const pushToken = `
 `;
 
 if (platform === 'ios') await prepareIos(join(root, 'ios/App/App'));
-if (platform === 'android') await prepareAndroid(join(root, 'android/app/src/main'));
+if (platform === 'android') {
+  await mendPayments(join(root, 'node_modules/@capacitor-community/stripe/android/build.gradle'));
+  await prepareAndroid(join(root, 'android/app/src/main'));
+}
 
 async function prepareIos(folder: string) {
   const list = join(folder, 'Info.plist');
@@ -69,6 +72,16 @@ async function prepareAndroid(folder: string) {
     ...parts.map((name) => `    <uses-feature android:name="android.hardware.${name}" android:required="false" />\n`),
   ];
   await insert(manifest, '</manifest>', lines.join(''));
+}
+
+/** The payment plugin is written for version 8 of the Android Gradle plugin; 9 brings Kotlin itself, and refuses these lines. */
+async function mendPayments(file: string) {
+  const content = await readFile(file, 'utf8');
+  const mended = content
+    .replace(/^apply plugin: 'kotlin-android'\n/m, '')
+    .replace(/^ *kotlinOptions \{[^}]*\}\n/m, '')
+    .replace("'proguard-android.txt'", "'proguard-android-optimize.txt'");
+  if (mended !== content) await writeFile(file, mended);
 }
 
 /** Before the last `end` of a file. */

@@ -49,6 +49,14 @@ test('a new project for phones has the colour and icon of the business, and a re
   assert.match(await read('android/app/src/main/res/values/ic_launcher_background.xml'), /#336699/);
   assert.equal(await corner('android/app/src/main/res/drawable-port-hdpi/splash.png'), '336699');
 
+  // What version 9 of the Android Gradle plugin refuses stops the whole project
+  const settings = await read('android/capacitor.settings.gradle');
+  const plugins = Array.from(settings.matchAll(/new File\('\.\.\/(.+)'\)/g), ([, path]) => path!);
+  assert.ok(plugins.some((path) => path.includes('stripe')));
+  for (const path of plugins) {
+    assert.doesNotMatch(await read(`${path}/build.gradle`), /^apply plugin: 'kotlin-android'|kotlinOptions|'proguard-android\.txt'/m, path);
+  }
+
   // What people change later stays
   const own = (await read(manifest)).replace('POST_NOTIFICATIONS', 'CAMERA');
   await writeFile(join(folder, manifest), own);
