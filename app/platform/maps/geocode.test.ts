@@ -22,6 +22,12 @@ test('people find towns as they type them', async () => {
     ['bristol', 'Bristol, United Kingdom'],
     ['bristol united states', 'Bristol, CT, United States'],
     ['Bristol, TN', 'Bristol, TN, United States'],
+    ['Bristol, Tennessee', 'Bristol, TN, United States'],
+    ['Bristol, UK', 'Bristol, United Kingdom'],
+    ['Denver, USA', 'Denver, United States'],
+    ['Perth, Western Australia', 'Perth, Australia'],
+    ['stoke on trent', 'Stoke-on-Trent, United Kingdom'],
+    ['Galway', 'Galway, Ireland'],
   ] as const) {
     assert.equal((await towns.find(typed))[0]?.name, first, typed);
   }

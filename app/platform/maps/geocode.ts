@@ -1,4 +1,5 @@
 import { distance, type LocationAddress, type Point } from '#domain/locations';
+import { countriesToo, states } from './also-called.ts';
 import type { Town } from './towns.ts';
 
 export interface FoundPlace extends Point {
@@ -17,8 +18,14 @@ const countryNames = new Intl.DisplayNames('en', { type: 'region' });
 
 const countryNameOf = (code: string | undefined) => (code ? countryNames.of(code.toUpperCase()) : undefined);
 
-/** Without "é" and capitals, so that people find places as they type them. */
-const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+/** Without "é", capitals, dots and hyphens, so that people find places as they type them. */
+const plain = (text: string) =>
+  text
+    .normalize('NFD')
+    .replace(/[\p{M}.'’]/gu, '')
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()
+    .toLowerCase();
 
 /** An offline geocoder: knows towns, but no streets. */
 export function townGeocoder(towns: () => Promise<readonly Town[]>): Geocoder {
@@ -30,18 +37,15 @@ export function townGeocoder(towns: () => Promise<readonly Town[]>): Geocoder {
   return {
     async find(text) {
       const known = await towns();
-      const words = plain(text)
-        .split(/[\s,]+/)
-        .filter(Boolean);
+      const words = plain(text).split(' ').filter(Boolean);
       if (!words.length) return [];
       if (!labels) {
         const once = new Set<string>();
         const again = ({ country, name }: Town) => once.size === once.add(`${country} ${name}`).size;
         namesakes = new Set(known.filter(again).map(({ country, name }) => `${country} ${name}`));
-        labels = known.map((place) => ({
-          label: ` ${plain([place.name, place.state, countryNames.of(place.country)].filter(Boolean).join(' '))} `,
-          place,
-        }));
+        const labelOf = ({ name, country, state = '' }: Town) =>
+          ` ${plain([name, state, states[country]?.[state], countryNames.of(country), country, countriesToo[country]].join(' '))} `;
+        labels = known.map((place) => ({ label: labelOf(place), place }));
       }
       // "Bath" is that town before it is the beginning of a larger one's name
       const typed = ` ${words.join(' ')} `;
