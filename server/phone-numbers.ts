@@ -1,4 +1,4 @@
-import { isSupportedCountry, parsePhoneNumberFromString } from 'libphonenumber-js';
+import { getCountryCallingCode, isSupportedCountry, parsePhoneNumberFromString } from 'libphonenumber-js/max';
 import { callingCode, countryCodeList } from '#domain/countries';
 import { countryCode } from '#domain/country-prices';
 import type { Data } from '#domain/documents';
@@ -16,7 +16,12 @@ function countryOf({ country, internationalCallingPrefix: prefix }: Partial<Loca
 /** A number as every network understands it, "+61412345678", from one that was typed as people dial it at this address. Null where it is none. */
 export function internationalPhone(phone: unknown, address: Partial<LocationAddress> | null | undefined): string | null {
   const typed = String(phone ?? '').trim();
-  const number = parsePhoneNumberFromString(typed, { defaultCountry: countryOf(address ?? {}), extract: false });
+  const country = countryOf(address ?? {});
+  // "49 170 1234567" would also pass for a number in Leer, whose area code is 0491
+  const withCode = country && /^[1-9]/.test(typed) ? parsePhoneNumberFromString(`+${typed}`) : undefined;
+  if (withCode?.countryCallingCode === (country && getCountryCallingCode(country)) && withCode?.getType() === 'MOBILE')
+    return withCode.number;
+  const number = parsePhoneNumberFromString(typed, country);
   if (number?.isPossible()) return number.number;
   // Nobody knows every network. Who has typed a country's code means it
   return /^\+[\d\s()./-]*\d$/.test(typed) ? `+${typed.replace(/\D/g, '')}` : null;

@@ -23,8 +23,7 @@ export const mayChangeAccount = (accounts: Pick<Accounts, 'rolesOf'>, caller: Wr
 export const notOfManager = 'Only a manager may change the account of a manager.';
 
 /** What the backend keeps in a member's record for those who look for them. */
-export function foundBy(documents: Pick<Documents, 'read' | 'query'>, record: Data) {
-  const internationalPhone = numberOf(documents, record);
+export function foundBy(documents: Pick<Documents, 'read' | 'query'>, record: Data, internationalPhone = numberOf(documents, record)) {
   return { internationalPhone, searchTexts: searchTexts({ ...record, internationalPhone }) };
 }
 
@@ -37,9 +36,12 @@ export function guardPeople({ accounts, db, documents }: Pick<Business, 'account
     if (!mayChangeAccount(accounts, caller, params['uid']!)) refuse(notOfManager);
   });
 
-  documents.guardLast('users/{uid}', ({ after, correct }) => {
+  documents.guardLast('users/{uid}', ({ before, after, caller, correct }) => {
     if (!after) return;
-    const { internationalPhone, searchTexts } = foundBy(documents, after);
+    // Who goes to another location, perhaps abroad, still has the number that they typed at home
+    const isSame = !!before && (before['phone'] ?? null) === (after['phone'] ?? null);
+    const known: string | null = (isSame && (caller ? before : after)['internationalPhone']) || null;
+    const { internationalPhone, searchTexts } = foundBy(documents, after, known ?? undefined);
     if (compareValues(after['searchTexts'] ?? [], searchTexts) !== 0 || (after['internationalPhone'] ?? null) !== internationalPhone)
       correct({ internationalPhone, searchTexts });
   });

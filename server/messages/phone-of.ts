@@ -1,6 +1,5 @@
 import type { Business } from '../business.ts';
-import { numberOf } from '../phone-numbers.ts';
 
 /** A person's number as the SMS service needs it. Most people type it as they dial it at home. */
-export const phoneOf = ({ documents }: Pick<Business, 'documents'>, uid: string) =>
-  numberOf(documents, documents.read(`users/${uid}`) ?? {});
+export const phoneOf = ({ documents }: Pick<Business, 'documents'>, uid: string): string | null =>
+  documents.read(`users/${uid}`)?.['internationalPhone'] ?? null;

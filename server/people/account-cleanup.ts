@@ -2,7 +2,6 @@ import type { Data } from '#domain/documents';
 import { cleanEmail } from '../accounts/accounts.ts';
 import { afterAccountDeleted } from '../accounts/after-account-deleted.ts';
 import type { Business } from '../business.ts';
-import { numberOf } from '../phone-numbers.ts';
 
 const nobody = { firstName: null, lastName: null, typedNames: null, email: null, phone: null, photo: null, note: null };
 const noPicture = { photo: null };
@@ -38,10 +37,10 @@ export function cleanUpDeletedAccounts(business: Business) {
     }
   });
 
-  afterAccountDeleted(business, 'messages to a deleted person', (uid, { email, phone, activeLocation }) => {
+  afterAccountDeleted(business, 'messages to a deleted person', (uid, { email, phone, internationalPhone }) => {
     const isShared = (number: string) =>
       documents.query({ collection: 'users', where: [{ field: 'phone', op: '==', value: number }], order: [], limit: 1 }).length > 0;
-    const number = phone && !isShared(phone) ? numberOf(documents, { phone, activeLocation }) : null;
+    const number: string | null = phone && !isShared(phone) ? internationalPhone : null;
     return outbox.forget([uid, ...(email ? [cleanEmail(email)] : []), ...(number ? [number] : [])]);
   });
 }

@@ -1,7 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { increment } from '#domain/documents';
-import { type Person, testBusiness } from '../../tests/business.ts';
+import { locationsPath, newLocation } from '#domain/locations';
+import { type Person, put, testBusiness } from '../../tests/business.ts';
+import { allDone } from '../../tests/wait-for-jobs.ts';
 import { firstLocation } from '../seed/documents.ts';
 
 const nobody = { email: '', emailVerified: false, phoneNumber: null, password: null, displayName: null, photoUrl: null };
@@ -77,4 +79,34 @@ test('what staff may not do to managers, and members not read about themselves',
 
   await asSam.doc(`users/${mia.uid}`).update({ phone: '123' });
   await call('users/changeEmail', { uid: anna.uid, newEmail: 'anna2@example.com' })();
+});
+
+test('a phone number stays in the country where it was typed, whatever becomes of the location', async () => {
+  await using business = await testBusiness();
+  const { documents } = business;
+  const [britain, ireland] = [
+    { country: 'United Kingdom', internationalCallingPrefix: '44' },
+    { country: 'Ireland', internationalCallingPrefix: '353' },
+  ];
+  const anna = await business.member();
+  const record = business.connect(anna).business.doc(`users/${anna.uid}`);
+  const number = () => documents.read(`users/${anna.uid}`)!['internationalPhone'];
+  await record.update({ phone: '07400 123456', activeLocation: firstLocation });
+
+  // The set-up says only later where the business is
+  await documents.write([{ type: 'merge', path: `${locationsPath}/${firstLocation}`, data: { address: ireland } }]);
+  await documents.write([{ type: 'merge', path: `${locationsPath}/${firstLocation}`, data: { address: britain } }]);
+  await allDone(business);
+  assert.equal(number(), '+447400123456');
+
+  await documents.write([put(`${locationsPath}/dublin`, { ...newLocation('Europe/Dublin'), address: ireland })]);
+  await record.update({ activeLocation: 'dublin' });
+  assert.equal(number(), '+447400123456', 'on a journey');
+  await documents.write([{ type: 'merge', path: `${locationsPath}/dublin`, data: { default: true } }]);
+  await documents.write([{ type: 'delete', path: `${locationsPath}/${firstLocation}` }]);
+  await allDone(business);
+  assert.equal(number(), '+447400123456', 'where it was typed has closed');
+
+  await record.update({ phone: '087 123 4567' });
+  assert.equal(number(), '+353871234567');
 });

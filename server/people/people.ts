@@ -6,20 +6,25 @@ import { splitName } from '#domain/users';
 import { isMap } from '#domain/encoding';
 import { type Business, CallError } from '../business.ts';
 import { foundBy } from '../accounts/guards.ts';
+import { internationalPhone } from '../phone-numbers.ts';
 import { cleanUpDeletedAccounts } from './account-cleanup.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { countUnseen } from '../locations/unseen-counts.ts';
 
 const textIn = (value: unknown) => (typeof value === 'string' && value.trim()) || null;
 
-/** Writes anew by what staff find people. */
-async function makeFindable({ documents }: Business) {
+/** Writes anew by what staff find people: all of them, or those whose numbers were dialled as at this address until now. */
+async function makeFindable({ documents }: Business, formerly?: Data) {
   const paths = documents.paths({ collection: 'users', where: [], order: [] });
   for (let at = 0; at < paths.length; at += 500) {
+    const people = paths.slice(at, at + 500).map((path) => ({ path, record: documents.read(path)! }));
+    const isMeant = ({ record }: { record: Data }) =>
+      !formerly ||
+      (record['phone'] &&
+        locationOf(documents, { location: record['activeLocation'] }) === formerly['id'] &&
+        [null, internationalPhone(record['phone'], formerly['address'])].includes(record['internationalPhone'] ?? null));
     await documents.write(
-      paths.slice(at, at + 500).map((path) => {
-        return { type: 'update', path, changes: Object.entries(foundBy(documents, documents.read(path)!)) };
-      }),
+      people.filter(isMeant).map(({ path, record }) => ({ type: 'update', path, changes: Object.entries(foundBy(documents, record)) })),
     );
   }
 }
@@ -27,20 +32,18 @@ async function makeFindable({ documents }: Business) {
 /** Once for what older versions have stored, and whenever numbers are dialled otherwise at a location. */
 async function keepFindable(business: Business) {
   const { clock, db, documents, jobs } = business;
-  const name = 'people:internationalPhone';
+  const name = 'people:internationalPhone2';
   if (!db.prepare('SELECT 1 FROM seeded WHERE name = ?').get(name)) {
     await makeFindable(business);
     await documents.write([], () => db.prepare('INSERT INTO seeded (name) VALUES (?)').run(name));
   }
-  jobs.handle('numbers of people', () => makeFindable(business));
-  documents.guard(`${locationsPath}/{id}`, ({ before, after }) => {
-    const dialled = (place: Data | null) => [
-      place?.['address']?.country,
-      place?.['address']?.internationalCallingPrefix,
-      place?.['default'],
-    ];
-    if (before && compareValues(dialled(before), dialled(after)) !== 0)
-      void jobs.schedule({ kind: 'numbers of people', key: '', at: clock.now() });
+  jobs.handle('numbers of people', ({ id, address }) => makeFindable(business, { id, address }));
+  documents.guard(`${locationsPath}/{id}`, ({ params, before, after }) => {
+    const dialled = (place: Data) => [place['address']?.country ?? null, place['address']?.internationalCallingPrefix ?? null];
+    if (!before || !after || compareValues(dialled(before), dialled(after)) === 0) return;
+    const [country, internationalCallingPrefix] = dialled(before);
+    const data = { id: params['id'], address: { country, internationalCallingPrefix } };
+    void jobs.schedule({ kind: 'numbers of people', key: JSON.stringify(data), at: clock.now(), data });
   });
 }
 
