@@ -99,6 +99,9 @@ test('a press leads into the app, out of it, or only changes the address', () =>
     [{}, null],
     [{ route: '/x?tag={{tag}}' }, { clicked: '/x?tag=new', inside: '/x?tag=new' }],
     [{ route: 'https://a.example/{{tag}}' }, { clicked: 'https://a.example/new', outside: 'https://a.example/new' }],
+    [{ route: 'tel:+61 412 345 678' }, { clicked: 'tel:+61 412 345 678', outside: 'tel:+61 412 345 678' }],
+    [{ route: '/x?from=https://a.example' }, { clicked: '/x?from=https://a.example', inside: '/x?from=https://a.example' }],
+    [{ route: 'javascript:alert(1)' }, { clicked: 'javascript:alert(1)', inside: 'javascript:alert(1)' }],
     [{ queryParams: level }, { clicked: null, parameters: { level: 'new' } }],
     [
       { queryParams: level, route: '/x?a=1' },

@@ -6,6 +6,7 @@ import { newCtaElement, type CtaElement } from './cta-element.ts';
 import { showsTiles } from './cta-format.ts';
 import type { Data } from './documents.ts';
 import { pageSize, type Asking } from './dynamic-query.ts';
+import { isOutside } from './outside.ts';
 import type { Render } from './templates.ts';
 import { isMap } from './encoding.ts';
 
@@ -100,15 +101,14 @@ export interface PressTarget {
 /** Null where a press opens nothing. Parameters keep people in the app. */
 export function pressTarget(element: CtaElement, asking: Asking, render: Render): PressTarget | null {
   const { route, queryParams } = element;
-  const isWeb = !!route?.includes('http');
   if (queryParams?.length) {
     const parameters = Object.fromEntries(
       queryParams.map(({ key, value }) => [key ?? '', render(value, 'route', asking.parameters)]).filter(([key]) => key),
     );
-    return { clicked: route, parameters, ...(route && !isWeb && { inside: route.split('?')[0] }) };
+    return { clicked: route, parameters, ...(route && !isOutside(route) && { inside: route.split('?')[0] }) };
   }
   const address = elementRoute(element, asking, render);
-  return address ? { clicked: address, [isWeb ? 'outside' : 'inside']: address } : null;
+  return address ? { clicked: address, [isOutside(address) ? 'outside' : 'inside']: address } : null;
 }
 
 /** A copy of the block that draws every element of a section, filled for one of them. Undefined where there is no such block. */

@@ -8,9 +8,6 @@ export interface Subscription {
   keys: { p256dh: string; auth: string };
 }
 
-/** A message may lead to a page of the app, or to one outside. */
-export const isOutside = (route: string) => /^https?:/i.test(route);
-
 const openApp = 'open-';
 
 export const openAppToken = (id: string) => openApp + id;

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { entryAt, pageRoutes } from './routes.ts';
+import { entryAt, leadsSomewhere, pageRoutes } from './routes.ts';
 
 test('every page can be reached by its own address', () => {
   for (const route of pageRoutes) assert.equal(entryAt(route.path.replaceAll(/:\w+/g, 'abc123')), route, route.path);
@@ -26,4 +26,20 @@ test('a page knows the gaps of its address apart', () => {
     const gaps = path.match(/:\w+/g) ?? [];
     assert.equal(new Set(gaps).size, gaps.length, path);
   }
+});
+
+test('a link that staff typed leads to a page, out of the app, or nowhere', () => {
+  const lead = [
+    '/',
+    '/products',
+    'products/mat?forceBack=true',
+    '/products/',
+    'https://a.example',
+    'TEL:123',
+    'mailto:a@b.example',
+    'cart',
+  ];
+  for (const link of [...lead, '/{{page}}', '/objects/x/${oid}']) assert.ok(leadsSomewhere(link), link);
+  const nowhere = ['/chart?heading=Name', 'www.a.example', 'a@b.example', '0412 345 678', 'javascript:alert(1)', '#/products', '/a/b/c/d'];
+  for (const link of nowhere) assert.ok(!leadsSomewhere(link), link);
 });

@@ -1,5 +1,7 @@
 /** The route table: every address of the app, who may enter, and which page it opens. */
 
+import { isOutside } from './outside.ts';
+
 /** How a phone colours its status bar on a page. Without a type it keeps the look it had. */
 export type StatusbarType = 'staff' | 'user' | 'sign' | '';
 
@@ -335,9 +337,22 @@ export const routeTable: readonly RouteEntry[] = [
 
 /** The first entry that matches the whole address, as the router takes it. */
 export function entryAt(address: string): RouteEntry | undefined {
-  const segments = address.split('?')[0].replace(/^\//, '').split('/');
+  const segments = address
+    .split(/[?#]/)[0]
+    .replace(/^\/|\/$/g, '')
+    .split('/');
   return routeTable.find(({ path }) => {
     const parts = path.split('/');
     return parts.length === segments.length && parts.every((part, i) => part === segments[i] || (part.startsWith(':') && segments[i]));
   });
+}
+
+/** Words that some links know besides: those of tabs, and of what follows a purchase or a form. */
+const words = ['toggle-lh-menu', 'toggle-rh-menu', 'cart', 'none'];
+
+/** Whether a link that staff typed can lead anywhere, in the app or outside. What a template makes of it shows only later. */
+export function leadsSomewhere(link: string): boolean {
+  if (isOutside(link) || words.includes(link) || /\{\{|\$\{/.test(link)) return true;
+  const entry = !link.startsWith('#') && entryAt(link);
+  return !!entry && (!('redirectTo' in entry) || !entry.path);
 }

@@ -114,10 +114,8 @@ export class ContentCtaComponent {
     const target = pressTarget(element, this.section.asking(), this.templates.render);
     if (!target) return;
     this.engagementCtaClicked.emit(target.clicked);
-    if (target.outside) {
-      if (/^https?:/i.test(target.outside)) await openInBrowser(target.outside);
-      else console.warn(`"${target.outside}" is no address of a web page.`);
-    } else if (target.parameters) {
+    if (target.outside) await openInBrowser(target.outside);
+    else if (target.parameters) {
       const path = target.inside ? [`/${target.inside.replace(/^\//, '')}`] : [];
       void this.router.navigate(path, { queryParams: target.parameters, queryParamsHandling: 'merge' });
     } else void this.router.navigateByUrl(target.inside!);

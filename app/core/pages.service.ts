@@ -9,10 +9,10 @@ import type { Data } from '#domain/documents';
 import { environment } from '../environment';
 import { GeohashService } from './geohash.service';
 import { ACCOUNTS, DATABASE, FILES } from '../platform/hosts';
-import { openInBrowser } from '../platform/phone/browser';
 import { devicePlatforms } from '../platform/phone/device';
 import { AuthService } from './auth.service';
 import { CodePages } from './code-pages';
+import { linkOpener } from './open-link';
 import { PageScripts } from './page-scripts';
 import { ThemeService } from './theme.service';
 
@@ -30,6 +30,7 @@ export class PagesService {
   private readonly auth = inject(AuthService);
   private readonly theme = inject(ThemeService);
   private readonly router = inject(Router);
+  private readonly openLink = linkOpener();
   private readonly geohash = inject(GeohashService);
   private readonly document = inject(DOCUMENT);
   private readonly scripts = new PageScripts(this.document, () => this.loadLibraries().catch((error: unknown) => console.error(error)));
@@ -60,7 +61,7 @@ export class PagesService {
     effect(() => (this.helpers['groups'] = this.auth.myMemberships()));
     this.document.addEventListener('routeTo', (event) => {
       event.preventDefault();
-      void this.routeTo(String((event as CustomEvent).detail ?? ''));
+      void this.openLink(String((event as CustomEvent).detail ?? ''));
     });
     console.debug('set window helpers');
     console.debug(`hash: ${environment.commitHash}`);
@@ -96,10 +97,5 @@ export class PagesService {
     if (this.helpers['utils']) return;
     const [utils, colors] = await Promise.all([import('es-toolkit'), import('@ctrl/tinycolor')]);
     Object.assign(this.helpers, { utils, colors });
-  }
-
-  private async routeTo(address: string): Promise<void> {
-    if (/mailto:|tel:|sms:|geo:|http/.test(address)) await openInBrowser(address);
-    else await this.router.navigateByUrl(address);
   }
 }

@@ -1,5 +1,4 @@
 import { Injectable, Injector, computed, effect, inject, signal, untracked } from '@angular/core';
-import { Router } from '@angular/router';
 import { Haptics } from '@capacitor/haptics';
 import type { ActionSheetButton, ToastButton } from '@ionic/angular';
 import { MenuController } from '@ionic/angular/menu-controller';
@@ -10,6 +9,7 @@ import type { SequenceInterval, SequenceRecord } from '#domain/sequences';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { stayAwake } from '../platform/phone/awake';
+import { linkOpener } from './open-link';
 import { AnalyticsService } from './analytics.service';
 import { AuthService } from './auth.service';
 import { NativeCalendarService } from './native-calendar.service';
@@ -29,7 +29,7 @@ export class TimerService {
   private readonly injector = inject(Injector);
   private readonly menus = inject(MenuController);
   private readonly overlays = inject(Overlays);
-  private readonly router = inject(Router);
+  private readonly openLink = linkOpener();
 
   private readonly running = inject(RunningSequence);
   private readonly run = this.running.run;
@@ -140,7 +140,7 @@ export class TimerService {
       case 'toggle':
         return this.menus.toggle(happening.menu);
       case 'open':
-        return this.router.navigateByUrl(happening.route);
+        return this.openLink(happening.route);
       case 'clear':
         return this.inTurn(async () => (await this.overlays.controls()).toasts.dismiss());
       case 'toast':
@@ -213,7 +213,7 @@ export class TimerService {
     if (completionSound) this.injector.get(SmartAudioService).play(completionSound);
     if (completionVibration) Haptics.vibrate({ duration: 1000 }).catch(report);
     this.injector.get(NativeCalendarService).noteRun(completion);
-    if (completionRoute) await this.router.navigateByUrl(completionRoute).catch(report);
+    if (completionRoute) await this.openLink(completionRoute).catch(report);
     if (completionMessage) await this.feedback.presentAlert('Complete', null, completionMessage).catch(report);
     this.run.set(null);
   }

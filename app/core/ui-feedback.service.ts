@@ -1,6 +1,6 @@
 import { Injectable, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
-import { headingAndMessage } from '#domain/analyses';
+import { exampleAnalysis, headingAndMessage } from '#domain/analyses';
 import { Overlays } from '../platform/overlays/overlays.service';
 
 /** A toast stands above the buttons at the foot of the page, which are what the person needs next. */
@@ -95,7 +95,7 @@ export class UiFeedbackService {
   async addAnalysis(): Promise<string | null> {
     const { data, role } = await this.overlays.ask({
       header: 'Analysis',
-      inputs: [{ name: 'address', type: 'text', placeholder: '/chart?back=true&heading=Name&message=Welcome' }],
+      inputs: [{ name: 'address', type: 'text', placeholder: exampleAnalysis }],
       buttons: [
         { text: 'Cancel', role: 'cancel' },
         { text: 'Add', role: 'add' },

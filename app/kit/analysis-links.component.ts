@@ -1,7 +1,7 @@
 import { Component, linkedSignal, model, output } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
 import type { Data } from '#domain/documents';
-import { headingAndMessage } from '#domain/analyses';
+import { exampleAnalysis, headingAndMessage } from '#domain/analyses';
 import { ElementListComponent } from './element-list.component';
 import type { ElementKind } from './field-rows';
 
@@ -19,7 +19,7 @@ const link: ElementKind<Link> = {
       label: 'Address',
       key: 'address',
       control: 'link',
-      placeholder: '/chart?back=true&heading=Name&message=Welcome',
+      placeholder: exampleAnalysis,
       required: true,
     },
   ],

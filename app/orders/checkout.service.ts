@@ -1,5 +1,4 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
-import { Router } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
 import { cardFees } from '#domain/checkout';
 import { round, sum, toCents } from '#domain/money';
@@ -9,6 +8,7 @@ import { ShippingService } from '../checkout/shipping.service';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import { LocationService } from '../core/location.service';
+import { linkOpener } from '../core/open-link';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { setCopies } from '../core/update-copies';
@@ -33,7 +33,7 @@ export class CheckoutService {
   private readonly overlays = inject(Overlays);
   private readonly payments = inject(PaymentService);
   private readonly rewards = inject(RewardProgramsService);
-  private readonly router = inject(Router);
+  private readonly openLink = linkOpener();
   private readonly shipping = inject(ShippingService);
 
   /** What paying by card in the app adds. */
@@ -122,7 +122,7 @@ export class CheckoutService {
     const waits = !order.paid && order.price > 0 && bought.some((one) => one['addToGroup']?.length);
     const next = bought.findLast((one) => one['onPurchaseRoute'])?.['onPurchaseRoute'] ?? '/thanks?mode=product';
     const route = waits ? '/thanks?mode=unpaid' : next;
-    if (route !== 'none') await this.router.navigateByUrl(route);
+    if (route !== 'none') await this.openLink(route, '/thanks?mode=product');
     return null;
   }
 

@@ -1,6 +1,7 @@
 import { WebPushError, generateVAPIDKeys, sendNotification } from 'web-push';
 import { type Write, newId } from '#domain/documents';
-import { isOpenApp, isOutside, subscriptionOf, type Subscription } from '#domain/push-tokens';
+import { isOutside } from '#domain/outside';
+import { isOpenApp, subscriptionOf, type Subscription } from '#domain/push-tokens';
 import type { Business, Message } from '../business.ts';
 import { createPhonePush } from './phone-push.ts';
 

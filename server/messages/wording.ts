@@ -1,6 +1,6 @@
 import { escape } from '#domain/markup';
 import { type NotificationRecord, headingOf } from '#domain/notifications';
-import { isOutside } from '#domain/push-tokens';
+import { isOutside } from '#domain/outside';
 import type { Business, Message } from '../business.ts';
 import { emailLayout, linkButton } from './email-layout.ts';
 

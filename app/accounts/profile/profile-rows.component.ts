@@ -5,6 +5,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { AuthService } from '../../core/auth.service';
+import { linkOpener } from '../../core/open-link';
 import { PaymentService } from '../../core/payment.service';
 import { LocationService } from '../../core/location.service';
 import { ProfileService } from '../profile.service';
@@ -98,6 +99,7 @@ export class ProfileRowsComponent {
   private readonly locations = inject(LocationService);
   private readonly payments = inject(PaymentService);
   private readonly router = inject(Router);
+  private readonly openLink = linkOpener();
 
   protected readonly names = ['firstName', 'lastName'] as const;
 
@@ -105,7 +107,7 @@ export class ProfileRowsComponent {
     this.profile.returnCustomPages().map(({ icon, title, route }): Row => ({
       icon: icon || 'list',
       text: title ?? '',
-      open: () => route && this.router.navigateByUrl(route),
+      open: () => route && this.openLink(route),
       capitalize: true,
     })),
   );

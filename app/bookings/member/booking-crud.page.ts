@@ -18,6 +18,7 @@ import { cardFees } from '#domain/checkout';
 import type { DiscountCode } from '#domain/discounts';
 import { textOf } from '#domain/encoding';
 import { round, sum, toCents } from '#domain/money';
+import { isOutside } from '#domain/outside';
 import { CardOnAccountService } from '../../checkout/card-on-account.service';
 import { DiscountCodesService } from '../../checkout/discount-codes.service';
 import { NotForSaleComponent } from '../../checkout/not-for-sale.component';
@@ -39,6 +40,7 @@ import { NavbarComponent } from '../../kit/page/navbar.component';
 import { OrderService } from '../../orders/order.service';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
+import { openInBrowser } from '../../platform/phone/browser';
 import { RewardProgramsService } from '../../rewards/reward-programs.service';
 import { BookingService } from '../booking.service';
 import { deviceTime } from '../../core/dates';
@@ -377,7 +379,9 @@ export class BookingCrud {
       // what opens with a place is closed to those who wait for one
       const next = waiting && onBookAddToGroup ? null : onBookRoute;
       // nobody comes back to a form whose booking is made
-      await this.navigation.navigateRoot(next || `/thanks?mode=bookable&id=${id}&status=${status}`);
+      const outside = !!next && isOutside(next);
+      if (outside) await openInBrowser(next);
+      await this.navigation.navigateRoot((!outside && next) || `/thanks?mode=bookable&id=${id}&status=${status}`);
       this.chosen.bookable.set(null);
       return null;
     });

@@ -28,7 +28,7 @@ const queryParam: ElementKind<CtaElement['queryParams'][number]> = {
 };
 
 const heading: Row = { label: 'Heading', key: 'cta', control: 'text', placeholder: '...' };
-const link: Row = { label: 'Link', key: 'route', control: 'link', placeholder: '/ or http://' };
+const link: Row = { label: 'Link', key: 'route', control: 'link', placeholder: '/ or https:// or tel:' };
 const icon: Row = { label: 'Icon', key: 'icon', control: 'icon' };
 const color: Row = { label: 'Base Color', key: 'color', control: 'choice', choices: colours };
 const fill: Row = { label: 'Button Fill', key: 'fill', control: 'choice', choices: choices(['Solid', 'Outline', 'Clear']) };

@@ -1,11 +1,11 @@
 import { Component, booleanAttribute, computed, forwardRef, inject, input } from '@angular/core';
-import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { withField } from '#domain/forms/answers';
 import { settingOf } from '#domain/forms/fields';
 import type { FieldType, FormField } from '#domain/forms/form';
 import { CleanPipe } from '../../core/clean.pipe';
+import { linkOpener } from '../../core/open-link';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import type { Filling } from '../form.service';
 import { DateAnswerComponent } from './date-answer.component';
@@ -63,7 +63,7 @@ const wide: readonly (FieldType | null)[] = ['text_area', 'range', 'array'];
 })
 export class FormItemComponent extends Question {
   private readonly overlays = inject(Overlays);
-  private readonly router = inject(Router);
+  private readonly openLink = linkOpener();
 
   readonly mode = input.required<FieldMode>();
   readonly item = input.required<FormField>();
@@ -88,7 +88,7 @@ export class FormItemComponent extends Question {
 
   protected async itemExplanation() {
     const { explanationLink } = this.item();
-    if (explanationLink) await this.router.navigateByUrl(explanationLink);
+    if (explanationLink) await this.openLink(explanationLink);
     else await this.read('explanation');
   }
 

@@ -19,6 +19,7 @@ import { AuthService } from '../../core/auth.service';
 import { CleanPipe } from '../../core/clean.pipe';
 import { leavePage } from '../../core/leave-page';
 import { live, onScreen } from '../../core/live';
+import { linkOpener } from '../../core/open-link';
 import { ThemeService } from '../../core/theme.service';
 import { TimerService } from '../../core/timer.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -68,6 +69,7 @@ export class FormDetail {
   private readonly navigation = inject(NavController);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
+  private readonly openLink = linkOpener();
   private readonly submissions = inject(FormSubmissionService);
   private readonly theme = inject(ThemeService).defaults;
   private readonly timer = inject(TimerService);
@@ -301,7 +303,8 @@ export class FormDetail {
 
   private async handleUiOnSubmission(form: FormRecord): Promise<void> {
     const stays = !!this.timer.subjectTimer() || form.submissionRoute === 'none';
-    if (!stays) return void (await this.router.navigateByUrl(form.submissionRoute || `/thanks?mode=form&id=${form.id}`));
+    const thanks = `/thanks?mode=form&id=${form.id}`;
+    if (!stays) return this.openLink(form.submissionRoute || thanks, thanks);
     if (this.timer.subjectTimer()) this.timer.triggerNext.set(true);
     this.slide.set(0);
     await this.feedback.presentToast(isSaved(form) ? 'Saved' : 'Thankyou for your submission.', 2000);
@@ -334,6 +337,6 @@ export class FormDetail {
     if (uid !== this.auth.uid() || !form.saveRoute) return leavePage(this.navigation, this.listOf(form));
     if (!this.formObjectId) this.begin();
     await this.keep();
-    await this.router.navigateByUrl(form.saveRoute);
+    await this.openLink(form.saveRoute, this.listOf(form));
   }
 }

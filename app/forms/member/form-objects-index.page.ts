@@ -11,6 +11,7 @@ import { asksForValue, fieldOf, filterCondition, placesInOrder, recordText, sort
 import { isStaffs, objectsPath } from '#domain/forms/scopes';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
+import { linkOpener } from '../../core/open-link';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -43,6 +44,7 @@ export class FormObjectsIndexPage {
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
+  private readonly openLink = linkOpener();
   readonly fid = input.required<string>();
   readonly filid = input<string>();
 
@@ -136,7 +138,7 @@ export class FormObjectsIndexPage {
 
   private async handleObjectClick(record: FormObjectRecord): Promise<void> {
     const route = this.form()!.object_use_route;
-    if (route) return void (await this.router.navigateByUrl(route.replace('${oid}', () => record.id)));
+    if (route) return this.openLink(route.replace('${oid}', () => record.id));
     this.details.selectedObject.set(record);
     this.details.selectedObjectForm.set(this.form());
     await this.router.navigateByUrl(`/myforms/form-submission-detail?id=${record.id}&fid=${this.fid()}`);

@@ -1,9 +1,10 @@
-import { Component, inject, input, model, output } from '@angular/core';
+import { Component, computed, inject, input, model, output, signal } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
+import { leadsSomewhere } from '#domain/routes';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { pickLinks } from './pick-links';
 
@@ -21,8 +22,9 @@ import { pickLinks } from './pick-links';
         [placeholder]="placeholder() ?? '...'"
         [value]="value()"
         [disabled]="disabled()"
-        (ionInput)="value.set($any($event.detail.value) || null)"
-        (ionBlur)="touch.emit()"
+        [helperText]="problem()"
+        (ionInput)="typing.set(true); value.set($any($event.detail.value) || null)"
+        (ionBlur)="typing.set(false); touch.emit()"
       />
       <ion-button
         slot="end"
@@ -43,6 +45,12 @@ export class LinkFieldComponent implements FormValueControl<string | null> {
   readonly disabled = input(false);
   readonly label = input('Link');
   readonly placeholder = input<string>();
+  protected readonly typing = signal(false);
+  protected readonly problem = computed(() =>
+    this.typing() || !this.value() || leadsSomewhere(this.value()!)
+      ? undefined
+      : 'This leads nowhere. Pick a page, or begin with https://, tel: or mailto:',
+  );
 
   protected async selectCompletionRoute() {
     // Several may be ticked, and one is kept

@@ -2,7 +2,9 @@ import { Directive, Injectable, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
 import { MenuController } from '@ionic/angular/menu-controller';
 import { NavController } from '@ionic/angular/nav-controller';
+import { isOutside } from '#domain/outside';
 import { isAt } from '../../core/address';
+import { openInBrowser } from '../../platform/phone/browser';
 
 /**
  * Navigation from menus, tabs and headers, without the transition for going deeper. The current page isn't opened again: the control kit
@@ -17,18 +19,21 @@ export class MenuNavigation {
   /** Opens the address once the side menu that lies over the page has closed. */
   async ensureMenuCloseRouteTo(route: string | null | undefined): Promise<void> {
     if (!route) return;
+    // At once: browsers open nothing long after the press
+    if (isOutside(route)) await openInBrowser(route);
     // Closing takes the focus away, also from what somebody is typing in when no menu is open
     await (await this.menus.getOpen())?.close();
-    if (!isAt(this.router, route)) await this.navigation.navigateForward(route, { animated: false });
+    if (!isOutside(route) && !isAt(this.router, route)) await this.navigation.navigateForward(route, { animated: false });
   }
 
   /** Opens the address as a new start, with nothing to go back to. */
   async openAsRoot(route: string): Promise<void> {
-    if (!isAt(this.router, route)) await this.navigation.navigateRoot(route);
+    if (isOutside(route)) await openInBrowser(route);
+    else if (!isAt(this.router, route)) await this.navigation.navigateRoot(route);
   }
 }
 
-/** A link to an address of the app. It can be opened in a new tab, as any link. */
+/** A link to an address of the app or outside. It can be opened in a new tab, as any link. */
 @Directive({ selector: 'a[appOpens]', host: { '[attr.href]': 'address()', '(click)': 'follow($event)' } })
 export class OpensDirective {
   private readonly navigation = inject(MenuNavigation);
@@ -36,6 +41,7 @@ export class OpensDirective {
 
   protected address(): string | null {
     const route = this.appOpens();
+    if (route && isOutside(route)) return route;
     return route ? `#${route.startsWith('/') ? '' : '/'}${route}` : null;
   }
 

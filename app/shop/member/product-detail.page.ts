@@ -1,6 +1,5 @@
 import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject, input, signal } from '@angular/core';
-import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -15,6 +14,7 @@ import { CarouselComponent } from '../../content/carousel.component';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
+import { linkOpener } from '../../core/open-link';
 import { SanitizePipe } from '../../core/sanitize.pipe';
 import { EmptyComponent } from '../../kit/empty.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
@@ -53,7 +53,7 @@ export class ProductDetail {
   private readonly database = inject(DATABASE);
   private readonly orders = inject(OrderService);
   private readonly overlays = inject(Overlays);
-  private readonly router = inject(Router);
+  private readonly openLink = linkOpener();
   private readonly service = inject(ProductOptionsService);
   readonly pid = input.required<string>();
 
@@ -139,7 +139,7 @@ export class ProductDetail {
     void this.orders.addToOrder({ ...product, id: this.pid(), price, options, orderNotes: this.notes() }, this.quantity());
     this.quantity.set(1);
     try {
-      await (product.onAddToCartRoute ? this.router.navigateByUrl(product.onAddToCartRoute) : this.orders.displayCart());
+      await (product.onAddToCartRoute ? this.openLink(product.onAddToCartRoute) : this.orders.displayCart());
     } finally {
       this.adding = false;
     }

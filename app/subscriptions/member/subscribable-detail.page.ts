@@ -19,6 +19,7 @@ import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
 import type { ApiError } from '../../core/cloud-api';
 import { moneyWriter } from '../../core/money';
+import { linkOpener } from '../../core/open-link';
 import { setCopies } from '../../core/update-copies';
 import { onScreen } from '../../core/live';
 import { PaymentService } from '../../core/payment.service';
@@ -62,6 +63,7 @@ export class SubscribableDetail {
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
+  private readonly openLink = linkOpener();
 
   protected readonly one = oneSubscribable(pagePath().get('id')!);
   protected readonly subscribable = this.one.subscribable;
@@ -138,7 +140,8 @@ export class SubscribableDetail {
     await this.one.leave(async () => {
       if (!(await this.isSubscribed(subscribable, planId))) return;
       this.analytics.sendEvent('subscription', id, null, amount, { subscribable_id: id, amount, interval });
-      await this.router.navigateByUrl(linkOnSubscribe || `/thanks?mode=subscribable&id=${id}`);
+      const thanks = `/thanks?mode=subscribable&id=${id}`;
+      await this.openLink(linkOnSubscribe || thanks, thanks);
     });
   }
 

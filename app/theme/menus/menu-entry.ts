@@ -20,7 +20,7 @@ export function menuEntries(own: Partial<ElementKind<MenuEntry>> = {}): ElementK
     icon: ({ icon }) => icon || 'list',
     rows: [
       { label: 'Title', key: 'title', control: 'text', placeholder: '...' },
-      { label: 'Link', key: 'route', control: 'link', placeholder: '/route/:id/:id' },
+      { label: 'Link', key: 'route', control: 'link', placeholder: '/ or https:// or tel:' },
       { label: 'Icon', key: 'icon', control: 'icon' },
       {
         label: 'Format',
