@@ -5,6 +5,13 @@ export const openAiPath = 'config/openai/apikey/apikey';
 export const emailPath = 'config/email/sender/sender';
 export const twilioPath = 'config/twilio/config/config';
 
+/** What the business can send. The backend keeps it, which alone knows of its mail server. */
+export const sendingPath = 'features/sending';
+
+export interface Sending {
+  email: boolean;
+}
+
 export interface AnalyticsSettings {
   trackingId: string | null;
 }

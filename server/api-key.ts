@@ -4,3 +4,6 @@ export function apiKey(pasted: unknown): string {
   if (/^[\x21-\x7e]*$/.test(key)) return key;
   throw new Error('The stored key has characters in it that no key has. Please copy it once more.');
 }
+
+/** Whether staff have filled in this setting. */
+export const isGiven = (pasted: unknown): boolean => typeof pasted === 'string' && !!pasted.trim();

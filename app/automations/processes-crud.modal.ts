@@ -7,7 +7,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonRange } from '@ionic/angular/ion-range';
 import { type ProcessTemplate, type StepType, autoreminder } from '#domain/automations';
-import { type EmailSenderSettings, emailPath, twilioPath } from '#domain/integrations';
+import { type EmailSenderSettings, type Sending, emailPath, sendingPath, twilioPath } from '#domain/integrations';
 import type { Channel } from '#domain/reminders';
 import { segmentsPath } from '#domain/segments';
 import { webhooksPath } from '#domain/webhooks';
@@ -54,6 +54,7 @@ export class ProcessesCrudModal {
   protected readonly step = computed(() => this.element().record());
   private readonly rule = computed(() => (this.element().kind as unknown as ProcessKind).rule());
   private readonly emails = live(() => this.database.doc<EmailSenderSettings>(emailPath));
+  private readonly sending = live(() => this.database.doc<Sending>(sendingPath));
   private readonly texts = live(() => this.database.doc(twilioPath));
   private readonly webhooks = recordChoices({ path: webhooksPath, name: 'name' }, undefined, ({ asset }) => asset === 'reminder');
   private readonly segments = recordChoices({ path: segmentsPath, name: 'name' });
@@ -63,7 +64,7 @@ export class ProcessesCrudModal {
       ...{ push: true, task: true, adaptive: true },
       webhook: !!this.webhooks()?.length,
       grouper: !!this.segments()?.length,
-      email: !!this.emails(),
+      email: !!this.sending()?.email,
       sms: !!this.texts(),
     };
     return stepTypes.filter(({ name }) => offered[name] || name === this.step().type);

@@ -7,6 +7,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { NavController } from '@ionic/angular/nav-controller';
+import { type Sending, sendingPath } from '#domain/integrations';
 import { type CustomerNoteRecord, newNote, notesPath } from '#domain/notes';
 import { type Channel, type ReminderRecord, channels, newReminder, ownTextsADay, remindersPath } from '#domain/reminders';
 import { type Picked, scheduleOf } from '#domain/schedule';
@@ -98,11 +99,11 @@ export class ReminderCrudPage {
   }));
 
   protected readonly twilioConfig = live(() => this.database.doc<{ accountSid?: string }>('config/twilio/config/config'));
-  protected readonly sendgridConfig = live(() => this.database.doc<{ apiKey?: string }>('config/email/sender/sender'));
+  protected readonly sending = live(() => this.database.doc<Sending>(sendingPath));
   protected readonly webhooks = live(() => this.database.collection<WebhookName>(webhooksPath).where('asset', '==', 'reminder'), []);
 
   protected readonly platforms = computed(() => {
-    const [mails, texts, staff] = [!!this.sendgridConfig()?.apiKey, !!this.twilioConfig()?.accountSid, this.auth.entersControls()];
+    const [mails, texts, staff] = [!!this.sending()?.email, !!this.twilioConfig()?.accountSid, this.auth.entersControls()];
     const all: { name: string; channel: Channel; icon: string; offered: boolean }[] = [
       { name: 'Push', channel: 'push', icon: 'notifications', offered: true },
       { name: 'Email', channel: 'email', icon: 'mail', offered: mails },

@@ -1,9 +1,25 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { emailPath, twilioPath } from '#domain/integrations';
+import { type Sending, emailPath, sendingPath, twilioPath } from '#domain/integrations';
 import { locationsPath } from '#domain/locations';
 import { testBusiness } from '../../tests/business.ts';
 import { playMessageServices } from '../../tests/outside-services.ts';
+
+test('the app learns whether mails leave, through a mail server or the service', async () => {
+  for (const smtpUrl of [null, 'smtp://localhost:1']) {
+    await using business = await testBusiness({ smtpUrl });
+    const { business: settings } = business.connect(await business.member('manager'));
+    const { business: own } = business.connect(await business.member());
+    const mails = async () => (await own.doc<Sending>(sendingPath).get())?.email;
+    assert.equal(await mails(), !!smtpUrl);
+    await settings.doc(emailPath).set({ senderEmail: 'hi@studio.example' });
+    assert.equal(await mails(), !!smtpUrl, 'a sender alone sends nothing');
+    await settings.doc(emailPath).merge({ apiKey: 'SG.good' });
+    assert.equal(await mails(), true);
+    await settings.doc(emailPath).delete();
+    assert.equal(await mails(), !!smtpUrl);
+  }
+});
 
 test('a test message goes to whoever asks, with the settings that are stored, and a refusal comes with its reason', async () => {
   const sent = playMessageServices();

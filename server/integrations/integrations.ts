@@ -1,9 +1,17 @@
+import type { Data, Write } from '#domain/documents';
+import { emailPath, sendingPath } from '#domain/integrations';
 import { type Business, CallError, type Message } from '../business.ts';
+import { canMail } from '../messages/email.ts';
 import { phoneOf } from '../messages/phone-of.ts';
 
-/** Staff try out the mail and SMS services that they have connected. */
-export function addIntegrations(business: Business) {
+/** Staff try out the mail and SMS services that they have connected, and the app knows whether mails leave. */
+export async function addIntegrations(business: Business) {
   const { documents, functions, outbox, settings } = business;
+
+  const sending = (sender: Data | null): Write => ({ type: 'set', path: sendingPath, data: { email: canMail(settings, sender) } });
+  documents.guard(emailPath, ({ after, write }) => write(sending(after)));
+  // The mail server may be another one since the last start.
+  await documents.write([sending(documents.read(emailPath))]);
 
   function testMessage(uid: string, type: unknown, templateId: unknown): Message {
     const text = `This is a test message from ${settings.appName}.`;

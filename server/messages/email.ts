@@ -1,10 +1,16 @@
 import { createTransport, type Transporter } from 'nodemailer';
+import type { Data } from '#domain/documents';
 import type { Business, Message } from '../business.ts';
 import { joinTexts } from './join-texts.ts';
-import { apiKey } from '../api-key.ts';
+import { apiKey, isGiven } from '../api-key.ts';
 
 type Parts = Pick<Business, 'settings' | 'http' | 'documents'>;
 type Email = Extract<Message, { kind: 'email' }>;
+
+/** Whether mails leave: through the service that staff have connected, which alone knows templates, or through a mail server. */
+export function canMail({ smtpUrl }: Pick<Business['settings'], 'smtpUrl'>, sender: Data | null, template?: string | null): boolean {
+  return isGiven(sender?.['apiKey']) || (!!smtpUrl && !template);
+}
 
 /** Gives false when nobody has set up a way out. */
 export function createEmail({ settings, http, documents }: Parts) {

@@ -1,6 +1,10 @@
+import type { Data } from '#domain/documents';
 import type { Business, Message } from '../business.ts';
 import { joinTexts } from './join-texts.ts';
-import { apiKey } from '../api-key.ts';
+import { apiKey, isGiven } from '../api-key.ts';
+
+/** Whether staff have connected the SMS service, and said from which number it sends. */
+export const canText = (config: Data | null) => ['accountSid', 'authToken', 'fromNumber'].every((field) => isGiven(config?.[field]));
 
 /** Gives false when nobody has set up a way out. */
 export function createSms({ documents }: Pick<Business, 'documents'>) {

@@ -1,4 +1,5 @@
 import { type Write, newId } from '#domain/documents';
+import { emailPath, twilioPath } from '#domain/integrations';
 import { type Channel, type ReminderRecord, channels, ownTextsADay } from '#domain/reminders';
 import { roleIds } from '#domain/roles';
 import { segmentsPath } from '#domain/segments';
@@ -6,6 +7,8 @@ import { newStaffTask } from '#domain/staff-tasks';
 import { type UserRecord, fullName, nameOf } from '#domain/user-records';
 import { webhooksPath } from '#domain/webhooks';
 import type { Business, Message } from '../business.ts';
+import { canMail } from '../messages/email.ts';
+import { canText } from '../messages/sms.ts';
 import { phoneOf } from '../messages/phone-of.ts';
 import { allowsPush } from '../messages/member-message.ts';
 import { joining } from '../segments/joining.ts';
@@ -80,17 +83,16 @@ export function createChannels({ documents, accounts, settings }: Pick<Business,
   };
 
   /** Whether a channel has a provider. Otherwise the message would only stay in the outbox. */
-  const waysOut: Partial<Record<Channel, (uid: string) => unknown>> = {
-    push: (uid) => allowsPush(documents, uid),
-    email: () => settings.smtpUrl || documents.read('config/email/sender/sender')?.['apiKey'],
-    sms: () => documents.read('config/twilio/config/config')?.['accountSid'],
+  const waysOut: Partial<Record<Channel, (reminder: ReminderRecord) => boolean>> = {
+    push: ({ uid }) => allowsPush(documents, uid),
+    email: ({ templateId }) => canMail(settings, documents.read(emailPath), templateId),
+    sms: () => canText(documents.read(twilioPath)),
   };
-  const isOpen = (channel: Channel, uid: string) => !(channel in waysOut) || !!waysOut[channel]!(uid);
 
   /** The effects of a reminder now. An adaptive one uses only the first channel that reaches the member. */
   return function remind(reminder: ReminderRecord, now: Date): { writes: Write[]; messages: Message[]; adaptiveModeRun: Channel | null } {
     const wanted = reminder.adaptive
-      ? reminder.adaptivePriorities.filter((channel) => isOpen(channel, reminder.uid))
+      ? reminder.adaptivePriorities.filter((channel) => waysOut[channel]?.(reminder) ?? true)
       : channels.filter((channel) => reminder[channel]);
     const effects: Effect[] = [];
     let adaptiveModeRun = null;

@@ -8,6 +8,7 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import { dayIn } from '#domain/dates';
 import type { Data } from '#domain/documents';
+import { twilioPath } from '#domain/integrations';
 import { newNote, notesPath } from '#domain/notes';
 import { type ReminderRecord, mostWaiting, newReminder, remindersPath } from '#domain/reminders';
 import { type Picked, scheduleOf } from '#domain/schedule';
@@ -175,6 +176,7 @@ test('each channel does its work once, for staff and automations', async (contex
   await documents.write([
     { type: 'merge', path: `users/${anna.uid}`, data: { firstName: 'anna', lastName: 'bell', phone: '+49170' } },
     put(`${webhooksPath}/hook`, { url: `http://127.0.0.1:${(hook.address() as AddressInfo).port}`, password: 'secret', asset: 'reminder' }),
+    put(twilioPath, { accountSid: 'AC1' }),
     put(`${segmentsPath}/regulars`, { name: 'Regulars' }),
     put(`${segmentsPath}/manager`, { name: 'Managers' }),
   ]);
@@ -208,7 +210,7 @@ test('each channel does its work once, for staff and automations', async (contex
   assert.deepEqual(
     [tried['adaptiveModeRun'], tried['archived'], calls.length],
     ['task', true, 1],
-    'she has no device, and SMS is not set up',
+    'she has no device, and SMS is only half set up',
   );
 });
 
