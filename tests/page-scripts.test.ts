@@ -10,9 +10,10 @@ test('scripts of pages run in their order and leave with their page', async () =
   const browser = await startBrowser();
   try {
     const page = await browser.newPage();
+    let asked = 0;
     await page.route('https://studio.example/**', async (route) => {
       const name = new URL(route.request().url()).pathname.slice(1);
-      if (name === 'missing.js') return route.fulfill({ status: 404 });
+      if (name === 'missing.js' || (name === 'library.js' && !asked++)) return route.fulfill({ status: 404 });
       if (name === 'slow.js') await new Promise((resolve) => setTimeout(resolve, 200));
       return route.fulfill(name ? { contentType: 'text/javascript', body: `ran.push('${name}')` } : { contentType: 'text/html', body: '' });
     });
@@ -54,6 +55,10 @@ test('scripts of pages run in their order and leave with their page', async () =
       scripts.remove(first);
       steps['left in the document'] = [...document.head.querySelectorAll('script[id]')].map(({ id }) => id.replace(/\d+/, '')).join(' ');
 
+      const library = script('', { id: 'library', persistent: '', src: 'library.js', async: 'false' });
+      for (let opening = 0; opening < 3; opening++) await scripts.inject([library], second);
+      take('a library that failed to load is fetched again, once');
+
       void scripts.run([script('too late')], third);
       scripts.remove(third);
       await later();
@@ -66,6 +71,7 @@ test('scripts of pages run in their order and leave with their page', async () =
       'a little later': 'rest',
       'the one that stays runs once': 'chat mine next',
       'left in the document': 'my-persistent-chat sc',
+      'a library that failed to load is fetched again, once': 'library.js',
       'after a page was left at once': '',
     });
   } finally {

@@ -51,6 +51,8 @@ export class PageScripts {
       let loaded = stays ? this.persistent.get(id) : undefined;
       if (!loaded) {
         const element = this.element(script);
+        // What couldn't be fetched is tried again at the next opening. Forgotten first, so that nobody who waits finds it
+        if (stays) element.addEventListener('error', () => this.forget(id, element), { once: true });
         loaded = this.loaded(element);
         if (stays) this.persistent.set(id, loaded);
         else visit.elements.push(element);
@@ -58,6 +60,11 @@ export class PageScripts {
       }
       if (waits) await loaded;
     }
+  }
+
+  private forget(id: string, element: HTMLScriptElement): void {
+    this.persistent.delete(id);
+    element.remove();
   }
 
   remove(page: object): void {
