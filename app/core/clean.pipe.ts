@@ -1,6 +1,7 @@
 import { Pipe, PipeTransform, inject } from '@angular/core';
 import { DomSanitizer, SafeHtml } from '@angular/platform-browser';
 import DOMPurify from 'dompurify';
+import { withTextKept } from '#domain/markup';
 
 /** Allowed elements of the control kit. Scripts are removed in any case. */
 const shown = {
@@ -12,7 +13,7 @@ const shown = {
   },
 };
 
-export const clean = (markup: string): string => DOMPurify.sanitize(markup, shown);
+export const clean = (markup: string): string => DOMPurify.sanitize(withTextKept(markup), shown);
 
 /** Sanitizes markup that a member could have written (XSS): it keeps its look and loses its scripts. */
 @Pipe({ name: 'clean' })

@@ -7,6 +7,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { NavController } from '@ionic/angular/nav-controller';
 import { increment } from '#domain/documents';
+import { withTextKept } from '#domain/markup';
 import { type CustomerNoteRecord, type NoteCollectionRecord, type NoteSide, newNote, notebooksPath, notesPath } from '#domain/notes';
 import { CarouselComponent } from '../../content/carousel.component';
 import { pagePath } from '../../core/address';
@@ -85,7 +86,7 @@ const buttons = {
                   }
                 </h1>
               }
-              <div class="text" [innerHTML]="note.note"></div>
+              <div class="text" [innerHTML]="withTextKept(note.note ?? '')"></div>
             </div>
             @if (note.imageUrls.length) {
               <app-carousel [slides]="note.imageUrls">
@@ -145,6 +146,7 @@ const buttons = {
   `,
 })
 export class NotesCrudPage {
+  protected readonly withTextKept = withTextKept;
   private readonly auth = inject(AuthService);
   private readonly collections = inject(NoteCollectionsService);
   private readonly database = inject(DATABASE);

@@ -7,6 +7,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonNote } from '@ionic/angular/ion-note';
+import { isMarkup } from '#domain/markup';
 import { exact, round } from '#domain/money';
 import { choiceProblem, type ProductRecord, Stock, isForSale, isOnlyShown, isSwitchedOff, priceWith, productsPath } from '#domain/products';
 import { ContentComponent } from '../../content/content.component';
@@ -48,6 +49,7 @@ import { optionCategories } from './option-categories';
   styleUrl: './product-detail.page.css',
 })
 export class ProductDetail {
+  protected readonly isMarkup = isMarkup;
   protected readonly money = moneyWriter();
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
