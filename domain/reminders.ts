@@ -60,6 +60,8 @@ export interface ReminderRecord extends Schedule, Record<Channel, boolean> {
   since?: Date;
   /** Kept by the backend: whether the member has written what it says. */
   ownWords?: boolean;
+  /** Kept by the backend: whether the last message to the member had no way to go. */
+  reachedNobody?: boolean;
 }
 
 export const remindersPath = (uid: string) => `users/${uid}/reminders`;
@@ -108,7 +110,8 @@ export const newReminder = (own: Partial<ReminderRecord> = {}): ReminderRecord =
   ...own,
 });
 
-const toMember: readonly Channel[] = ['push', 'email', 'sms'];
+/** Those that tell the member something. */
+export const toMember: readonly Channel[] = ['push', 'email', 'sms'];
 
 /** Members don't see reminders that only make tasks, call webhooks or change segments. */
 export const isStaffOnly = ({ noteTemplate, adaptive, adaptivePriorities, ...flags }: ReminderRecord) =>

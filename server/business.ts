@@ -140,7 +140,8 @@ export type Message =
   /** A `template` is one that staff made at the mail service. It is sent in place of the text, which it may show. */
   | { kind: 'email'; to: string; subject: string; text: string; html?: string; template?: string; link?: TimedLink }
   | { kind: 'sms'; to: string; text: string }
-  | { kind: 'push'; to: string; title: string; text: string; image?: string; data?: Record<string, string> }
+  /** What is to be sent `otherwise` goes out if no push service has taken it. */
+  | { kind: 'push'; to: string; title: string; text: string; image?: string; data?: Record<string, string>; otherwise?: Message }
   | { kind: 'webhook'; to: string; text: string };
 
 export interface Outbox {

@@ -61,18 +61,23 @@ export class FcmService {
   async getToken(): Promise<void> {
     if (isNative()) {
       const { phones } = await this.pushKey();
-      if (!devicePlatforms().some((platform) => phones.includes(platform))) return;
+      if (!devicePlatforms().some((platform) => phones.includes(platform))) return this.listenWhileOpen();
       // The token comes as an event
       this.monitorTokenRefresh();
       const { receive } = await PushNotifications.requestPermissions();
-      if (receive === 'granted') await PushNotifications.register();
-      return;
+      if (receive !== 'granted') return this.listenWhileOpen();
+      return PushNotifications.register();
     }
     this.serviceWorkerPresent = !!(await navigator.serviceWorker?.getRegistration()) && this.webPush.isEnabled;
     if (!this.serviceWorkerPresent || !('Notification' in window)) return this.listenWhileOpen();
-    if ((await Notification.requestPermission()) !== 'granted') return;
+    if (Notification.permission !== 'granted') {
+      // Many never answer the question.
+      await this.listenWhileOpen();
+      if ((await Notification.requestPermission()) !== 'granted') return;
+    }
     try {
       await this.saveToken(await this.subscribe());
+      await this.stopListening();
     } catch (error) {
       console.warn('This browser has no push service. Messages arrive while the app is open.', error);
       await this.listenWhileOpen();
@@ -87,7 +92,8 @@ export class FcmService {
   monitorTokenRefresh(): void {
     if (this.monitoring) return;
     this.monitoring = true;
-    if (isNative()) void PushNotifications.addListener('registration', ({ value }) => void this.saveToken(value));
+    if (isNative())
+      void PushNotifications.addListener('registration', ({ value }) => void this.saveToken(value).then(() => this.stopListening()));
     else if (this.webPush.isEnabled) {
       this.webPush.subscription.subscribe((subscription) => subscription && void this.saveToken(toToken(subscription)));
     }
@@ -132,6 +138,14 @@ export class FcmService {
     localStorage.setItem('openAppToken', kept);
     await this.saveToken(kept);
     this.openAppToken.set(kept);
+  }
+
+  /** The device shows messages itself from now on: each once. */
+  private async stopListening(): Promise<void> {
+    const [uid, kept] = [this.auth.uid(), localStorage.getItem('openAppToken')];
+    if (!uid || !kept) return;
+    await this.database.doc(`users/${uid}/pushTokens/${kept}`).delete();
+    localStorage.removeItem('openAppToken');
   }
 
   private async show({ id, title, text, data }: OpenAppMessage): Promise<void> {

@@ -154,10 +154,10 @@ export function writesFor(documents: Reader, event: Event): Write[] {
 const beginning = (booking: Data | null): Date | null =>
   booking?.['status'] === 'confirmed' && booking['startTime'] instanceof Date ? booking['startTime'] : null;
 
-/** Whether a rule reminds of this booking before it begins. */
+/** Whether a rule reminds of this booking before it begins, and has a way to do so. */
 export const isRemindedOf = (documents: Reader, { id, uid, startTime }: Data): boolean =>
   !!uid &&
   !!startTime &&
   documents
     .query({ collection: remindersPath(uid), where: [{ field: 'automationSource', op: '==', value: `bookings/${id}` }], order: [] })
-    .some(({ notAfter }) => notAfter?.getTime() === startTime.getTime());
+    .some(({ notAfter, reachedNobody }) => !reachedNobody && notAfter?.getTime() === startTime.getTime());

@@ -132,6 +132,7 @@ test('nobody is reminded of what they have cancelled, or by two at once', async 
   const rule = newAutoprocessor({ marker: 'autoreminder', triggerTypes: ['booking'], triggerFilterIds: ['advice'], processTemplates });
   await documents.write([{ type: 'set', path: 'autoprocessors/a', data: rule }]);
   await at(9);
+  await at(14);
   const own = business.connect(anna).business;
   await updateCopies(own, 'bookings', cancelled as never, { status: 'cancelled', cancelledBy: 'user' });
   await news();
@@ -140,6 +141,11 @@ test('nobody is reminded of what they have cancelled, or by two at once', async 
 
   await until(after(9 * hour));
   assert.deepEqual(await news(), ['advice - talk begins at 12:00 AM.', 'See you soon'], 'the first was booked before there was a rule');
+
+  await until(after(12 * hour));
+  assert.deepEqual(await news(), ['See you soon']);
+  await until(after(13 * hour));
+  assert.deepEqual(await news(), ['advice - talk begins at 8:00 AM.'], 'the rule reached nobody, as she allows no notifications');
 });
 
 test('who has paid and waited in vain gets everything back, once', async () => {

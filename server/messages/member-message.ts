@@ -1,13 +1,31 @@
+import type { NotificationRecord } from '#domain/notifications';
+import { isOpenApp } from '#domain/push-tokens';
 import type { Business, Message } from '../business.ts';
 import { wordingOf } from './wording.ts';
 
-export const allowsPush = (documents: Pick<Business['documents'], 'query'>, uid: string) =>
-  documents.query({ collection: `users/${uid}/pushTokens`, where: [], order: [], limit: 1 }).length > 0;
+type Parts = Pick<Business, 'documents' | 'accounts' | 'settings' | 'url'>;
 
-/** What one member has to know: a push message, or an e-mail where no device allows that. */
-export function messageTo(business: Business, uid: string, text: string, route: string): Message | null {
-  const { push, email } = wordingOf(business, { title: null, description: text, imageUrl: null, route });
-  if (allowsPush(business.documents, uid)) return { ...push, to: uid } as Message;
-  const address = business.accounts.byId(uid)?.email;
-  return address ? ({ ...email, to: address } as Message) : null;
+const devicesOf = ({ documents }: Pick<Parts, 'documents'>, uid: string) =>
+  documents.query({ collection: `users/${uid}/pushTokens`, where: [], order: [] });
+
+/** Whether a push message reaches them while the app is closed. */
+export const allowsPush = (business: Pick<Parts, 'documents'>, uid: string) => devicesOf(business, uid).some(({ id }) => !isOpenApp(id));
+
+/** Whether a push message shows at least in the open app. */
+export const showsPush = (business: Pick<Parts, 'documents'>, uid: string) => devicesOf(business, uid).length > 0;
+
+/** What one member has to know: a push message, or an e-mail where no device allows that. The open app shows it in any case. */
+export const messageTo = (business: Parts, uid: string, text: string, route: string): Message | null =>
+  pushOrMail(business, uid, { title: null, description: text, route }, business.accounts.byId(uid)?.email);
+
+/** The same with a title, and for an address that may be none. */
+export function pushOrMail(
+  business: Parts,
+  uid: string,
+  said: Pick<NotificationRecord, 'title' | 'description' | 'route'>,
+  address: string | null | undefined,
+): Message | null {
+  const { push, email } = wordingOf(business, { ...said, imageUrl: null });
+  const letter = address ? ({ ...email, to: address } as Message) : null;
+  return showsPush(business, uid) ? ({ ...push, to: uid, ...(letter && { otherwise: letter }) } as Message) : letter;
 }

@@ -76,6 +76,12 @@ export function createOutbox(business: Parts): Outbox {
     try {
       if (await hand(message)) {
         remove.run(id);
+      } else if (message.kind === 'push' && message.otherwise) {
+        const { otherwise } = message;
+        await documents.write([], () => {
+          remove.run(id);
+          void send(otherwise);
+        });
       } else {
         note.run('kept', null, id);
         trim.run(id - mostKept);
@@ -98,12 +104,14 @@ export function createOutbox(business: Parts): Outbox {
     });
   };
 
+  const send = sendAs('message');
+
   showOutbox(business, () => all.all().map(read));
 
   return {
     deliver: hand,
     forget: async (addresses) => void forget.run(JSON.stringify(addresses)),
-    send: sendAs('message'),
+    send,
     sendInTurn: sendAs('message in turn'),
   };
 }

@@ -9,7 +9,10 @@ type Unaddressed<M = Message> = M extends Message ? Omit<M, 'to'> : never;
 type Said = Pick<NotificationRecord, 'title' | 'description' | 'imageUrl' | 'route'>;
 
 /** What a notification says on each channel, once for everybody who gets it. */
-export function wordingOf(business: Business, notification: Said): Record<'push' | 'email' | 'sms', Unaddressed> {
+export function wordingOf(
+  business: Pick<Business, 'settings' | 'url' | 'documents'>,
+  notification: Said,
+): Record<'push' | 'email' | 'sms', Unaddressed> {
   const { appName } = business.settings;
   const title = headingOf(notification, appName);
   const text = notification.description ?? '';

@@ -1,6 +1,6 @@
 import { type Write, newId } from '#domain/documents';
 import { emailPath, twilioPath } from '#domain/integrations';
-import { type Channel, type ReminderRecord, channels, ownTextsADay } from '#domain/reminders';
+import { type Channel, type ReminderRecord, channels, ownTextsADay, toMember } from '#domain/reminders';
 import { roleIds } from '#domain/roles';
 import { segmentsPath } from '#domain/segments';
 import { newStaffTask } from '#domain/staff-tasks';
@@ -10,7 +10,7 @@ import type { Business, Message } from '../business.ts';
 import { canMail } from '../messages/email.ts';
 import { canText } from '../messages/sms.ts';
 import { phoneOf } from '../messages/phone-of.ts';
-import { allowsPush } from '../messages/member-message.ts';
+import { allowsPush, pushOrMail, showsPush } from '../messages/member-message.ts';
 import { joining } from '../segments/joining.ts';
 
 const hour = 60 * 60 * 1000;
@@ -21,7 +21,8 @@ interface Effect {
 }
 
 /** The channels of reminders: push, mail, SMS, task, webhook, segment. */
-export function createChannels({ documents, accounts, settings }: Pick<Business, 'documents' | 'accounts' | 'settings'>) {
+export function createChannels(business: Pick<Business, 'documents' | 'accounts' | 'settings' | 'url'>) {
+  const { documents, accounts, settings } = business;
   const personOf = (uid: string) => (documents.read(`users/${uid}`) ?? {}) as Partial<UserRecord>;
 
   /** Members choose their phone number themselves, so texts they wrote are limited (spam). */
@@ -32,15 +33,29 @@ export function createChannels({ documents, accounts, settings }: Pick<Business,
     return recent.length < ownTextsADay ? [{ type: 'set', path, data: { times: [...recent, now] } }] : null;
   }
 
+  /** Members choose their address themselves too, so what they wrote goes only where it is confirmed to be theirs. */
+  function addressOf({ uid, ownWords }: ReminderRecord): string | null | undefined {
+    const account = accounts.byId(uid);
+    return ownWords ? (account?.emailVerified ? account.email : null) : (account?.email ?? personOf(uid).email);
+  }
+
+  const inApp = ({ uid, title, message, route }: ReminderRecord): Message => ({
+    ...{ kind: 'push', to: uid, title: title || settings.appName, text: message ?? '', data: { route } },
+  });
+
   /** Null where it can't reach the member. */
   const ways: Record<Channel, (reminder: ReminderRecord, now: Date) => Effect | null> = {
-    push: ({ uid, title, message, route }) => ({
-      messages: [{ kind: 'push', to: uid, title: title || settings.appName, text: message ?? '', data: { route } }],
-    }),
+    push(reminder) {
+      const { uid, title, message: description, route, automation, email } = reminder;
+      // Staff chose the way of each step of an automation.
+      const isPushAlone = !!automation || email;
+      const message = isPushAlone ? null : pushOrMail(business, uid, { title, description, route }, addressOf(reminder));
+      return { messages: [message ?? inApp(reminder)] };
+    },
 
-    email({ uid, title, message, ownWords, templateId }) {
-      const account = accounts.byId(uid);
-      const to = ownWords ? account?.emailVerified && account.email : (account?.email ?? personOf(uid).email);
+    email(reminder) {
+      const { title, message, templateId } = reminder;
+      const to = addressOf(reminder);
       if (!to) return null;
       const letter = { to, subject: title || settings.appName, text: message || title || '', ...(templateId && { template: templateId }) };
       return { messages: [{ kind: 'email', ...letter }] };
@@ -84,13 +99,19 @@ export function createChannels({ documents, accounts, settings }: Pick<Business,
 
   /** Whether a channel has a provider. Otherwise the message would only stay in the outbox. */
   const waysOut: Partial<Record<Channel, (reminder: ReminderRecord) => boolean>> = {
-    push: ({ uid }) => allowsPush(documents, uid),
+    push: ({ uid }) => allowsPush(business, uid),
     email: ({ templateId }) => canMail(settings, documents.read(emailPath), templateId),
     sms: () => canText(documents.read(twilioPath)),
   };
 
-  /** The effects of a reminder now. An adaptive one uses only the first channel that reaches the member. */
-  return function remind(reminder: ReminderRecord, now: Date): { writes: Write[]; messages: Message[]; adaptiveModeRun: Channel | null } {
+  const reaches = (reminder: ReminderRecord, { kind }: Message) =>
+    kind === 'push' ? showsPush(business, reminder.uid) : kind !== 'webhook' && waysOut[kind]!(reminder);
+
+  /**
+   * The effects of a reminder now. An adaptive one uses only the first channel that reaches the member. What doesn't go to their devices
+   * shows in the open app as well.
+   */
+  return function remind(reminder: ReminderRecord, now: Date) {
     const wanted = reminder.adaptive
       ? reminder.adaptivePriorities.filter((channel) => waysOut[channel]?.(reminder) ?? true)
       : channels.filter((channel) => reminder[channel]);
@@ -104,10 +125,16 @@ export function createChannels({ documents, accounts, settings }: Pick<Business,
       adaptiveModeRun = channel;
       break;
     }
+    const messages = effects.flatMap(({ messages = [] }) => messages);
+    const isToMember = toMember.some((channel) => (reminder.adaptive ? reminder.adaptivePriorities : wanted).includes(channel));
+    const { uid } = reminder;
+    const isInApp = messages.some(({ kind }) => kind === 'push') || !showsPush(business, uid) || allowsPush(business, uid);
+    if (isToMember && !isInApp) messages.push(inApp(reminder));
     return {
       writes: effects.flatMap(({ writes = [] }) => writes),
-      messages: effects.flatMap(({ messages = [] }) => messages),
+      messages,
       adaptiveModeRun,
+      reachedNobody: isToMember && !adaptiveModeRun && !messages.some((message) => reaches(reminder, message)),
     };
   };
 }

@@ -10,11 +10,13 @@ import { dayIn } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { twilioPath } from '#domain/integrations';
 import { newNote, notesPath } from '#domain/notes';
+import { openAppToken } from '#domain/push-tokens';
 import { type ReminderRecord, mostWaiting, newReminder, remindersPath } from '#domain/reminders';
 import { type Picked, scheduleOf } from '#domain/schedule';
 import { segmentsPath } from '#domain/segments';
 import { webhooksPath } from '#domain/webhooks';
 import { type Person, TestClock, testBusiness } from '../../tests/business.ts';
+import { mailServer } from '../../tests/outside-services.ts';
 import { sent, runDueJobs } from '../../tests/wait-for-jobs.ts';
 import type { Business } from '../business.ts';
 
@@ -38,7 +40,10 @@ test('a reminder comes once, at its time, also when the backend has just been re
     // An edit at the last moment doesn't swallow what is due.
     await own.doc('daily').update({ message: 'Five minutes' });
   }
-  const titles = (business: Business) => sent(business).map((message) => message.kind === 'push' && `${message.title}: ${message.text}`);
+  const titles = (business: Business) =>
+    sent(business).map((message) =>
+      message.kind === 'push' ? `${message.title}: ${message.text}` : message.kind === 'email' && `${message.subject}: `,
+    );
   {
     await using business = await testBusiness({ dataDir }, clock);
     clock.move({ minutes: 1 });
@@ -245,4 +250,41 @@ test("a member's own words are mailed to a confirmed address only, and texted a 
   clock.move({ hours: 1 });
   await runDueJobs(business);
   assert.deepEqual(sent(business).slice(-1), [{ kind: 'sms', to: '+49170', text: 'Class' }]);
+});
+
+test('who allows no notifications gets reminders by e-mail and in the open app, and staff see which steps reached nobody', async () => {
+  await using server = await mailServer();
+  await using business = await testBusiness({ smtpUrl: server.url });
+  const { clock, documents, db } = business;
+  const anna = await business.member();
+  db.prepare('UPDATE accounts SET email_verified = 1 WHERE uid = ?').run(anna.uid);
+  const own = business.connect(anna).business;
+  const token = `users/${anna.uid}/pushTokens/${openAppToken('phone')}`;
+  const remind = async (title: string, on: Partial<ReminderRecord> = {}) => {
+    const path = `${remindersPath(anna.uid)}/${title}`;
+    const data = newReminder({ uid: anna.uid, title, message: 'At the desk', ...single(clock.now().toISOString()), ...on });
+    await (on.automation ? documents.write([{ type: 'set', path, data }]) : own.doc(path).set(data));
+    await runDueJobs(business);
+    const mails = server.mails.splice(0).map((mail) => /^Subject: (.*?)\r?$/m.exec(mail)?.[1]);
+    const shown = documents.query({ collection: `${token}/messages`, where: [], order: [] }).map((message) => message['title']);
+    for (const below of documents.below(token)) await documents.write([{ type: 'delete', path: below }]);
+    return { mails, shown, reachedNobody: documents.read(path)?.['reachedNobody'] };
+  };
+  const step = { automation: 'welcome', addedBy: 'automation' } as const;
+  assert.deepEqual(await remind('Water'), { mails: ['Water'], shown: [], reachedNobody: false });
+  assert.deepEqual(await remind('Welcome', step), { mails: [], shown: [], reachedNobody: true });
+
+  await own.doc(token).set({ token: openAppToken('phone'), time: clock.now() });
+  const both = (title: string) => ({ mails: [title], shown: [title], reachedNobody: false });
+  assert.deepEqual(await remind('Stretch'), both('Stretch'));
+  assert.deepEqual(await remind('Mail', { push: false, email: true }), both('Mail'));
+  assert.deepEqual(await remind('Both', { email: true }), both('Both'));
+  assert.deepEqual(await remind('Step', step), { mails: [], shown: ['Step'], reachedNobody: false });
+  assert.deepEqual(await remind('Letter', { ...step, push: false, email: true }), both('Letter'));
+  const tried = { ...step, push: false, adaptive: true, adaptivePriorities: ['push', 'email'] } as const;
+  assert.deepEqual(await remind('Tried', { ...tried, adaptivePriorities: [...tried.adaptivePriorities] }), both('Tried'));
+  assert.deepEqual(await remind('Text', { ...step, push: false, sms: true }), { mails: [], shown: ['Text'], reachedNobody: false });
+
+  await own.doc(token).delete();
+  assert.deepEqual(await remind('Nobody', { ...step, push: false, sms: true }), { mails: [], shown: [], reachedNobody: true });
 });

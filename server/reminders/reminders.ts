@@ -57,9 +57,10 @@ export function addReminders(business: Business) {
       // The path tells the owner, not the record.
       const reminder = { ...record, uid: path.split('/')[1]! } as ReminderRecord;
       const isTooLate = (!!reminder.notAfter && now >= reminder.notAfter) || isOfNothing(documents, reminder);
-      const { writes, messages, adaptiveModeRun } = isTooLate ? { writes: [], messages: [], adaptiveModeRun: null } : remind(reminder, now);
+      const nothing = { writes: [], messages: [], adaptiveModeRun: null, reachedNobody: false };
+      const { writes, messages, ...how } = isTooLate ? nothing : remind(reminder, now);
       const ranOccurances = (reminder.ranOccurances || 0) + 1;
-      const run = { ranOccurances, archived: isOver(reminder, ranOccurances), since: now, adaptiveModeRun, ...renewed(reminder, now) };
+      const run = { ranOccurances, archived: isOver(reminder, ranOccurances), since: now, ...how, ...renewed(reminder, now) };
       const more = [...noteOf(reminder, now), ...follow(documents, reminder, path, now)];
       return { writes: [...writes, ...more, { type: 'merge', path, data: run }], messages };
     },

@@ -6,6 +6,7 @@ import { amountIn } from '#domain/money';
 import { isCalledOff, isUndone } from '#domain/refunds';
 import type { Business, Documents } from '../business.ts';
 import { checkoutSettings } from '../checkout/buyers.ts';
+import { messageTo } from '../messages/member-message.ts';
 
 interface Purchase {
   madeAt: string;
@@ -54,7 +55,8 @@ export function notePurchase(documents: Pick<Documents, 'read'>, kind: Kind, rec
 }
 
 /** Reacts to sales, whoever made them. */
-export function followSales({ documents, outbox, settings }: Business) {
+export function followSales(business: Business) {
+  const { documents, outbox } = business;
   /** Computes the last purchase again after one was cancelled. */
   async function lookAgain(uid: string, now: Date) {
     const where = [{ field: 'uid', op: '==' as const, value: uid }];
@@ -93,6 +95,7 @@ export function followSales({ documents, outbox, settings }: Business) {
   documents.react('orders that are shipped', 'orders/{id}', async ({ before, after }) => {
     const { shippingNotify, shippingNotificationMessage: text } = checkoutSettings(documents);
     if (!before || before['shipped'] || !after?.['shipped'] || !after['uid'] || !shippingNotify || !text) return;
-    await outbox.send({ kind: 'push', to: after['uid'], title: settings.appName, text, data: { route: '/purchases' } });
+    const message = messageTo(business, after['uid'], text, '/purchases');
+    if (message) await outbox.send(message);
   });
 }

@@ -29,7 +29,7 @@ async function studio() {
     const all = (await (await fetch(`${business.url}/outbox/messages`)).json()) as { id: number; message: Message }[];
     const fresh = all.filter(({ id }) => id > read).toReversed();
     read = Math.max(read, ...fresh.map(({ id }) => id));
-    return fresh.map(({ message }) => (message.kind === 'push' ? [message.to, message.text] : message));
+    return fresh.map(({ message }) => [message.to, message.text.split('\n')[0]]);
   };
   return { business, sent };
 }

@@ -2,6 +2,7 @@ import type { Data } from '#domain/documents';
 import { type StatusStep, type Stepped, stepLists } from '#domain/status-steps';
 import { nameOf } from '#domain/user-records';
 import type { Business } from '../business.ts';
+import { messageTo } from '../messages/member-message.ts';
 import { tellStaff } from './tell-staff.ts';
 
 interface StatusKind {
@@ -35,7 +36,7 @@ const kinds: Record<Stepped, StatusKind> = {
 
 /** Status changes: tells members how their order, payment or form gets on, and staff that there is a new one. */
 export function addStatuses(business: Business) {
-  const { documents, outbox, settings } = business;
+  const { documents, outbox } = business;
 
   for (const kind of Object.keys(kinds) as Stepped[]) {
     const { news, about, staffRoute, memberRoute } = kinds[kind];
@@ -47,8 +48,8 @@ export function addStatuses(business: Business) {
       if (!after || !uid || after['status'] === before?.['status']) return;
       const step = stepOf(after);
       if (!step?.notify || !step.notificationMessage) return;
-      const data = { route: memberRoute(after['id']) };
-      await outbox.send({ kind: 'push', to: uid, title: settings.appName, text: step.notificationMessage, data });
+      const message = messageTo(business, uid, step.notificationMessage, memberRoute(after['id']));
+      if (message) await outbox.send(message);
     });
 
     documents.react(`${kind}-news`, `${kind}/{id}`, async ({ before, after }) => {

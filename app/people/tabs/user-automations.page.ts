@@ -75,9 +75,12 @@ const ways = [
                   >{{ $last ? ')' : ', ' }}
                 }
               </p>
-              @if (reminder.archived) {
+              @if (reminder.reachedNobody) {
+                <p class="missed">Reached nobody</p>
+              }
+              @if (reminder.archived && !reminder.reachedNobody) {
                 <ion-icon slot="end" color="primary" name="checkmark" aria-label="Done" />
-              } @else {
+              } @else if (!reminder.archived) {
                 <ion-button actions fill="clear" color="danger" aria-label="Delete" (click)="deleteReminder(reminder)">
                   <ion-icon slot="icon-only" name="trash" aria-hidden="true" />
                 </ion-button>
@@ -96,6 +99,9 @@ const ways = [
       flex-direction: column;
       gap: var(--space-4);
       font-size: var(--text-20);
+    }
+    .missed {
+      color: var(--ion-color-danger);
     }
     .run {
       font-weight: 700;
