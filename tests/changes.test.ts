@@ -9,7 +9,7 @@ journey('staff take one change of a record back, keep what was changed since, an
   const path = 'content/welcome';
   const stored = () =>
     JSON.parse(db.prepare("SELECT data FROM documents WHERE collection = 'content' AND id = 'welcome'").get()!['data'] as string);
-  const old = { id: 'welcome', heading: 'Welcome', image: 'a.jpg', tags: ['new'] };
+  const old = { id: 'welcome', index: 1, heading: 'Welcome', image: 'a.jpg', tags: ['new'] };
   const now = { ...old, heading: 'Hello', tags: ['new', 'old'] };
   const change = { type: 'pages', operation: 'edit', path, old, new: now, date: new Date(), staffUid: null };
   await documents.write([
