@@ -100,9 +100,9 @@ const pages: Record<string, Tile[][]> = {
     [
       ['SHIPPING', 'cube', '/controls/shipping'],
       ['DISCOUNT CODES', 'calculator', '/checkout/manager/discount?mode=store'],
-      ['SURCHAGES', 'card', '/checkout/manager/surchages'],
+      ['SURCHARGES', 'card', '/checkout/manager/surchages'],
       ['ORDER RESTRICT', 'close', '/checkout/manager/ordering'],
-      ["ORDER STATUS'", 'apps', '/checkout/manager/order-status'],
+      ['ORDER STATUSES', 'apps', '/checkout/manager/order-status'],
       ['INVOICE', 'list', '/checkout/manager/invoice'],
       ['NOTES', 'brush', '/checkout/manager/notes'],
       ['INSTORE PAYMENT', 'home', '/checkout/manager/instore-payment'],
@@ -112,7 +112,7 @@ const pages: Record<string, Tile[][]> = {
     [
       ['DISCOUNT CODES', 'calculator', '/checkout/manager/discount?mode=booking'],
       ['AUTOREMINDERS', 'funnel', '/controls/autoprocess-manager?marker=autoreminder'],
-      ['SURCHAGES', 'card', '/checkout/manager/surchages'],
+      ['SURCHARGES', 'card', '/checkout/manager/surchages'],
       ['INVOICE', 'list', '/checkout/manager/invoice'],
       ['INSTORE PAYMENT', 'home', '/checkout/manager/instore-payment'],
     ],

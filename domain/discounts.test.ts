@@ -50,7 +50,7 @@ test('a typed code applies, or the first reason why it does not is told', () => 
     [{ restrictedUse: 'purchases' }, booking, 'only for purchases, not bookings'],
     [{ onlyBookable: 'yoga' }, booking, null],
     [{ onlyBookable: 'boxing', expiryDate: past }, booking, 'not applicable to this bookable'],
-    [{ onlyProduct: 'mat' }, order, 'only for indivudual products'],
+    [{ onlyProduct: 'mat' }, order, 'only for individual products'],
     [{ onlyProduct: 'mat', restrictedUse: 'bookings' }, mat, null],
     [{ onlyProduct: 'towel' }, mat, 'not designated for use with this product'],
     [{ onlyGroup: 'vip' }, order, null],

@@ -111,7 +111,7 @@ function placeReasons({ restrictedUse, onlyBookable, onlyProduct }: DiscountCode
     case 'order':
       return [
         [restrictedUse === 'bookings', 'This code is only for bookings, not purchases.'],
-        [onlyProduct, 'This code is only for indivudual products not entire orders.'],
+        [onlyProduct, 'This code is only for individual products not entire orders.'],
       ];
     case 'product':
       return [

@@ -320,7 +320,7 @@ export function ruleText(rule: RewardAssetRule, unit: (number: number) => string
   const [action, gain] =
     type === 'earner'
       ? [earned[rule.earnerAssetType!], `earn ${rule.earns ?? 0} ${unit(rule.earns ?? 0)}`]
-      : [claimed[rule.claimerAssetType!], `recieve ${rule.claimDiscount}% discount for ${rule.claimCost} ${unit(rule.claimCost ?? 0)}`];
+      : [claimed[rule.claimerAssetType!], `receive ${rule.claimDiscount}% discount for ${rule.claimCost} ${unit(rule.claimCost ?? 0)}`];
   return [action, asset, gain].filter(Boolean).join(' ').trim();
 }
 

@@ -37,8 +37,8 @@ test('the error line leads from field to field', () => {
     [['surname', 'password', 'passwordConfirm'], {}, ' Please add a surname.'],
     [['email', 'surname', 'password'], {}, 'Email address incorrectly formatted. Please add a surname.'],
     [['password', 'passwordConfirm'], { password: '', confirmPassword: '' }, ''],
-    [['password', 'passwordConfirm'], { password: '12' }, ' Password must be at least 6 charaters.'],
-    [['passwordConfirm'], { confirmPassword: '12' }, ' Passwords dont match.'],
+    [['password', 'passwordConfirm'], { password: '12' }, ' Password must be at least 6 characters.'],
+    [['passwordConfirm'], { confirmPassword: '12' }, " Passwords don't match."],
     [['passwordConfirm'], { confirmPassword: '' }, ''],
     [[], {}, ''],
   ];

@@ -37,8 +37,8 @@ export const signupMessages: Record<SignupCheck, string> = {
   email: 'Email address incorrectly formatted.',
   firstName: 'Please add a first name.',
   surname: ' Please add a surname.',
-  password: ' Password must be at least 6 charaters.',
-  passwordConfirm: ' Passwords dont match.',
+  password: ' Password must be at least 6 characters.',
+  passwordConfirm: " Passwords don't match.",
 };
 
 const signupChecks = Object.keys(signupMessages) as SignupCheck[];

@@ -2,7 +2,7 @@
 export const wizardSteps = [
   {
     ...{ id: 'wel', name: 'Welcome', icon: 'school', completion: 'wizardIntro', heading: 'Start Setup Wizard', headingSmall: 'Wizard' },
-    description: "Dont worry, once you're done with the wizard, you can customize every aspect of your app.",
+    description: "Don't worry, once you're done with the wizard, you can customize every aspect of your app.",
   },
   {
     ...{ id: 'them', name: 'Colors', icon: 'color-palette', completion: 'wizardTheme', heading: 'Setup Colors', headingSmall: 'Colors' },

@@ -38,7 +38,7 @@ journey('staff make a discount code, and a member can use it', async ({ business
   const other = newDiscountCode({ name: 'Summer', code: 'SUN' });
   await store(business, { discountCodes: [other, welcome] });
   await staff.tap('Limit Users');
-  await staff.tap('Only Segemnt');
+  await staff.tap('Only Segment');
   await staff.tap('Vip');
   await staff.seeNoMore('Saved discount');
   await staff.tap('Save');
@@ -47,7 +47,7 @@ journey('staff make a discount code, and a member can use it', async ({ business
   assert.equal(settings(business).allowDiscountCheckout, true);
   assert.match((await claim('HELLO')).message, /not in the correct group/);
 
-  await staff.tap('Only Segemnt');
+  await staff.tap('Only Segment');
   await staff.tap('none');
   const { firstName, lastName } = { firstName: 'anna', lastName: 'berg' };
   await business.documents.write([{ type: 'merge', path: `users/${anna.uid}`, data: { firstName, lastName } }]);

@@ -124,11 +124,11 @@ journey('a reset takes the app back to its beginning, and says what it left', as
   const answer = (text: string) => owner.page.getByRole('dialog').getByRole('button', { name: text }).click();
 
   await owner.tap('DELETE ALL DATA');
-  await owner.see(/DONT DO IT!/);
+  await owner.see(/DON'T DO IT!/);
   await answer('Delete');
-  await owner.see(/Dont do it!/);
+  await owner.see(/Don't do it!/);
   await answer('Cancel');
-  await owner.seeNoMore(/Dont do it!/);
+  await owner.seeNoMore(/Don't do it!/);
   assert.ok(documents.read('content/hello'));
 
   const write = documents.write.bind(documents);
@@ -137,9 +137,9 @@ journey('a reset takes the app back to its beginning, and says what it left', as
       ? Promise.reject(new DocumentError('denied', 'Only managers may change this.'))
       : write(writes, ...more);
   await owner.tap('DELETE ALL DATA');
-  await owner.see(/DONT DO IT!/);
+  await owner.see(/DON'T DO IT!/);
   await answer('Delete');
-  await owner.see(/Dont do it!/);
+  await owner.see(/Don't do it!/);
   await answer('Delete');
   await owner.isAt('#/controls');
   await owner.see('Not everything was deleted');

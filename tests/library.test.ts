@@ -156,7 +156,7 @@ journey(
       maker.query({ collection: shelf(business, 'packages'), where: [], order: [] }).find(({ name }) => name === 'Starter')!;
     assert.deepEqual([stored()['ids'], stored()['industry']], [['strap', 'mat'], 'Yoga body']);
     await sam.tap('Import');
-    await sam.see('Completed implmentation of "Starter" package.');
+    await sam.see('Completed implementation of "Starter" package.');
     assert.ok(documents.read('products/mat') && documents.read('products/strap'));
 
     await sam.tap('Add assets');

@@ -46,7 +46,7 @@ journey('a member fills a form in, is interrupted, and finds what was sent', asy
   await anna.see('Still to answer: "Full name"');
   await anna.fill('Full name', 'Anna Jones');
   await anna.tap('Submit');
-  await anna.see('Thankyou for your submission.');
+  await anna.see('Thank you for your submission.');
 
   const [sent, ...others] = all(business, 'formSubmissions');
   assert.deepEqual(others, []);
@@ -63,7 +63,7 @@ journey('a member fills a form in, is interrupted, and finds what was sent', asy
   await anna.tap('Edit');
   await anna.fill('Which one', 'Right knee');
   await anna.tap('Submit');
-  await anna.see('Thankyou for your submission.');
+  await anna.see('Thank you for your submission.');
   assert.deepEqual(all(business, 'formSubmissions').map(answersOf), [['Anna Jones', true, 'Right knee']]);
 });
 
@@ -101,7 +101,7 @@ journey("a guest's form waits for the account, with its picture, and reaches nob
   await anna.tap('Add picture');
   await (await chooser).setFiles({ name: 'anna.png', mimeType: 'image/png', buffer: photo });
   await anna.tap('Submit');
-  await anna.see('Thankyou for your submission.');
+  await anna.see('Thank you for your submission.');
   assert.deepEqual(all(business, 'formSubmissions'), []);
 
   await signUp(anna, 'anna@example.com', /trial, \d/);

@@ -54,7 +54,7 @@ journey('staff plan a push for nine in the morning, edit it while it goes out, a
   await sam.open('#/notifications/manager?type=sent');
   await sam.tap('Thank you');
   await sam.tap('Delete');
-  await sam.see('Delete notficiation?');
+  await sam.see('Delete notification?');
   await sam.page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
   await sam.see('Garden party');
   await sam.seeNoMore('Thank you');

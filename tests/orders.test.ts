@@ -178,7 +178,7 @@ journey('a member changes the quantity, uses codes and leaves a note', async ({ 
   await anna.tap('Shirt (2)');
   await anna.tap('Remove Discount');
   await answer('Code', 'SHIRT', 'Claim');
-  await anna.see(/only for indivudual products/);
+  await anna.see(/only for individual products/);
   await answer('Code', 'SUN', 'Claim');
   await anna.see('-$10');
   await answer('Notes', 'Ring twice', 'Done');

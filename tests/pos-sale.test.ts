@@ -261,7 +261,7 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await fillIn('nuts');
   await staff.tap('Step 3');
   await staff.tap('Submit');
-  await staff.see('Must select a customer and payment card on account to subscrible with POS.');
+  await staff.see('Must select a customer and payment card on account to subscribe with POS.');
   await staff.tap('OK');
   await staff.tap('Step 2');
   await staff.tap('Charge "visa 4242"');

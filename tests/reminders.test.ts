@@ -45,7 +45,7 @@ journey('a member has a note written every Monday, and a guest signs in first', 
   await anna.tap('monday');
   await anna.seeDisabled('Add'); // it has no time yet
   await anna.fill('Time', '08:30');
-  await anna.fill('Limit Occurances', '2');
+  await anna.fill('Limit Occurrences', '2');
   await anna.tap('Add');
   await anna.see('recurring: weekly');
   await anna.tap('Note: Weight');

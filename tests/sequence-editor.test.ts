@@ -48,7 +48,7 @@ journey('staff compose a sequence by duplicating and reordering, and a member pl
   await anna.seeNoMore('New segment');
   const [[group], [sequence], [segment]] = ['sequenceGroups', 'sequences', segmentsPath].map((path) => stored(business, path));
   assert.deepEqual([sequence!['groupId'], sequence!['addToGroup']], [group!['id'], segment!['id']]);
-  assert.deepEqual([segment!['name'], segment!['description']], ['Finishers', 'Group to manage users who complete a seqeunce. (Circuit)']);
+  assert.deepEqual([segment!['name'], segment!['description']], ['Finishers', 'Group to manage users who complete a sequence. (Circuit)']);
   assert.deepEqual(
     sequence!['intervals'].map(({ name, sound, toastMessage, onStartRoute }: Data) => [name, sound, toastMessage, onStartRoute]),
     [

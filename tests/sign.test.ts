@@ -31,7 +31,7 @@ journey('somebody new signs up and is home', async ({ business, person }) => {
   await anna.fill('Last Name', 'SMITH');
   await anna.fill('Password *', 'secret');
   await anna.fill('Confirm Password', 'secrte');
-  await anna.see(/passwords dont match/i);
+  await anna.see(/passwords don't match/i);
   await anna.fill('Confirm Password', 'secret');
   // In a hurry, too, this makes one account
   await Promise.all([anna.page.keyboard.press('Enter'), anna.page.keyboard.press('Enter')]);

@@ -66,7 +66,7 @@ journey('the day of a class: somebody who waited comes, pays, gets a part back, 
   await sam.tap('Refund');
   await sam.fill('Amount', '5.509');
   await sam.tap('Refund Partial Value');
-  await sam.see('Sucessfully refunded');
+  await sam.see('Successfully refunded');
   await sam.tap('OK');
   await sam.see('$5.50');
   const [kept, own] = ['bookings/anna', `users/${anna.uid}/bookings/anna`];
@@ -79,7 +79,7 @@ journey('the day of a class: somebody who waited comes, pays, gets a part back, 
   );
 
   await sam.tap('Archive');
-  await sam.see('Sucessfully archived');
+  await sam.see('Successfully archived');
   await sam.tap('OK');
   await sam.seeNoMore('Add Note');
   assert.deepEqual([documents.read(kept), documents.read(own)!['archived']], [null, true]);

@@ -60,7 +60,7 @@ journey('staff take an order through its steps: sent, in part given back, and pu
   await sam.tap('Refund');
   await sam.fill('14.75', '14.759');
   await sam.tap('Partial Refund');
-  await sam.see('Sucessfully refunded');
+  await sam.see('Successfully refunded');
   await sam.tap('OK');
   await sam.see('Refunded Amount:');
   await sam.tap('Invoice');
@@ -75,12 +75,12 @@ journey('staff take an order through its steps: sent, in part given back, and pu
   await sam.tap('Refund');
   await sam.see('Refund Order ($5.25)');
   await sam.tap('Full Refund');
-  await sam.see('Sucessfully refunded');
+  await sam.see('Successfully refunded');
   await sam.tap('OK');
   assert.equal(documents.read(order)!['refundedAmount'], 20);
 
   await sam.tap('Archive');
-  await sam.see('Sucessfully archived');
+  await sam.see('Successfully archived');
   await sam.tap('OK');
   await sam.seeNoMore('Order done');
   assert.deepEqual(

@@ -63,7 +63,7 @@ journey('staff name the steps, and take a form that arrives through them into th
   const member = `users/${uid}/forms/a`;
   assert.deepEqual([documents.read('formSubmissions/a')!['status'], documents.read(member)!['status']], ['checked', 'checked']);
   await sam.tap('Archive');
-  await sam.see('Sucessfully archived');
+  await sam.see('Successfully archived');
   await sam.tap('OK');
   await sam.seeNoMore('Archive');
   assert.deepEqual([documents.read('formSubmissions/a'), documents.read(member)!['archived']], [null, true]);

@@ -40,7 +40,7 @@ journey('a member subscribes with a card they add, changes the plan, reads the i
   await anna.see('Your card was declined.');
   for (const problem of [/402.*subscribe/, /declined/]) await anna.expectProblem(problem);
   await anna.tap('Subscribe');
-  await anna.see('Thankyou for your subscription.');
+  await anna.see('Thank you for your subscription.');
 
   const all = (collection: string) => business.documents.query({ collection, where: [], order: [] });
   const [record] = all('subscriptions');

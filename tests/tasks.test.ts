@@ -46,7 +46,7 @@ journey('two people work on one task, and neither undoes what the other has done
 
   const sam = await person('staff', { at: '#/controls/crm', width: 1280, zone: 'America/Los_Angeles' });
   const pat = await person('staff', { at: '#/controls/crm' });
-  await pat.tap('Unas..');
+  await pat.tap('None');
   await pat.see('in 5 days');
   await pat.tap('Renew');
   await pat.isAt('#/controls/users/anna/tasks?taskId=renew');

@@ -35,7 +35,7 @@ journey('a new studio takes a template over, and somebody joins, books and buys 
   await anna.tap('Works');
   await anna.tap('Save card');
   await anna.tap('Become a member');
-  await anna.see('Thankyou for your subscription.');
+  await anna.see('Thank you for your subscription.');
 
   // What the membership promises
   await anna.tap('Home');
@@ -91,7 +91,7 @@ journey('a whole app that was packaged and deleted is back with one template, an
 
   await owner.open('#/controls/datamanagement');
   await owner.tap('DELETE ALL DATA');
-  for (const question of [/DONT DO IT!/, /Dont do it!/]) {
+  for (const question of [/DON'T DO IT!/, /Don't do it!/]) {
     await owner.see(question);
     await owner.page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
   }

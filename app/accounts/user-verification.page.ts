@@ -124,7 +124,7 @@ export class UserVerification {
     await this.feedback.presentAlert(
       'Sent',
       null,
-      `A verification email has been sent to your email address: ${email} . Press the link in the email to begin recieving important email ` +
+      `A verification email has been sent to your email address: ${email} . Press the link in the email to begin receiving important email ` +
         'reminders. Be sure to check your spam folder if you cannot find the email. Once you have pressed the email link press done.',
     );
   }

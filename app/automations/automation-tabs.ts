@@ -94,7 +94,7 @@ export function automationTabs(its: {
           choices: its.assets,
           placeholder: 'none',
           get help() {
-            const usual = 'i.e. cancel any remaining processes on user if this event occurrs';
+            const usual = 'i.e. cancel any remaining processes on user if this event occurs';
             return isAutoreminder(its.record()) ? `autoreminders will automatically by removed on booking cancellations. ${usual}` : usual;
           },
         },

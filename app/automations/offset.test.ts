@@ -5,7 +5,7 @@ import { offsetSentence, shortOffset } from './offset.ts';
 test('a step says when it runs', () => {
   const cases: [number, Parameters<typeof offsetSentence>[1], string][] = [
     [0, [], 'asap after the trigger.'],
-    [0, ['order'], 'asap after the order is recieved.'],
+    [0, ['order'], 'asap after the order is received.'],
     [0, ['booking', 'order'], 'asap after the booking,order start time.'],
     [-60, ['booking'], '60 mins before the booking start time.'],
     [65, ['support'], '1.08 hours after the support trigger.'],

@@ -11,7 +11,7 @@ function size(minutes: number): string {
 const phrases: Partial<Record<TriggerType, string>> = {
   booking: 'start time',
   new_user: 'is created',
-  order: 'is recieved',
+  order: 'is received',
   form: 'submission is sent',
   subscribe: 'trigger (ie. a subscription is created)',
 };

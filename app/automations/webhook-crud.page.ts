@@ -99,7 +99,7 @@ export class WebhookCrud {
           control: 'choice',
           choices: [
             { value: 'hook', label: 'Webhook (Send)' },
-            { value: 'endpoint', label: 'Endpoint (Recieve)' },
+            { value: 'endpoint', label: 'Endpoint (Receive)' },
           ],
           locked: () => this.draft.state() !== 'new',
         },

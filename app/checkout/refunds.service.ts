@@ -55,6 +55,6 @@ export class RefundsService {
       const isKnown = status && status !== 500;
       return this.feedback.presentAlert('Error', null, isKnown ? message : 'Unable to refund. Check stripe for details.');
     }
-    await this.feedback.presentAlert('Refunded', null, 'Sucessfully refunded');
+    await this.feedback.presentAlert('Refunded', null, 'Successfully refunded');
   }
 }

@@ -24,7 +24,7 @@ const attribute: EntryKind<{ attribute: string; value: string | null }> = {
   suggestions: [
     { texts: ['persistent', 'true'], line: 'Only load one time.' },
     { texts: ['id', ''], line: 'Needed for persistent.' },
-    { texts: ['async', 'true'], line: 'Dont block main thread for loading' },
+    { texts: ['async', 'true'], line: "Don't block main thread for loading" },
     { texts: ['preload', 'true'], line: 'Load before page renders' },
     { texts: ['postload', 'true'], line: 'Load after page renders' },
     { texts: ['src', libraries.chart], line: 'Chart.js. Also set "persistent" to "true" and "id" to "chart.js"' },

@@ -50,7 +50,7 @@ export class EngagementHistoryPage {
 
   protected readonly row = (record: InteractionRecord | EngagementRecord): MemberRow => {
     if ('senderUid' in record) {
-      return { heading: 'Your posted this', line: record.text ?? record.title, press: () => this.open(record.id!, record) };
+      return { heading: 'You posted this', line: record.text ?? record.title, press: () => this.open(record.id!, record) };
     }
     const { reactionId, comment, share } = record;
     const heading = ['You', reactionId && 'reacted', comment && 'commented', share && 'shared', 'this'].filter(Boolean).join(' ');

@@ -130,8 +130,8 @@ export class SetupStripePage {
     await this.feedback.presentAlert(
       'Stripe Added',
       'Keys Added',
-      'Thanks for adding stripe to your app. You can now begin taking payments immediately. becuase your stripe keys are so sensitive ' +
-        'their will no longer be accessible from within the app. Please control support hould you have any issues.',
+      'Thanks for adding Stripe to your app. You can now begin taking payments immediately. Because your Stripe keys are so sensitive ' +
+        'they will no longer be accessible from within the app. Please contact support should you have any issues.',
     );
   }
 

@@ -141,7 +141,7 @@ export class AssetInstaller {
     if (!assets.length) return this.feedback.presentAlert(notInstalled, null, 'There is nothing in this package.');
     const chosen = await this.withoutOwn(assets);
     if (!chosen?.length || (await this.tellMissing(await this.installAll(chosen)))) return;
-    await this.feedback.presentToastWithOptions(`Completed implmentation of "${name}" package.`);
+    await this.feedback.presentToastWithOptions(`Completed implementation of "${name}" package.`);
   }
 
   /** Those that may be installed, once staff have said what becomes of their own changes. Null when they think better of it. */

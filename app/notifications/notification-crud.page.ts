@@ -53,7 +53,7 @@ const isFor =
       @if (!isNew && draft.state() === 'ready') {
         <app-editor-actions
           ngProjectAs="[actions]"
-          asksToDelete="Delete notficiation?"
+          asksToDelete="Delete notification?"
           [draft]="draft"
           [form]="form"
           [listRoute]="list"
@@ -188,7 +188,7 @@ export class NotificationCrud {
     const time = this.draft.record().scheduledTime;
     if (time && time < new Date())
       return this.feedback.presentAlert('This time is over', null, 'Choose a later one, or none to send it now.');
-    if (!(await this.overlays.confirm('Add', 'Add notficiation?', 'Add'))) return;
+    if (!(await this.overlays.confirm('Add', 'Add notification?', 'Add'))) return;
     const type = channels.find((channel) => channel === this.type());
     this.draft.record.update((notification) => ({
       ...notification,
@@ -200,7 +200,7 @@ export class NotificationCrud {
     await this.feedback.presentToastWithOptions(time ? 'Scheduled notification' : 'Sent notification');
   }
 
-  protected readonly editItem = () => this.overlays.confirm('Edit', 'Edit notficiation?', 'Edit');
+  protected readonly editItem = () => this.overlays.confirm('Edit', 'Edit notification?', 'Edit');
 
   protected readonly toList = () => this.navigation.navigateBack(list, { replaceUrl: true });
 }

@@ -12,12 +12,12 @@ const waitlist = 'You have been added to the waitlist. If a place becomes availa
 const partly =
   'Some of your bookings are confirmed, the others are on the waitlist. If a place becomes available you will receive a push notification.';
 const messages: Partial<Record<string, string>> = {
-  product: 'Thankyou for your order. You will recieve notifications as your order is processed via push.',
+  product: 'Thank you for your order. You will receive notifications as your order is processed via push.',
   unpaid: 'Thank you for your order. What it opens is yours as soon as it has been paid.',
-  bookable: 'Your booking has been confirmed. You will recieve reminders via push notifications. ',
-  form: 'Thankyou for your submission.',
+  bookable: 'Your booking has been confirmed. You will receive reminders via push notifications. ',
+  form: 'Thank you for your submission.',
   subscribable:
-    'Thankyou for your subscription. Payments will commence immediately. You can now access all the benefits of your subscription.',
+    'Thank you for your subscription. Payments will commence immediately. You can now access all the benefits of your subscription.',
 };
 
 /** Where people land who have ordered, booked, subscribed or sent a form, unless what they did leads elsewhere. */

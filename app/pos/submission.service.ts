@@ -123,7 +123,7 @@ export class SubmissionService {
     if (!lines.length) return;
     const card = this.pos.paymentSource();
     if (!card || !this.pos.returnUserProperty('uid')) {
-      throw new Stop('Must select a customer and payment card on account to subscrible with POS.');
+      throw new Stop('Must select a customer and payment card on account to subscribe with POS.');
     }
     say(`Adding subscription${plural(lines)}`);
     for (const line of lines) {

@@ -189,7 +189,7 @@ export class ReminderCrudPage {
       when: (made) => isRecurring(made) && made.picked.recurranceMode === 'weekly',
     },
     { label: 'Time', key: 'picked.recurranceTime', control: 'time', step, required: true, when: isRecurring },
-    { label: 'Limit Occurances', key: 'subjectReminder.runOccurances', control: 'number', placeholder: '5', when: isRecurring },
+    { label: 'Limit Occurrences', key: 'subjectReminder.runOccurances', control: 'number', placeholder: '5', when: isRecurring },
   ];
 
   protected readonly form = form(this.made, (made) => {

@@ -62,7 +62,7 @@ export const revenueViews: readonly Tab[] = [
             }
           } @else {
             <h2 class="section">{{ row.name | titlecase }}</h2>
-            <p class="card">No "{{ row.name }}" {{ what() }} recieved within this time period.</p>
+            <p class="card">No "{{ row.name }}" {{ what() }} received within this time period.</p>
           }
         </section>
       }

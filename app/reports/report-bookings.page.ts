@@ -36,7 +36,7 @@ const help: Help = {
 type Archived = BookingRecord & { refundedAmount?: number; photo?: string | null };
 
 const consequence =
-  "back into your bookings manager. If it's an upcoming confirmed booking it will immediatley take up time on a calendar or capacity in a class or event.";
+  "back into your bookings manager. If it's an upcoming confirmed booking it will immediately take up time on a calendar or capacity in a class or event.";
 
 /** What the archived bookings of a period have brought in. From here they can be taken back out of the archive. */
 @Component({

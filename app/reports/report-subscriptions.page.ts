@@ -81,7 +81,7 @@ type Activity = SubscriptionRecord & { isNew: boolean };
             </ng-template>
           </app-rows-in-view>
         } @else if (!charges.allChargesLoading()) {
-          <p class="card">No subscription payments recieved during this period.</p>
+          <p class="card">No subscription payments received during this period.</p>
         }
       } @else {
         <h2 class="section">Activity</h2>

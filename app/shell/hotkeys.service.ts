@@ -27,7 +27,7 @@ export class TuvoHotkeysService {
   private readonly timer = inject(TimerService);
 
   readonly hotkeys: readonly Hotkey[] = [
-    { letter: 'l', description: 'Toogle LH menu', run: () => this.menus.toggle('start') },
+    { letter: 'l', description: 'Toggle LH menu', run: () => this.menus.toggle('start') },
     { letter: 'h', description: 'To homepage', run: () => this.leave(() => this.auth.goHome()) },
     { letter: 'd', description: 'Toggle session debug logs', run: () => this.toggle(() => this.analytics.displayLogs()) },
     this.forStaff('c', 'To controls.', '/controls'),

@@ -60,9 +60,9 @@ export class PaymentStepComponent implements StepBody {
   readonly id = 'stripe';
 
   protected readonly lines = [
-    { text: '1. Create stripe account at stripe.com', address: 'https://stripe.com' },
-    { text: '2. Activate account to process payments', address: 'https://dashboard.stripe.com/account/details' },
-    { text: '3. Enter stripe api keys below', address: 'https://dashboard.stripe.com/apikeys' },
+    { text: '1. Create a Stripe account at stripe.com', address: 'https://stripe.com' },
+    { text: '2. Activate the account to process payments', address: 'https://dashboard.stripe.com/account/details' },
+    { text: '3. Enter the Stripe API keys below', address: 'https://dashboard.stripe.com/apikeys' },
   ];
   protected readonly rows: readonly FieldRow<Keys>[] = [
     { label: 'Publishable', key: 'publishableKey', control: 'text', placeholder: "add 'pk_live_51H...'" },

@@ -70,7 +70,7 @@ const rows = {
   utilities_menu: setting(theme, 'utilities', { packaged: true, label: 'rh menu', appends: true }),
   tabs: setting(theme, 'tabs', { packaged: true, label: 'tabs' }),
   homepages: setting(theme, 'homepages', { packaged: true, label: 'homepages' }),
-  appstoreScreenshots: setting(theme, 'appstoreScreenshots', { packaged: true, label: 'appstore sreenshots' }),
+  appstoreScreenshots: setting(theme, 'appstoreScreenshots', { packaged: true, label: 'appstore screenshots' }),
   discount_codes: setting(checkoutSettingsPath, 'discountCodes', { packaged: true, label: 'discount codes', appends: true }),
 
   product_collection: record(products.collections.path, undefined, false),

@@ -112,7 +112,7 @@ test('members order for what it costs, paid or not, and in both copies', async (
     ['unpaid beside a payment', { paymentIntentId: await business.pay(anna, 20) }, /Only staff/],
     ['with an invented code', { price: 0, discountCode: newDiscountCode({ percentage: 100 }) }, /No code found/],
     ['with a code that is none', { discountCode: true }, /No code found/],
-    ['with the code of a product', { price: 10, discountCode: half }, /indivudual products/],
+    ['with the code of a product', { price: 10, discountCode: half }, /individual products/],
     ['with two codes', { price: 9, discountCode: ten, cart: [{ ...line, discountActive: half }] }, /no other discount/],
     ['sent for nothing', { price: 20, shippingMethod: { id: 'post', price: 0 } }, /costs \$27 now/],
     ['of what is in no cart', { cart: [{ ...line, id: 'other' }] }, /cart has changed/],

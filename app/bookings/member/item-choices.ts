@@ -60,7 +60,7 @@ function classOn(bookable: BookableRecord, item: BookableItem, zone: string, now
     item,
     day: bookable.hideDayDividers ? '' : dateText(item.startTime, zone, 'day', now),
     time: dateText(item.startTime, zone, bookable.hideDayDividers ? undefined : 'time', now),
-    places: item.full ? 'not available' : left === null ? undefined : `${left} spots left`,
+    places: item.full ? 'not available' : left === null ? undefined : `${left} ${left === 1 ? 'spot' : 'spots'} left`,
     isTaken: !!item.full || left === 0,
     price: item.full ? undefined : costs(item.price),
     disabled: !!item.full,

@@ -196,7 +196,7 @@ export class BookingDetail {
   }
 
   protected async archiveBooking() {
-    if (await this.done.archive(this.booking()!)) await this.feedback.presentAlert('Archived', null, 'Sucessfully archived');
+    if (await this.done.archive(this.booking()!)) await this.feedback.presentAlert('Archived', null, 'Successfully archived');
   }
 
   protected displayInvoice() {
@@ -322,7 +322,7 @@ export class BookingDetail {
     const { bookable, bookableItem, startTime, uid } = this.booking()!;
     const end = startTime && this.calendar.returnBookingEndTime(startTime, bookable, bookableItem);
     const isAdded = end && (await this.calendar.createEvent(bookable.name, bookable.description ?? '', startTime, end));
-    if (!isAdded) return this.feedback.presentAlert('Not Available', null, 'Add to calendar funcationallity is not available');
+    if (!isAdded) return this.feedback.presentAlert('Not Available', null, 'Add to calendar functionality is not available');
     if (uid === this.auth.uid()) await this.feedback.saved(this.update({ addedToCalendar: true }));
     return this.feedback.presentAlert('Added to Calendar', null, 'Done');
   }

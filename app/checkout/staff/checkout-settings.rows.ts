@@ -31,11 +31,11 @@ export const sections = (groups: () => Choice[] | null): readonly Section[] => {
     { key: 'notes', heading: 'Checkout Customize', rows: [{ key: 'showCheckoutNote', label: 'Show Note Input', control: 'toggle' }] },
     {
       key: 'surchages',
-      heading: 'Payment Surchages',
+      heading: 'Payment Surcharges',
       rows: [
-        { key: 'applyPaymentSurchage', label: 'Fixed Surchage', control: 'toggle' },
+        { key: 'applyPaymentSurchage', label: 'Fixed Surcharge', control: 'toggle' },
         { key: 'surchage', label: 'Amount (1.50)', control: 'number', when: ({ applyPaymentSurchage }) => applyPaymentSurchage },
-        { key: 'applyPaymentPercentage', label: 'Percentage Surchage', control: 'toggle' },
+        { key: 'applyPaymentPercentage', label: 'Percentage Surcharge', control: 'toggle' },
         { key: 'percentage', label: 'Percentage', control: 'number', when: ({ applyPaymentPercentage }) => applyPaymentPercentage },
         { key: 'applyPaymentMinimum', label: 'Minimum Spend', control: 'toggle' },
         { key: 'minimum', label: 'Amount', control: 'number', when: ({ applyPaymentMinimum }) => applyPaymentMinimum },
@@ -76,8 +76,8 @@ export const sections = (groups: () => Choice[] | null): readonly Section[] => {
     },
     {
       key: 'order-status',
-      heading: "Order Status'",
-      rows: statusRows<Settings>('orderStatus', 'Steps', "No Status' This will cause failure in order process. Rectify Immediately."),
+      heading: 'Order Statuses',
+      rows: statusRows<Settings>('orderStatus', 'Steps', 'No statuses. This will cause failure in the order process. Rectify immediately.'),
     },
     {
       key: 'shipping-detail',
@@ -106,8 +106,8 @@ export const sections = (groups: () => Choice[] | null): readonly Section[] => {
     },
     {
       key: 'instore-payment',
-      heading: 'Instore Payment Methods',
-      rows: [{ key: 'instorePaymentMethods', label: 'Instore Payment Methods', control: 'own' }],
+      heading: 'In-store Payment Methods',
+      rows: [{ key: 'instorePaymentMethods', label: 'In-store Payment Methods', control: 'own' }],
     },
     { key: 'tips', heading: 'Tip Suggestions', rows: [{ key: 'tipSuggestions', label: 'Tip Suggestions', control: 'own' }] },
     {
@@ -125,7 +125,8 @@ export const sections = (groups: () => Choice[] | null): readonly Section[] => {
           control: 'text',
           when: bankTransfer,
           help:
-            'bank transfer enabled as payment method. ' + 'Account details entered below for transfer will shown on all unppaid invoices.',
+            'bank transfer enabled as payment method. ' +
+            'Account details entered below for transfer will be shown on all unpaid invoices.',
         },
         {
           key: 'accountNumber',

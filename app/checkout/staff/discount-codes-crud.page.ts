@@ -189,7 +189,7 @@ export class DiscountCodesCrud {
       rows: [
         {
           key: 'onlyGroup',
-          label: 'Only Segemnt',
+          label: 'Only Segment',
           control: 'choice',
           placeholder: 'select',
           search: true,

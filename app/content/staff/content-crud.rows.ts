@@ -44,7 +44,7 @@ export const codeHelp: Help = {
       'custom code block will be placed before your elements. You can position it after your elements by setting a meta tag on the code ' +
       'block to the value "position-after-elements".',
     'If you are using a VueJs app in your template you need to ensure the app and loading element ids are individualized in the html and ' +
-      'the javascript. Aswell as the script id. Ie add string interpolated value to each of those and it will be substituted from the ' +
+      'the javascript. As well as the script id. Ie add string interpolated value to each of those and it will be substituted from the ' +
       'dynamic properties at runtime.',
   ],
   lessons: 'contents',

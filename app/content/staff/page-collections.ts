@@ -30,7 +30,7 @@ export const pageCollections: CollectionPages<ContentContainerRecord, ContentPag
           ],
           required: true,
           help:
-            'Stacked collections place content ontop of eachother, perfect for a homepage or dashboard. ' +
+            'Stacked collections place content on top of each other, perfect for a homepage or dashboard. ' +
             'Index collections display content as a series of articles, perfect for blogs, an ebook or a series of videos.',
         },
         ...about,

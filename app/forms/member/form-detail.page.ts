@@ -307,7 +307,7 @@ export class FormDetail {
     if (!stays) return this.openLink(form.submissionRoute || thanks, thanks);
     if (this.timer.subjectTimer()) this.timer.triggerNext.set(true);
     this.slide.set(0);
-    await this.feedback.presentToast(isSaved(form) ? 'Saved' : 'Thankyou for your submission.', 2000);
+    await this.feedback.presentToast(isSaved(form) ? 'Saved' : 'Thank you for your submission.', 2000);
   }
 
   private objectPath(form: FormRecord, uid: string | null): string | null {

@@ -16,7 +16,7 @@ const tabs: readonly EditorTab<Settings>[] = [
   {
     value: 'status',
     label: 'Status',
-    rows: statusRows('formStatus', "Form Submission Status'", 'This will cause app crashes. Rectify Immediately.'),
+    rows: statusRows('formStatus', 'Form Submission Statuses', 'This will cause app crashes. Rectify immediately.'),
   },
 ];
 

@@ -108,6 +108,6 @@ export class FormSubmissionDetailPage {
   }
 
   protected async archiveOrder() {
-    if (await this.flow.archive(this.record()!)) await this.feedback.presentAlert('Archived', null, 'Sucessfully archived');
+    if (await this.flow.archive(this.record()!)) await this.feedback.presentAlert('Archived', null, 'Successfully archived');
   }
 }

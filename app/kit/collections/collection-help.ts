@@ -13,7 +13,7 @@ export function collectionHelp(
     paragraphs: [
       `Welcome to the ${capital(item)} collections editor.`,
       `${capital(item)} collections help you keep the ${items} in your app organised. So you can display them to your users and manage ` +
-        `them as an administor. For this reason, every ${item} must be created inside a ${home} collection.`,
+        `them as an administrator. For this reason, every ${item} must be created inside a ${home} collection.`,
       `To create a ${item} collection press the :add-circle: button. This will take you to the ${item} collection editor where you can ` +
         `setup your collection and begin adding ${items}.`,
       `To add ${toAdd} to an existing collection press the collections name or the :chevron-forward: icon adjacent to the name. This ` +

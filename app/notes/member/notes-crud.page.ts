@@ -213,7 +213,7 @@ export class NotesCrudPage {
       { text: 'Add Review', icon: 'apps', shown: isOpen && its?.showReviews, run: () => this.change({ reviews: increment(1) }) },
       { text: 'Clear Reviews', icon: 'remove-circle', shown: isOpen && its?.showReviews, run: () => this.change({ reviews: 0 }) },
       {
-        text: 'Recurrance',
+        text: 'Recurrence',
         icon: 'repeat',
         shown: isOwn && its?.showRecurringLink,
         run: open(`/addnoterecurring/${this.uid()}/${this.id()}`),

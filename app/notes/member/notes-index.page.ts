@@ -182,7 +182,7 @@ export class NotesIndexPage {
     if (!its?.showRecurringLink) return void (await add());
     await this.overlays.choose('Actions', [
       { text: 'Add', icon: 'add-circle', handler: () => void add() },
-      { text: 'Recurrances', icon: 'repeat', handler: () => void this.router.navigateByUrl(`/myrecurringnotes/${its.id}`) },
+      { text: 'Recurrences', icon: 'repeat', handler: () => void this.router.navigateByUrl(`/myrecurringnotes/${its.id}`) },
       { text: 'Cancel', icon: 'close', role: 'cancel' },
     ]);
   }

@@ -104,7 +104,7 @@ export class NoteCollectionCrud {
         { label: 'Date Display', key: 'dateDisplay', control: 'text', placeholder: 'MM yyy' },
         { label: 'Show Recurring Link', key: 'showRecurringLink', control: 'toggle' },
         { label: 'Show Sequence Completions Link', key: 'showAssociatedSequenceCompletionsLink', control: 'toggle' },
-        { label: 'Filter Archived Seperate', key: 'showArchived', control: 'toggle' },
+        { label: 'Filter Archived Separately', key: 'showArchived', control: 'toggle' },
       ],
     },
     { value: 'analysis', label: 'Analysis', rows: [{ label: 'Analysis Links', key: 'analysisUrls', control: 'own' }] },

@@ -115,6 +115,6 @@ export class OrderDetail {
   }
 
   protected async archiveOrder() {
-    if (await this.flow.archive(this.order()!)) await this.feedback.presentAlert('Archived', null, 'Sucessfully archived');
+    if (await this.flow.archive(this.order()!)) await this.feedback.presentAlert('Archived', null, 'Successfully archived');
   }
 }

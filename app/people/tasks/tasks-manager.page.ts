@@ -172,7 +172,7 @@ export class TasksManager {
   protected readonly tabs = computed((): Tab[] => [
     { value: 'my', icon: 'person', label: 'My' },
     ...(this.staff.teams().length ? [{ value: 'team', icon: 'people', label: 'Teams' }] : []),
-    { value: 'unassigned', icon: 'close', label: windowWidth() < 500 ? 'Unas..' : 'Unassigned' },
+    { value: 'unassigned', icon: 'close', label: windowWidth() < 500 ? 'None' : 'Unassigned' },
     { value: 'all', icon: 'checkmark-circle', label: 'All' },
   ]);
   protected readonly perView = sideBySide([

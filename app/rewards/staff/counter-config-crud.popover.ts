@@ -65,7 +65,7 @@ const ruleRows = (type: RuleType, { types, assets, parts, fields }: Offered): re
     also: ({ selectedAssetId }) => ({ selectedAssetName: labelOf(assets, selectedAssetId), ...noPart }),
   },
   {
-    label: 'Form Field Multipler',
+    label: 'Form Field Multiplier',
     key: 'formFeildMultiplerId',
     control: 'choice',
     choices: orNone(fields, 'None'),
@@ -164,7 +164,7 @@ class CounterConfigCrudPopover {
           when: (its) => !!its.selectedSubAssetId,
         },
         {
-          label: 'Form Field Multipler',
+          label: 'Form Field Multiplier',
           control: 'reading',
           text: () => 'Members decide what they get',
           when: (its) => !!its.formFeildMultiplerId,

@@ -144,7 +144,7 @@ export class CounterCrud {
         { label: 'Icon', key: 'icon', control: 'icon' },
       ],
     },
-    ...['Adders', 'Subtracters'].map((label, i): EditorTab<RewardProgramRecord> => ({
+    ...['Adders', 'Subtractors'].map((label, i): EditorTab<RewardProgramRecord> => ({
       value: ['earners', 'claimers'][i]!,
       label,
       when: ({ id }) => !!id,

@@ -1,4 +1,3 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonChip } from '@ionic/angular/ion-chip';
@@ -17,9 +16,9 @@ import { pathOf, segmentAssets } from './segment-assets';
 import { SegmentConfigurationManagerModal } from './segment-configuration-manager.modal';
 
 const views = [
-  { value: 'discounts for', label: 'Discounts', list: 'codes' },
-  { value: 'only show', label: 'Only Shows', list: 'required' },
-  { value: 'dont show', label: 'Dont Shows', list: 'restricted' },
+  { value: 'discounts for', label: 'Discounts', action: 'Discounts For', list: 'codes' },
+  { value: 'only show', label: 'Only Shows', action: 'Only Show', list: 'required' },
+  { value: 'dont show', label: 'Hidden', action: "Don't Show", list: 'restricted' },
 ] as const;
 
 type View = (typeof views)[number];
@@ -27,7 +26,7 @@ type View = (typeof views)[number];
 /** What a segment's people see and what they save: staff restrict and reduce things for them, one by one. */
 @Component({
   selector: 'app-implement-tab',
-  imports: [EmptyComponent, IonButton, IonChip, IonIcon, IonLabel, IonList, ListRowComponent, TitleCasePipe, PressedDirective],
+  imports: [EmptyComponent, IonButton, IonChip, IonIcon, IonLabel, IonList, ListRowComponent, PressedDirective],
   template: `
     @if (!view()) {
       <p>Press to implement customizations for users in the "{{ segment().name }}" segment.</p>
@@ -104,7 +103,7 @@ type View = (typeof views)[number];
                 } @else {
                   <ion-button
                     fill="clear"
-                    [attr.aria-label]="(view.value | titlecase) + ' ' + asset.title"
+                    [attr.aria-label]="view.action + ' ' + asset.title"
                     (click)="addFeatureRestriction(asset, view.list)"
                   >
                     <ion-icon slot="icon-only" name="funnel" aria-hidden="true" />

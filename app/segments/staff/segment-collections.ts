@@ -25,9 +25,9 @@ export const segmentCollections: CollectionPages<SegmentCollectionRecord, Segmen
           control: 'toggle',
           help:
             'This setting will restrict the user to only be in one segment within this collection at a time. ' +
-            'This is perfect of sales funells or feature toggles which are mutually exclusive. ' +
+            'This is perfect for sales funnels or feature toggles which are mutually exclusive. ' +
             'Only currently supported for when users are manually toggling themselves between segments are require immediate feedback ' +
-            'where the delay on an automation would not be acceptable. In other case we reccommend using an automation.',
+            'where the delay on an automation would not be acceptable. In other cases we recommend using an automation.',
         },
       ],
       restrict: restrictLines,

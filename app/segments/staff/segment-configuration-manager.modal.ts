@@ -85,7 +85,7 @@ export class SegmentConfigurationManagerModal {
     const { title, type: kind } = this.feature();
     const segment = this.group().name;
     if (!this.isDiscount()) {
-      return `"${this.type() === 'required' ? 'only show' : 'dont show'}" "${title} (${kind.name})" to users in the "${segment}" segment?`;
+      return `"${this.type() === 'required' ? 'only show' : "don't show"}" "${title} (${kind.name})" to users in the "${segment}" segment?`;
     }
     const { type, percentage, fixedDiscount } = this.subjectDiscountCode();
     const value = type === 'fixed' ? this.money(fixedDiscount) : `${percentage}%`;

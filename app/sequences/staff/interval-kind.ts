@@ -28,7 +28,7 @@ export const intervalKind = (developer: () => boolean): ElementKind<SequenceInte
       placeholder: 'Next',
       when: (interval) => !isTimer(interval),
     },
-    { label: 'Show Prograssbar', key: 'showTimerbarOnStart', control: 'toggle', when: isTimer },
+    { label: 'Show Progress Bar', key: 'showTimerbarOnStart', control: 'toggle', when: isTimer },
     { label: 'Hide Time', key: 'hideTime', control: 'toggle', when: isTimer },
     {
       label: 'Message Display',

@@ -98,7 +98,7 @@ export class SequenceCrud {
     made: () => Promise.resolve(this.newUserGroupName().trim() ? { addToGroup: this.newSegmentId } : {}),
     alongside: (batch) => {
       const [id, name] = [this.newSegmentId, this.newUserGroupName().trim()];
-      const description = `Group to manage users who complete a seqeunce. (${this.draft.record().name ?? ''})`;
+      const description = `Group to manage users who complete a sequence. (${this.draft.record().name ?? ''})`;
       if (name) batch.set(`${segmentsPath}/${id}`, newSegment({ id, name, description, publiclyVisible: false }));
     },
   });

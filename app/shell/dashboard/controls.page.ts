@@ -110,13 +110,13 @@ export class Controls implements ViewWillEnter {
     {
       icon: 'list',
       title: 'Manage your app',
-      line: 'Using the Zorvant Manager; check users, order, bookings and more.',
+      line: 'Using the Zorvant Manager; check users, orders, bookings and more.',
       tap: () => this.dismissAndMode('manager'),
     },
     {
       icon: 'color-wand',
       title: 'Edit your app',
-      line: 'Using the Zorvant Editor; setup all the features your app needs.',
+      line: 'Using the Zorvant Editor; set up all the features your app needs.',
       tap: () => this.dismissAndMode('editor'),
     },
     {
@@ -133,14 +133,14 @@ export class Controls implements ViewWillEnter {
     },
     {
       icon: 'notifications',
-      title: 'Learn whats new',
-      line: 'Your app gets better with time! Learn whats just been released.',
+      title: "Learn what's new",
+      line: "Your app gets better with time! Learn what's just been released.",
       tap: () => this.toHelp('/announcements'),
     },
     {
       icon: 'chatbubbles',
       title: 'Support',
-      line: 'Access support chat and recieve advice via message and video.',
+      line: 'Access support chat and receive advice via message and video.',
       tap: () => this.toHelp('/staffSupport'),
     },
   ];

@@ -105,7 +105,7 @@ export class Subcontrols {
   }
 
   async deleteHandler(): Promise<void> {
-    const questions = ['DANGER DANGER DANGER! Deleting data cannot be undone. DONT DO IT!', 'Really....... Dont do it!'];
+    const questions = ["DANGER DANGER DANGER! Deleting data cannot be undone. DON'T DO IT!", "Really....... Don't do it!"];
     for (const question of questions) {
       const { role } = await this.overlays.choose(question, [
         { text: 'Delete', icon: 'trash', role: 'destructive' },

@@ -52,7 +52,7 @@ export function planKind(
       },
       { label: 'Amount', key: 'price', control: 'number', locked: isMade },
       { label: 'Tax', key: 'taxIncluded', control: 'toggle' },
-      { label: 'Proratrion Behaviour', key: 'prorationBehaviour', control: 'choice', choices: prorations, placeholder: 'select' },
+      { label: 'Proration Behaviour', key: 'prorationBehaviour', control: 'choice', choices: prorations, placeholder: 'select' },
       { label: 'Allow User Change', key: 'allowUserChange', control: 'toggle' },
       {
         label: 'Only Show Segment (To View)',

@@ -17,7 +17,7 @@ const { collection, id } = splitPath(subscriptionSettingsPath);
 const help: Help = { paragraphs: [], lessons: 'subscribables' };
 const pauseHelp =
   'You can manually pause all subscriptions from the stripe console. If you do you can toggle all pause here to show users that their ' +
-  'subscription is currently paused. Dont forget to turn all pause off when you restart subscriptions from the stripe console.';
+  "subscription is currently paused. Don't forget to turn all pause off when you restart subscriptions from the stripe console.";
 
 /** The steps that payments of subscriptions go through, and whether everybody's payments rest. */
 @Component({
@@ -41,8 +41,8 @@ export class SubscribableSettings {
   private readonly activeHooks = live(() => this.database.collection(stripeHooksPath), []);
   private readonly steps = statusRows<Settings>(
     'subscriptionPaymentStatus',
-    "Payment Status'",
-    "No Status'. This will cause failure. Rectify Immediately.",
+    'Payment Statuses',
+    'No statuses. This will cause failure. Rectify immediately.',
   );
   protected readonly tabs: readonly EditorTab<Settings>[] = [
     {

@@ -107,7 +107,7 @@ export class SubscriptionDetail {
     const { data, role } = await this.overlays.ask({
       header: 'Unsubscribe',
       message:
-        'This will permanantly unsubscribe the customer, cancel payments & remove from any groups. This cannot be undone. Are you sure?.',
+        'This will permanently unsubscribe the customer, cancel payments & remove from any groups. This cannot be undone. Are you sure?',
       inputs: [{ name: 'why', type: 'text', placeholder: 'customer can see ...' }],
       buttons: [
         { text: 'Cancel', role: 'cancel' },

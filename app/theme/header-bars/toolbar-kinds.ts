@@ -81,7 +81,7 @@ export function toolbarKind(): ElementKind<NavbarToolbar> {
   const conditionals: FieldRow<NavbarToolbar | ToolbarElement>[] = [
     { label: 'Conditionals', control: 'heading' },
     { label: 'Only Show Routes', key: 'showRoutes', control: 'links' },
-    { label: 'Dont Show Routes', key: 'hideRoutes', control: 'links' },
+    { label: "Don't Show Routes", key: 'hideRoutes', control: 'links' },
     { label: 'Only Show Segment', key: 'requiredGroups', control: 'choice', several: true, choices: groups },
     { label: "Don't Show Segment", key: 'restrictedGroups', control: 'choice', several: true, choices: groups },
   ];

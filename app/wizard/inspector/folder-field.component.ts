@@ -49,7 +49,7 @@ import { devicePlatforms } from '../../platform/phone/device';
         <p>
           If you intend to charge (either 1 off or recurring) for the content you can add a price to the collection folder. Eg.
           "<b>name$price</b>" or "<b>name$price-interval</b>". Valid intervals are "week"/"month"/"year". If your content is free simply
-          dont include a price.
+          don't include a price.
         </p>
         <p>Inside each content collection folder add a folder representing each piece of content. <b>01Welcome</b></p>
         <p>Inside each content folder add <b>.txt, .mp4, .png or .jpeg files</b> which include your content.</p>
@@ -64,7 +64,7 @@ import { devicePlatforms } from '../../platform/phone/device';
         <p>Inside the products folder create <b>product collection folders</b>.</p>
         <p>Inside each product collection folder add <b>.png or .jpeg images</b> of your products.</p>
         <p>Name each image as: "<b>name$baseprice</b>"</p>
-        <p>If your product has options you can add them to the end of the file name seperated with underscores.</p>
+        <p>If your product has options you can add them to the end of the file name separated with underscores.</p>
         <p>Eg "name$baseprice<b>_option$addprice_option$addprice</b>"</p>
         <p>Options can be categorised by adding <b>(category)</b> after each option name.</p>
         <ul aria-label="Examples">

@@ -42,7 +42,7 @@ const most = 366;
         <app-length-field [start]="$any(its.form.startTime)" [end]="$any(its.form.endTime)" [zone]="kind().zone()" />
       </ng-template>
       @if (its.isNew) {
-        <h2 class="section">Recurrances</h2>
+        <h2 class="section">Recurrences</h2>
         <div class="list">
           <ion-item>
             <ion-input
@@ -59,7 +59,7 @@ const most = 366;
           <app-choice-field label="Interval" [choices]="intervals" [(value)]="interval" />
           <div class="about">
             <p class="muted">
-              You can manually generate a number of recurrances rather than using a "Recurring" to generate them. Increase the number below,
+              You can manually generate a number of recurrences rather than using a "Recurring" to generate them. Increase the number below,
               select an interval and press "generate".
             </p>
             <ion-button expand="block" fill="outline" [disabled]="!its.form().valid()" (click)="addRecurringBookableItemsRepeat()">
@@ -106,7 +106,7 @@ export class ItemCrudModal {
     const sure = await this.overlays.confirm(
       'Convert to Weekly Rule',
       'This will convert the existing item into a rule. All existing items with the same name and weekly times will be converted into ' +
-        'rule occurrance. Rules only manage 6 weeks worth of bookings, any existing items beyond this period will be removed on converting.',
+        'rule occurrence. Rules only manage 6 weeks worth of bookings, any existing items beyond this period will be removed on converting.',
       'Convert',
     );
     if (!sure) return;

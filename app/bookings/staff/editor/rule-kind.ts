@@ -4,6 +4,7 @@ import { type OldDates, hasSameTimes, outdatedBy, withRule, withoutRule } from '
 import { newId } from '#domain/documents';
 import { splitTime, twoDigits } from '#domain/opening-hours';
 import { shownAt } from '#domain/time-zones';
+import { capitalise } from '#domain/users';
 import type { ElementKind, FieldRow } from '../../../kit/field-rows';
 import type { Overlays } from '../../../platform/overlays/overlays.service';
 import { zoneElsewhere } from './shown-time';
@@ -14,7 +15,7 @@ export const weeklyRule = (zone: () => string) =>
   ({
     duplicated: () => ({ id: newId() }),
     title: ({ name, startTime }) => [name, startTime && twoDigits(startTime)].filter(Boolean).join(' - '),
-    note: ({ days }) => days.flatMap(({ day, selected }) => (selected ? [day.slice(0, 2)] : [])).join(', '),
+    note: ({ days }) => days.flatMap(({ day, selected }) => (selected ? [capitalise(day.slice(0, 3))] : [])).join(', '),
     rows: [
       { label: 'Name', key: 'name', control: 'text', placeholder: '...', required: true },
       { label: 'Days', key: 'days', control: 'own' },
@@ -90,7 +91,7 @@ async function askAboutOld(overlays: Overlays, number: number): Promise<OldDates
     header: 'Rule Items',
     message:
       `Your rule change has removed or changed start/end times for ${number} bookable items previously created by the rule. \n\n ` +
-      'Would you like to delete those items automatically or retain them and create the new items aswell. or reconcile to adjust the old ' +
+      'Would you like to delete those items automatically or retain them and create the new items as well, or reconcile to adjust the old ' +
       'items to the new times.',
     cssClass: 'keeps-line-breaks',
     buttons: [

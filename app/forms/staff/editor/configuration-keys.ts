@@ -31,13 +31,13 @@ const wherePattern =
 
 /** Both selects have the same settings, which differ by the kind in their names. */
 const selectRows = (kind: 'radio' | 'checkbox', [ids, icons, where, order, limit, filter]: readonly string[]): Row[] => [
-  ['Options', `${kind}_options`, 'write options seperated by commas'],
+  ['Options', `${kind}_options`, 'write options separated by commas'],
   [
     ids!,
     `${kind}_options_ids`,
     'write ids corresponding to each option which will be used to index the value. must be in the same order as the provided options',
   ],
-  [icons!, `${kind}_options_icons`, 'write icons seperated by commas which correspond to each option outlined'],
+  [icons!, `${kind}_options_icons`, 'write icons separated by commas which correspond to each option outlined'],
   [
     'Dynamic Path',
     `dynamic_${kind}_options_path`,
@@ -54,7 +54,7 @@ const selectRows = (kind: 'radio' | 'checkbox', [ids, icons, where, order, limit
   placeholder,
   ['Display', 'select_display', 'defaults to alert. can select modal for larger lists. can be inline for smaller lists'],
   ['Modal Searchable', 'select_modal_searchable', 'if modal can set to true to enable search'],
-  [filter!, 'select_modal_filter_options', 'add comma seperated values'],
+  [filter!, 'select_modal_filter_options', 'add comma separated values'],
 ];
 
 /** All settings that staff can choose from. */
@@ -66,7 +66,7 @@ export const keys: readonly ConfigurationKey[] = [
     [
       'Currency',
       'currency',
-      'In the form submission the currency will be automatically formatted according to wth ISO 4217 currency code you input below. Eg. ' +
+      'In the form submission the currency will be automatically formatted according to the ISO 4217 currency code you input below. Eg. ' +
         'AUD, USD, GBP, SGD, AED',
     ],
     ['Currency Step', 'currency-step', 'code || symbol || symbol-narrow'],
@@ -148,20 +148,20 @@ export const keys: readonly ConfigurationKey[] = [
   ]),
   ...rowsOn('file', [['File Type', 'type']]),
   ...rowsOn('picker', [
-    ['Column Names', 'column_name', 'Enter column names seperated by commas'],
+    ['Column Names', 'column_name', 'Enter column names separated by commas'],
     [
       'Column Options',
       'column_options',
-      'Eneter the column name followed by a comma, then each option seperated by commas. eg. column1,option1,option2,option3. If you want ' +
+      'Enter the column name followed by a comma, then each option separated by commas. eg. column1,option1,option2,option3. If you want ' +
         'to support more than 1 column, after you have completed the first column, add a comma then the next column name followed by a ' +
-        'comma, then each option seperated by commas. eg. column1,option1,option2,option3,column2,option1,option2,option3',
+        'comma, then each option separated by commas. eg. column1,option1,option2,option3,column2,option1,option2,option3',
     ],
     [
       'Column Values',
       'column_value',
-      'Enter the column name followed by a comma, then each value seperated by commas. eg. column1,value1,value2,value3. If you want to ' +
+      'Enter the column name followed by a comma, then each value separated by commas. eg. column1,value1,value2,value3. If you want to ' +
         'support more than 1 column, after you have completed the first column, add a comma then the next column name followed by a ' +
-        'comma, then each value seperated by commas. eg. column1,value1,value2,value3,column2,value1,value2,value3',
+        'comma, then each value separated by commas. eg. column1,value1,value2,value3,column2,value1,value2,value3',
     ],
   ]),
 ];

@@ -113,7 +113,7 @@ export function fieldKind({ form, stored, groups }: FormAround): FieldKind {
       control: 'own',
       when: hasType('checkbox_select'),
       help:
-        'Enter comma seperated values for selected default options. If options have ids, use default option ids. Else use default option ' +
+        'Enter comma separated values for selected default options. If options have ids, use default option ids. Else use default option ' +
         'names.',
     },
     {
