@@ -105,7 +105,7 @@ const pages: Record<string, Tile[][]> = {
       ['ORDER STATUSES', 'apps', '/checkout/manager/order-status'],
       ['INVOICE', 'list', '/checkout/manager/invoice'],
       ['NOTES', 'brush', '/checkout/manager/notes'],
-      ['INSTORE PAYMENT', 'home', '/checkout/manager/instore-payment'],
+      ['IN-STORE PAYMENT', 'home', '/checkout/manager/instore-payment'],
     ],
   ],
   checkout_bookings: [
@@ -114,7 +114,7 @@ const pages: Record<string, Tile[][]> = {
       ['AUTOREMINDERS', 'funnel', '/controls/autoprocess-manager?marker=autoreminder'],
       ['SURCHARGES', 'card', '/checkout/manager/surchages'],
       ['INVOICE', 'list', '/checkout/manager/invoice'],
-      ['INSTORE PAYMENT', 'home', '/checkout/manager/instore-payment'],
+      ['IN-STORE PAYMENT', 'home', '/checkout/manager/instore-payment'],
     ],
   ],
   shipping: [

@@ -5,8 +5,15 @@ export const wizardSteps = [
     description: "Don't worry, once you're done with the wizard, you can customize every aspect of your app.",
   },
   {
-    ...{ id: 'them', name: 'Colors', icon: 'color-palette', completion: 'wizardTheme', heading: 'Setup Colors', headingSmall: 'Colors' },
-    description: 'A starter theme quickly gets your app ready with your brand colors.',
+    ...{
+      id: 'them',
+      name: 'Colours',
+      icon: 'color-palette',
+      completion: 'wizardTheme',
+      heading: 'Set Up Colours',
+      headingSmall: 'Colours',
+    },
+    description: 'A starter theme quickly gets your app ready with your brand colours.',
   },
   {
     ...{ id: 'log', name: 'Logo', icon: 'image', completion: 'wizardLogo', heading: 'Add Logo', headingSmall: 'Logo' },
@@ -25,7 +32,7 @@ export const wizardSteps = [
   },
   {
     ...{ id: 'stripe', name: 'Payment', icon: 'card', completion: 'wizardStripe', heading: 'Link Stripe Account', headingSmall: 'Stripe' },
-    description: 'Linking a stripe account allows your app to process payments and deposit the funds directly into your bank account.',
+    description: 'Linking a Stripe account allows your app to process payments and deposit the funds directly into your bank account.',
   },
   {
     ...{ id: 'pack', name: 'Template', icon: 'cloud-download', completion: 'wizardBase', heading: 'Install Starter Template' },

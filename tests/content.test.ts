@@ -111,7 +111,7 @@ journey('a deck is swiped to the right to choose, to the left to go on, and begi
   await swipe(-200);
   await anna.see('Pilates');
   await swipe(-200);
-  await anna.see('No more content to load return to start');
+  await anna.see('No more content to load. Return to start');
   await anna.see('Yoga');
   await swipe(200);
   await anna.isAt('#/location?class=Yoga');

@@ -95,7 +95,7 @@ journey('staff give a member an automation, take a step out of it and then the r
   await sam.tap('Add');
   await sam.see('"We miss you"');
   await sam.tap('Delete');
-  await sam.see('Delete automation manually ?');
+  await sam.see('Delete automation manually?');
   await sam.page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await sam.seeNoMore('"Are you well?"');
   await sam.see('"We miss you"');

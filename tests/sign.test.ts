@@ -144,7 +144,7 @@ journey('somebody whose account staff have made is expected', async ({ business,
   const anna = await person();
   await anna.tap('Signup');
   await anna.fill('Email', 'anna@example.com');
-  await anna.see('We knew you were coming! So we already set-up an account for you.');
+  await anna.see('We knew you were coming! So we already set up an account for you.');
   await choosePassword(anna, business, 'my first');
   await anna.fill('Password', 'my first');
   await anna.tap('Login');

@@ -200,7 +200,7 @@ export class SignService {
     await this.auth.open('/profile');
     void this.feedback.presentToast(
       (problem instanceof TimeoutError ? 'Your account has been created. ' : '') +
-        'Your name & location failed to save. Please setup your profile to ensure active store location & names are correct.',
+        'Your name & location failed to save. Please set up your profile to ensure active store location & names are correct.',
       readingTime,
     );
   }
@@ -241,7 +241,7 @@ export class SignService {
       header: 'Password Reset Sent',
       message:
         "A password reset email has been sent. (if you can't find it, check spam or junk) " +
-        'Follow the link to change your password. Then login here.',
+        'Follow the link to change your password. Then log in here.',
     });
   }
 

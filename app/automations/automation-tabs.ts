@@ -95,7 +95,7 @@ export function automationTabs(its: {
           placeholder: 'none',
           get help() {
             const usual = 'i.e. cancel any remaining processes on user if this event occurs';
-            return isAutoreminder(its.record()) ? `autoreminders will automatically by removed on booking cancellations. ${usual}` : usual;
+            return isAutoreminder(its.record()) ? `autoreminders will automatically be removed on booking cancellations. ${usual}` : usual;
           },
         },
         {

@@ -53,7 +53,7 @@ export class RefundsService {
       const { status, message } = failure as ApiError;
       // without an answer of its own, nobody but the card service knows what has moved
       const isKnown = status && status !== 500;
-      return this.feedback.presentAlert('Error', null, isKnown ? message : 'Unable to refund. Check stripe for details.');
+      return this.feedback.presentAlert('Error', null, isKnown ? message : 'Unable to refund. Check Stripe for details.');
     }
     await this.feedback.presentAlert('Refunded', null, 'Successfully refunded');
   }

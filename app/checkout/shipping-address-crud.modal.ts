@@ -201,7 +201,7 @@ export class ShippingAddressCrudModal {
     const position = await this.overlays.busy(() => devicePosition());
     if (position) return this.editLocation(position);
     await this.feedback.presentToastWithOptions(
-      'Failed to fetch gps location. Ensure you have granted this app permission. Please select on map.',
+      'Failed to fetch GPS location. Ensure you have granted this app permission. Please select on map.',
     );
     await this.handleSetLocation();
   }

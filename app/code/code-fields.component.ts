@@ -24,7 +24,7 @@ const metaTag: EntryKind<string> = {
   textOf: (tag) => `<meta name="${tag}">`,
   suggestions: [
     { texts: ['content_fullscreen'], line: 'Forces content to render fullscreen.' },
-    { texts: ['header_translucent'], line: 'Makes header translucent on iphone.' },
+    { texts: ['header_translucent'], line: 'Makes header translucent on iPhone.' },
   ],
   none: 'None',
 };

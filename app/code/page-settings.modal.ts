@@ -29,7 +29,7 @@ const settings = [
       { value: false, label: 'show' },
       { value: true, label: 'hide' },
     ],
-    on: 'Hides the standard header on pages. This is requires you to define a custom header for every custom page.',
+    on: 'Hides the standard header on pages. This requires you to define a custom header for every custom page.',
     off: 'Shows the standard header on pages. This is the default.',
   },
 ] as const;

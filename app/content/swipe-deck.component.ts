@@ -110,7 +110,7 @@ export class SwipeDeckComponent {
     return this.sayEnd();
   }
 
-  private readonly sayEnd = () => this.feedback.presentToast('No more content to load return to start', 2000);
+  private readonly sayEnd = () => this.feedback.presentToast('No more content to load. Return to start', 2000);
 
   private readonly resetSwipe = () => this.shift(0);
 

@@ -104,7 +104,7 @@ export class LocationService {
       subHeader: this.returnLocationObjectFromId(id)?.name,
       message:
         'Your staff profile is currently linked at the above location. You can only see orders, bookings, feedback and subscriptions ' +
-        'relevant to that location.\n\nIf you wish to review an alternative location you can change you active location below.',
+        'relevant to that location.\n\nIf you wish to review an alternative location you can change your active location below.',
       cssClass: 'keeps-line-breaks',
       buttons: [
         { text: 'Ok', role: 'cancel', cssClass: 'secondary' },

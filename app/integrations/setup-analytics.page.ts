@@ -45,7 +45,7 @@ export class SetupAnalyticsPage {
         {
           label:
             'warning. please ensure you correctly enter your tracking id or data will not be collected correctly. see our detailed video ' +
-            'lessons if you are unsure how to setup your google analytics account. please feel free to contact support with any questions',
+            'lessons if you are unsure how to set up your Google Analytics account. please feel free to contact support with any questions',
           control: 'warning',
           when: () => !this.analytics.gaActive(),
         },
@@ -67,7 +67,7 @@ export class SetupAnalyticsPage {
     await this.feedback.presentAlert(
       'Tracking Added',
       'Id Added',
-      'Thanks for adding google analytics to your app. Please control support should you have any issues.',
+      'Thanks for adding Google Analytics to your app. Please contact support should you have any issues.',
     );
   };
 }

@@ -104,9 +104,9 @@ export class SetupStripePage {
     { label: 'Stripe Secret', key: 'secretKey', control: 'secret', placeholder: "add: 'sk_live_51H...' here" },
     {
       label:
-        'warning. these keys are extremely sensitive and should not be stored in unsecured locations. once submitted staff will not longer ' +
+        'warning. these keys are extremely sensitive and should not be stored in unsecured locations. once submitted staff will no longer ' +
         'be able to view them from within the app. please ensure they are correct or payment failures will occur. see our extensive video ' +
-        'lessons to learn how to create & activate your stripe account then retrieve these keys. please feel free to contact support with ' +
+        'lessons to learn how to create & activate your Stripe account then retrieve these keys. please feel free to contact support with ' +
         'any questions',
       control: 'warning',
     },

@@ -103,7 +103,7 @@ export class OrderService {
     if (this.activeDiscountCode()) {
       this.activeDiscountCode.set(null);
       void this.feedback.presentToastWithOptions(
-        'Removed activate order discount code. You can re-add if your discount code is compatible with this product.',
+        'Removed the active order discount code. You can re-add if your discount code is compatible with this product.',
       );
     }
     if (!(await this.keep(line))) return;

@@ -36,7 +36,7 @@ export class RelatorHelpersService {
   /** The records of a kind in which this person holds the lowest level, as whoever holds any does. */
   held({ id, permissions: [lowest] }: RelatorRecord): Query<RelatorImplementationRecord> | null {
     const { uid } = this.viewer();
-    if (!lowest) console.warn('incorrectly setup... no permissions');
+    if (!lowest) console.warn('incorrectly set up... no permissions');
     if (!lowest?.id || !uid) return null;
     return this.database.collection<RelatorImplementationRecord>(implementationsPath(id!)).where([lowest.id], 'array-contains', uid);
   }

@@ -22,8 +22,8 @@ import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
 
 const stillCharged =
-  'The customer has not be unsubscribed on stripe. They will continue to be charged. You can press Force App to force the app to mark them as ' +
-  'unsubscribed in the case where you have manually updated stripe. DO NOT DO THIS unless you are sure you have unsubscribed them on stripe.';
+  'The customer has not been unsubscribed on Stripe. They will continue to be charged. You can press Force App to force the app to mark them as ' +
+  'unsubscribed in the case where you have manually updated Stripe. DO NOT DO THIS unless you are sure you have unsubscribed them on Stripe.';
 
 /** What people can subscribe to, and ending what they have subscribed to. */
 @Injectable({ providedIn: 'root' })

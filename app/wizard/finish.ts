@@ -46,7 +46,7 @@ export function finishing() {
     const link = newAppLink(connector.appId, {
       linkId: environment.appName.toLowerCase().replaceAll(' ', ''),
       appName: environment.appName,
-      description: 'Welcome to our app. Press to select the platform you would link to access on.',
+      description: 'Welcome to our app. Press to select the platform you would like to use.',
       firebaseProject: environment.backendConfig.projectId,
     });
     await connector.firestore

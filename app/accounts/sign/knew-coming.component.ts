@@ -15,7 +15,7 @@ import { SignFieldComponent } from './sign-field.component';
     <app-modal-header heading="Welcome" />
     <ion-content class="ion-padding">
       <app-modal-logo />
-      <p>We knew you were coming! So we already set-up an account for you.</p>
+      <p>We knew you were coming! So we already set up an account for you.</p>
       <p>Setup your password using the email we just sent to "{{ sign.email() }}". (if you can't find it, check spam or junk)</p>
       <p>Then use your new password to login here.</p>
       <form (submit)="signin($event)">

@@ -60,7 +60,7 @@ const step = 6;
           } @else {
             <div class="soon" role="status">
               <ion-spinner aria-hidden="true" />
-              <p>We're still callculating what times are available. Checkin here again soon.</p>
+              <p>We're still calculating what times are available. Check in here again soon.</p>
             </div>
           }
         }

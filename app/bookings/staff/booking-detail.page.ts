@@ -295,13 +295,13 @@ export class BookingDetail {
   }
 
   protected async addNote() {
-    const subHeader = 'You can add a note to this booking which will be shown on the customers invoice?';
+    const subHeader = 'You can add a note to this booking which will be shown on the customer’s invoice.';
     const note = await this.askText('Add Note', subHeader, '...');
     if (note !== null) await this.change({ note: note || null }, 'Note', null, 'Note added');
   }
 
   protected async addUrl() {
-    const link = await this.askText('Add Link', 'You can add a link to this booking for the customer to access?', '/ or https://');
+    const link = await this.askText('Add Link', 'You can add a link to this booking for the customer to access.', '/ or https://');
     if (link !== null) await this.feedback.saved(this.update({ staffAddedUrl: link || null }));
   }
 

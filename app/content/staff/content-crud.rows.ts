@@ -28,7 +28,7 @@ export const help: Help = {
     'The Display tab allows you to edit how your page (or page section) looks.',
     'The Dynamics tab allows you to fetch data from the database and automatically create elements in the page (or page section) ' +
       'representing that data.',
-    'The Code tab allows you to add a custom code to your content. Meaning what you can create is virtually unlimited. ' +
+    'The Code tab allows you to add custom code to your content. Meaning what you can create is virtually unlimited. ' +
       'This code can also be used as a template for dynamic elements.',
     'The Restrict tab allows you to limit the access of the content for certain users.',
     'If you have any questions, click below to watch extensive video lessons on Page Editor.',
@@ -39,7 +39,7 @@ export const help: Help = {
 export const codeHelp: Help = {
   heading: 'Content Code',
   paragraphs: [
-    'Custom code can also be added into your content. This code can be used as a template for static or dynamics elements by setting ' +
+    'Custom code can also be added into your content. This code can be used as a template for static or dynamic elements by setting ' +
       'the property at the bottom of the "display" tab. It can also be placed immediately before or after your elements. By default a ' +
       'custom code block will be placed before your elements. You can position it after your elements by setting a meta tag on the code ' +
       'block to the value "position-after-elements".',

@@ -57,7 +57,7 @@ export class EngagerCrudPage {
         { label: 'Ratings', key: 'ratings', control: 'toggle' },
         { label: 'Ratings Total Number', key: 'ratingsTotalNumber', control: 'number', placeholder: '...', when: ({ ratings }) => ratings },
         { label: 'Ratings Icon', key: 'ratingsIcon', control: 'icon', when: ({ ratings }) => ratings },
-        { label: 'Ratings Color', key: 'ratingsColor', control: 'colour', when: ({ ratings }) => ratings },
+        { label: 'Ratings Colour', key: 'ratingsColor', control: 'colour', when: ({ ratings }) => ratings },
         { label: 'Share', key: 'share', control: 'toggle' },
       ],
     },

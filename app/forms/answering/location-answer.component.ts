@@ -49,7 +49,7 @@ export class LocationAnswerComponent {
   private async launchLocationWithGps() {
     const position = await this.overlays.busy(() => devicePosition());
     if (position) return this.pick(position, 10);
-    await this.feedback.presentToastWithOptions('Failed to fetch gps location. Ensure you have granted this app permission.');
+    await this.feedback.presentToastWithOptions('Failed to fetch GPS location. Ensure you have granted this app permission.');
     await this.launchLocationWithMap();
   }
 

@@ -15,8 +15,8 @@ export function collectionHelp(
       `${capital(item)} collections help you keep the ${items} in your app organised. So you can display them to your users and manage ` +
         `them as an administrator. For this reason, every ${item} must be created inside a ${home} collection.`,
       `To create a ${item} collection press the :add-circle: button. This will take you to the ${item} collection editor where you can ` +
-        `setup your collection and begin adding ${items}.`,
-      `To add ${toAdd} to an existing collection press the collections name or the :chevron-forward: icon adjacent to the name. This ` +
+        `set up your collection and begin adding ${items}.`,
+      `To add ${toAdd} to an existing collection press the collection’s name or the :chevron-forward: icon adjacent to the name. This ` +
         `will also take you to the ${item} collection editor.`,
       `Once you have 1 or more ${item} collections, you can press the :ellipsis-vertical: button to duplicate or reorder your ${item} ` +
         'collection(s).',

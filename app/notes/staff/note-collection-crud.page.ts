@@ -18,7 +18,7 @@ const help: Help = {
     'This page allows you to create and customize notebooks in your app.',
     'You can click on the tabs at the top of the page to expose various controls for your Notebook.',
     'The Details tab allows you to add in the basic info of your notebook to get it up and running.',
-    'The Note Config tab allows you further customize and set the configuration of the notes users add their their notebook.',
+    'The Note Config tab allows you to further customize and set the configuration of the notes users add to their notebook.',
     'The Restrict tab allows you to limit the access of the notebook for certain users.',
     'If you have any questions, click below to watch extensive video lessons on Notebook Editor.',
   ],

@@ -11,7 +11,7 @@ const paragraphs = [
   'Notebooks collections help you keep the notebooks in your app organised. So you can display them to your users and manage them as an ' +
     'administrator. For this reason, every notebook must be created inside a notebook collection.',
   'To create a notebook collection press the :add-circle: button. This will take you to the notebook collection editor where you can ' +
-    'setup your collection and begin adding notebook.',
+    'set up your collection and begin adding notebooks.',
   ...more,
 ];
 

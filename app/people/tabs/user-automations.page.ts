@@ -135,7 +135,7 @@ export class UserAutomationsPage {
   ];
 
   protected async deleteReminder({ id }: Listed) {
-    if (!(await this.overlays.confirm('Delete', 'Delete automation manually ?', 'Delete'))) return;
+    if (!(await this.overlays.confirm('Delete', 'Delete automation manually?', 'Delete'))) return;
     await this.feedback.saved(this.database.doc(`${remindersPath(this.member.uid)}/${id}`).delete());
   }
 

@@ -26,7 +26,7 @@ import { PartComponent } from '../part.component';
             }
           </app-list-row>
         } @empty {
-          <p class="muted">No groups setup</p>
+          <p class="muted">No groups set up</p>
         }
       </div>
       @if (pos.userGroups().length && !pos.addUserGrouping()) {

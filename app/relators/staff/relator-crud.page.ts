@@ -31,7 +31,7 @@ const help: Help = {
 };
 
 const order =
-  'Note that permissions must be setup in ascending order of power. Any user with a particular permission has access to the features of every permission beneath that also. Users must have the first permission to see the implementation at all.';
+  'Note that permissions must be set up in ascending order of power. Any user with a particular permission has access to the features of every permission beneath that also. Users must have the first permission to see the implementation at all.';
 
 /** What members keep together, and what those who share it may do. */
 @Component({

@@ -10,6 +10,6 @@ export function deleteMessage() {
   const feedback = inject(UiFeedbackService);
   const overlays = inject(Overlays);
   return async ({ id }: InteractionRecord) => {
-    if (await overlays.confirm('Are you sure ?', '', 'Delete')) await feedback.saved(database.doc(`interactions/${id}`).delete());
+    if (await overlays.confirm('Are you sure?', '', 'Delete')) await feedback.saved(database.doc(`interactions/${id}`).delete());
   };
 }

@@ -26,7 +26,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
           @if (auth.uid() && (its.allowSelfAdd || isMember())) {
             <div class="line">
               @if (isMember()) {
-                <p>Press <b>(x)</b> to <b>be removed</b></p>
+                <p>Press <b>(x)</b> to <b>leave</b></p>
               } @else {
                 <p>Press <b>(+)</b> to <b>join</b></p>
               }

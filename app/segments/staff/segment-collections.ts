@@ -26,7 +26,7 @@ export const segmentCollections: CollectionPages<SegmentCollectionRecord, Segmen
           help:
             'This setting will restrict the user to only be in one segment within this collection at a time. ' +
             'This is perfect for sales funnels or feature toggles which are mutually exclusive. ' +
-            'Only currently supported for when users are manually toggling themselves between segments are require immediate feedback ' +
+            'Only currently supported for when users are manually toggling themselves between segments and require immediate feedback ' +
             'where the delay on an automation would not be acceptable. In other cases we recommend using an automation.',
         },
       ],

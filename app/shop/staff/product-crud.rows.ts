@@ -27,7 +27,7 @@ export const help: Help = {
     'The Options tab allows you to expand a product offering using priced options divided into groups and categories.',
     'The Inventory tab allows you to add trackers and monitor the amount of products currently available and/or how many have been sold.',
     'The Advanced tab allows you to fine-tune the details of this product.',
-    '12 The Restrict tab allows you to limit the access of the product to certain users.',
+    'The Restrict tab allows you to limit the access of the product to certain users.',
     'If you have any questions, click below to watch extensive video lessons on the Product editor.',
   ],
   lessons: 'products',

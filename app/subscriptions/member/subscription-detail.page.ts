@@ -124,7 +124,7 @@ export class SubscriptionDetail {
   protected async unsubscribe(): Promise<void> {
     const { data, role } = await this.overlays.ask({
       header: 'Unsubscribe?',
-      message: 'Were sad to see you go. Please let us know why you have decided to cancel your subscription.',
+      message: 'We’re sad to see you go. Please let us know why you have decided to cancel your subscription.',
       inputs: [{ name: 'why', type: 'text', placeholder: 'mind telling us why? ...' }],
       buttons: [
         { text: 'Cancel', role: 'cancel' },
@@ -133,7 +133,7 @@ export class SubscriptionDetail {
     });
     if (role !== 'unsubscribe') return;
     const subscription = this.subscription();
-    if (!subscription) return this.feedback.presentAlert('Error', '', 'Could not find subscription subscription. Please contact staff.');
+    if (!subscription) return this.feedback.presentAlert('Error', '', 'Could not find the subscription. Please contact staff.');
     const reason = data?.values['why'] || 'did not provide';
     await this.one.leave(() => this.service.unsubscribe(subscription, this.auth.uid()!, reason, false));
   }

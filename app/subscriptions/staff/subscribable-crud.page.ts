@@ -206,8 +206,8 @@ export class SubscribableCrud {
 
   protected readonly canBePaid = async () => {
     if (this.isStored() || this.payments.stripeKeyAvailable()) return true;
-    const how = 'Please setup to continue adding subscribables. See lesson videos in app controls to learn how.';
-    await this.feedback.presentAlert('Error', 'Stripe Unavailable', `Stripe is not setup in this app. ${how}`);
+    const how = 'Please set up to continue adding subscribables. See lesson videos in app controls to learn how.';
+    await this.feedback.presentAlert('Error', 'Stripe Unavailable', `Stripe is not set up in this app. ${how}`);
     return false;
   };
 

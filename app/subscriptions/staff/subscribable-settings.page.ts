@@ -16,8 +16,8 @@ type Settings = SubscriptionSettings & Record<string, unknown>;
 const { collection, id } = splitPath(subscriptionSettingsPath);
 const help: Help = { paragraphs: [], lessons: 'subscribables' };
 const pauseHelp =
-  'You can manually pause all subscriptions from the stripe console. If you do you can toggle all pause here to show users that their ' +
-  "subscription is currently paused. Don't forget to turn all pause off when you restart subscriptions from the stripe console.";
+  'You can manually pause all subscriptions from the Stripe console. If you do you can toggle all pause here to show users that their ' +
+  "subscription is currently paused. Don't forget to turn all pause off when you restart subscriptions from the Stripe console.";
 
 /** The steps that payments of subscriptions go through, and whether everybody's payments rest. */
 @Component({

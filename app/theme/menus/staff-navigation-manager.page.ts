@@ -46,11 +46,11 @@ const devices = [
           <p>Accordingly you do not have to select which screenshots you want.</p>
           <p>
             However, if you would like very specific or limited numbers of screenshots to be created, you can select the links to these
-            pages here and we will add them to your apps appstore & playstore listings during the next deployment/update.
+            pages here and we will add them to your app’s appstore & playstore listings during the next deployment/update.
           </p>
         } @else {
           <p>
-            You can add a list of pages for your staff to quickly access here. If you include the query param "?uid=uid" in the pages link
+            You can add a list of pages for your staff to quickly access here. If you include the query param "?uid=uid" in the page’s link
             these pages will be displayed in users and can be launched with the uid replaced. Similar for ?display=control
           </p>
         }

@@ -37,7 +37,7 @@ const views = [
       </div>
     </div>
     <ion-segment
-      aria-label="Where the color comes from"
+      aria-label="Where the colour comes from"
       [value]="colorSelectType()"
       (ionChange)="colorSelectType.set($any($event.detail.value))"
     >
@@ -57,9 +57,9 @@ const views = [
       </div>
     } @else {
       <p class="muted">
-        Press below to launch color picker.
+        Press below to launch the colour picker.
         @if (colorSelectType() === 'examples') {
-          You can use the eyedropper tool to extract colors from your brand images.
+          You can use the eyedropper tool to extract colours from your brand images.
         }
       </p>
     }
@@ -71,7 +71,7 @@ const views = [
       </div>
     }
     <div class="list">
-      <app-colour-field label="Color" [value]="modcolor()" (valueChange)="modcolor.set($event ?? '')" />
+      <app-colour-field label="Colour" [value]="modcolor()" (valueChange)="modcolor.set($event ?? '')" />
     </div>
   `,
   styles: `

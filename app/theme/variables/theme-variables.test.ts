@@ -51,7 +51,7 @@ test('staff hear of colors from which text can not be read', () => {
     ['#1f5c57', '#ffffff', 'appprimary', null],
     ['#ffe000', '#ffffff', 'appprimary', /Change "Primary \(contrast\)"/],
     ['#ffe000', '#ffffff', 'appprimarycontrast', /hard to read on "Primary"/],
-    ['green-ish', '#ffffff', 'appprimary', /no color/],
+    ['green-ish', '#ffffff', 'appprimary', /no colour/],
     ['#ffe000', '#ffffff', 'appdark', null],
   ];
   for (const [appprimary, appprimarycontrast, key, problem] of cases) {

@@ -31,7 +31,7 @@ export interface ThemeVariableEntry {
 
 const signinLayouts: Option[] = [
   { name: 'One', value: 'one', note: 'One step at a time over the background picture, with the forms on a card.' },
-  { name: 'Two', value: 'two', note: 'One step at a time on the plain background color.' },
+  { name: 'Two', value: 'two', note: 'One step at a time on the plain background colour.' },
 ];
 
 const profileLayouts: Option[] = [
@@ -46,7 +46,14 @@ const row = (
   groupId: string,
   about: string,
   select?: Option[],
-): ThemeVariableEntry => ({ name, variable, type, groupId, description: `Here is description for ${about}`, ...(select && { select }) });
+): ThemeVariableEntry => ({
+  name,
+  variable,
+  type,
+  groupId,
+  description: `Here is the description for ${about}`,
+  ...(select && { select }),
+});
 
 /** In the order in which staff see them, and their groups. */
 export const themeVariables: readonly ThemeVariableEntry[] = [
@@ -56,9 +63,9 @@ export const themeVariables: readonly ThemeVariableEntry[] = [
   row('Signin Layout', 'signinTemplate', 'Signin-Select', 'signin', 'Signin Icon', signinLayouts),
   row('Signin Logo', 'signinlogo', 'Image', 'signin', 'Signin Logo'),
   row('Signin Modal Logo', 'signinmodallogo', 'Image', 'signin', 'Signin modal logo'),
-  row('Primary', 'appprimary', 'Color', 'color', 'primary color'),
+  row('Primary', 'appprimary', 'Color', 'color', 'primary colour'),
   row('Primary (contrast)', 'appprimarycontrast', 'Color', 'color', 'Primary (contrast)'),
-  row('Secondary', 'appsecondary', 'Color', 'color', 'Secondary color'),
+  row('Secondary', 'appsecondary', 'Color', 'color', 'secondary colour'),
   row('Secondary (contrast)', 'appsecondarycontrast', 'Color', 'color', 'Secondary(contrast)'),
   row('Tertiary', 'apptertiary', 'Color', 'color', 'Tertiary'),
   row('Tertiary (contrast)', 'apptertiarycontrast', 'Color', 'color', 'Tertiary(contrast)'),
@@ -127,9 +134,9 @@ export const familyOf = (key: string): ColorFamily | undefined =>
 export function colorProblem(variables: ThemeVariables, key: string): string | null {
   const family = familyOf(key);
   if (!family) return null;
-  if (!asColor(variables[key as `app${ColorFamily}`])) return 'This is no color.';
+  if (!asColor(variables[key as `app${ColorFamily}`])) return 'This is no colour.';
   if (readability(familyColor(variables, family)!, familyContrast(variables, family)!) >= 4.5) return null;
   return key.endsWith('contrast')
-    ? `Text in this color is hard to read on "${capital(family)}".`
-    : `Text on this color is hard to read. Change "${capital(family)} (contrast)" as well.`;
+    ? `Text in this colour is hard to read on "${capital(family)}".`
+    : `Text on this colour is hard to read. Change "${capital(family)} (contrast)" as well.`;
 }

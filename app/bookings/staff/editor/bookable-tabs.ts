@@ -120,7 +120,7 @@ export function bookableTabs(its: AroundTabs): EditorTab<BookableRecord>[] {
       choices: its.segments,
       help: 'Whoever books joins it, once the booking is confirmed.',
     },
-    { label: 'Staff Calendar Color', key: 'staffCalendarColor', control: 'colour' },
+    { label: 'Staff Calendar Colour', key: 'staffCalendarColor', control: 'colour' },
     { label: 'Link OnBook', key: 'onBookRoute', control: 'link', placeholder: '/bookings', help: 'Where members go after booking.' },
     {
       label: 'Allow X Mins Post',
@@ -249,9 +249,9 @@ export const help: Help = {
     'This page allows you to create and customize bookables in your app.',
     'You can click on the tabs at the top of the page to expose various controls for your Bookable.',
     'The Details tab allows you to add in the basic information of your Bookable to get it up and running.',
-    'The Items tab allows you to add a bookable items. In the case of a “calendar” bookable type this will be the appointments you offer ' +
+    'The Items tab allows you to add bookable items. In the case of a “calendar” bookable type this will be the appointments you offer ' +
       'on your calendar. In the case of an “event” bookable type, this will be the types of tickets available. In the case of a “class” ' +
-      'bookable type, this will be the various upcoming classes (either setup manually, or via a “Recurring”.',
+      'bookable type, this will be the various upcoming classes (either set up manually, or via a “Recurring”).',
     'The Settings tab allows you to fine-tune the details for the bookable.',
     'The Restrict tab allows you to limit the access of the bookable for certain users.',
     'If you have any questions, click below to watch extensive video lessons on the Bookable Editor.',

@@ -102,7 +102,7 @@ const settled = 3000;
           />
         } @empty {
           <p class="muted">
-            By default, bookings will be added to the users calendar, which will provide reminders. Where the calendar is not available, a
+            By default, bookings will be added to the user’s calendar, which will provide reminders. Where the calendar is not available, a
             push notification will be sent 60 mins prior to the booking. If you need to customize the reminder flow you can use
             "autoreminders". Press (+) to create an autoreminder for this bookable.
           </p>
@@ -290,7 +290,7 @@ export class BookablesCrud {
     const sure = await this.overlays.confirm(
       'Auto Create',
       'Do you wish to auto create recurring unavailabilities for the bookable? This will use all other bookables class rules to create ' +
-        'unavailabilities. You can edit them from there..',
+        'unavailabilities. You can edit them from there.',
       'Create',
     );
     if (!sure) return;

@@ -53,7 +53,7 @@ export const filterKind: ElementKind<BookableItemFilter> = {
       key: 'icon',
       control: 'icon',
       when: (filter) => !hasImage(filter),
-      help: 'Filters can be grouped by using the same icon. Intuative filtering techniques are automatically to grouped filters.',
+      help: 'Filters can be grouped by using the same icon. Intuitive filtering techniques are automatically applied to grouped filters.',
     },
   ],
 };

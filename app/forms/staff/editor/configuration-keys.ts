@@ -62,7 +62,7 @@ export const keys: readonly ConfigurationKey[] = [
   ...rowsOn('input_text', [placeholder, linkFormatter, ['Link Replace', 'link_replacer', replacerNote]]),
   ...rowsOn('input_number', [
     placeholder,
-    ['Phone Number', 'phone', 'If this field is set to yet, when the form submits the users phone number will be updated to this value.'],
+    ['Phone Number', 'phone', 'If this field is set to yes, when the form submits the user’s phone number will be updated to this value.'],
     [
       'Currency',
       'currency',
@@ -76,7 +76,7 @@ export const keys: readonly ConfigurationKey[] = [
       'numberOfInteger:minimumFractions-maxFractions. eg 3.2-2 will produce 100.45 4.1-1 will produce 5000.5',
     ],
     ['Increment Up Button', 'incriment_up_button'],
-    ['Increment Dowm Button', 'incriment_down_button'],
+    ['Increment Down Button', 'incriment_down_button'],
     ['Increment Amount', 'incriment_amount'],
     ['Increment Only', 'incriment_only'],
   ]),
@@ -110,8 +110,8 @@ export const keys: readonly ConfigurationKey[] = [
   ...rowsOn('image', [
     ['Camera Default', 'camera_default', 'Set value true to have this item default to a camera on android or ios'],
     ['Device Default', 'device_default', 'Set value true to have this item default to a library on android or ios'],
-    ['Library Default', 'library_default', 'Set value true to have this item default to the users media library'],
-    ["Don't Show Library", 'dont_show_library', 'Set value to true and image selection options will exclude the users media library'],
+    ['Library Default', 'library_default', 'Set value true to have this item default to the user’s media library'],
+    ["Don't Show Library", 'dont_show_library', 'Set value to true and image selection options will exclude the user’s media library'],
     ["Don't Show Device", 'dont_show_device', 'Set value to true and image selection options will exclude the device'],
     ["Don't Show Camera", 'dont_show_camera', 'Set value to true and image selection options will exclude the camera (if available)'],
   ]),
@@ -125,7 +125,7 @@ export const keys: readonly ConfigurationKey[] = [
     [
       'Map Heading Key',
       'map_heading_key',
-      `must enter string containing the 'id' or 'name' of form fields in specified form_id. default will nothing if not set`,
+      `must enter string containing the 'id' or 'name' of form fields in specified form_id. default will show nothing if not set`,
     ],
     [
       'Map Sub-Heading Key',
