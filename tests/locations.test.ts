@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { type LocationRecord, locationsPath, newLocation } from '#domain/locations';
+import { firstLocation } from '../server/seed/documents.ts';
 import { journey, type Start } from './browser.ts';
 import type { Person } from './person.ts';
 
@@ -15,7 +16,16 @@ const find = ({ business }: Start['business'], collection: string, field: string
 
 journey('staff add a location on the map, with its hours, a break and a photo', async ({ business, person }) => {
   const media = { id: 'front', type: 'image', title: 'Front door', url: photo, uploadDate: new Date(), group: null };
-  await business.documents.write([{ type: 'set', path: 'media/front', data: media }]);
+  const british = {
+    currency: 'gbp',
+    taxName: 'VAT',
+    taxRate: 20,
+    address: { country: 'United Kingdom', internationalCallingPrefix: '44' },
+  };
+  await business.documents.write([
+    { type: 'set', path: 'media/front', data: media },
+    { type: 'merge', path: `${locationsPath}/${firstLocation}`, data: british },
+  ]);
   const staff = await person('staff', { at: '#/location/manager' });
   await staff.tap('Add');
   await staff.fill('Display Name', 'Main');
@@ -28,6 +38,7 @@ journey('staff add a location on the map, with its hours, a break and a photo', 
   await staff.tap('Bendigo, Australia');
   await staff.page.locator('app-map .frame').click({ position: { x: 150, y: 200 } });
   await staff.see('Opening hours are read in the time zone there, Australia/Melbourne.');
+  await staff.see('Currency, tax and calling code are those of Australia now.');
 
   await staff.tap('Hours');
   const monday = staff.page.getByRole('region', { name: 'monday' });
@@ -48,6 +59,8 @@ journey('staff add a location on the map, with its hours, a break and a photo', 
   assert.deepEqual(stored!.openingHours[1], { day: 'monday', open: '09:00', close: '18:00' });
   assert.deepEqual(stored!.openingHoursSplits, [null, { start: '12:0', end: '13:0' }, null, null, null, null, null]);
   assert.deepEqual([stored!.photos, stored!.openingHoursTz], [[photo], 'Australia/Melbourne']);
+  const { currency, taxName, taxRate, address } = stored!;
+  assert.deepEqual([currency, taxName, taxRate, address.internationalCallingPrefix], ['aud', 'GST', 10, '61']);
   assert.equal(business.documents.read(`staffDisplay/${stored!.id}`)?.['setupOpeningHours'], true);
 
   await staff.tap('History');

@@ -3,6 +3,8 @@ import { disabled, form, validate } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
+import { callingCode } from '#domain/countries';
+import { pricesIn } from '#domain/country-prices';
 import {
   type LocationRecord,
   type Point,
@@ -19,6 +21,7 @@ import { EditorPageComponent } from '../../kit/editor-page.component';
 import { rulesOf } from '../../kit/field-rows';
 import { RowDirective } from '../../kit/field-rows.component';
 import { DATABASE } from '../../platform/hosts';
+import { GEOCODER } from '../../platform/maps/geocoder';
 import { MapComponent, streetZoom } from '../../platform/maps/map.component';
 import { timeZoneAt } from '../../platform/maps/time-zone';
 import { help, tabs } from './location-crud.rows';
@@ -73,6 +76,12 @@ import { OpeningHoursComponent } from './opening-hours.component';
             <ion-button size="small" fill="outline" (click)="selectLocation(zoneThere()!)">Use {{ zoneThere() }}</ion-button>
           }
         </p>
+        @if (abroad()) {
+          <p role="status">
+            Currency, tax and calling code are those of {{ abroad() }} now.
+            <ion-button size="small" fill="outline" (click)="segment.set('financial')">Check the tax</ion-button>
+          </p>
+        }
       </ng-template>
       @if (segment() === 'openingHours') {
         <app-opening-hours [(location)]="draft.record" />
@@ -102,6 +111,7 @@ import { OpeningHoursComponent } from './opening-hours.component';
 export class LocationCrud {
   private readonly bookables = inject(BookablesService);
   private readonly database = inject(DATABASE);
+  private readonly geocoder = inject(GEOCODER);
   private readonly locations = inject(LocationService);
   readonly lid = input<string>();
   protected readonly help = help;
@@ -129,6 +139,8 @@ export class LocationCrud {
   protected readonly pinIsOld = computed(() => !!this.draft.id() && this.form.address().dirty() && !this.moved());
   /** The time zone of the point that was clicked last. */
   protected readonly zoneThere = signal<string | null>(null);
+  /** The country of a new location, where it isn't the default one's. */
+  protected readonly abroad = signal<string | null>(null);
 
   constructor() {
     const first = computed(() => this.draft.state() === 'new' && this.locations.returnLocationObjectFromId(this.locations.first()));
@@ -143,10 +155,29 @@ export class LocationCrud {
   protected async onSetMarket(point: Point) {
     this.draft.record.update((record) => ({ ...record, ...point }));
     this.moved.set(true);
+    if (this.draft.state() === 'new') void this.sellAsThere(point);
     const zone = await timeZoneAt(point);
     this.zoneThere.set(zone);
     // What somebody has chosen stays until they choose again
     if (zone && this.draft.state() === 'new' && !this.form.openingHoursTz().dirty()) this.selectLocation(zone);
+  }
+
+  private async sellAsThere(point: Point) {
+    const there = await this.geocoder.addressAt(point).catch(() => null);
+    const { address, currency, lat, lng } = this.draft.record();
+    const { address: fields, currency: money, taxName, taxRate } = this.form;
+    const isChosen = [fields.country, money, taxName, taxRate].some((field) => field().dirty());
+    if (!there?.country || there.country === address.country || isChosen || lat !== point.lat || lng !== point.lng) return;
+    const { country } = there;
+    const prices = pricesIn(country);
+    this.draft.record.update((record) => ({
+      ...record,
+      address: { ...record.address, country, internationalCallingPrefix: callingCode(country) ?? '' },
+      currency: prices.currency ?? currency,
+      taxName: prices.taxName ?? '',
+      taxRate: prices.taxRate,
+    }));
+    this.abroad.set(country);
   }
 
   protected selectLocation(openingHoursTz: string) {
