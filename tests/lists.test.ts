@@ -67,7 +67,16 @@ journey(
     assert.deepEqual([steps, links, level, levelName], [[jump, stretch, stretch], [{ title: 'Start' }], 'hard', 'hard!']);
     // What an old record lacks stays away until somebody fills it in, whatever a new one begins with
     const { data } = start.business.db.prepare('SELECT data FROM documents WHERE collection = ? AND id = ?').get(...path.split('/'))!;
-    assert.deepEqual(Object.keys(JSON.parse(data as string)).sort(), ['id', 'level', 'levelName', 'links', 'route', 'steps', 'title']);
+    assert.deepEqual(Object.keys(JSON.parse(data as string)).sort(), [
+      'id',
+      'index',
+      'level',
+      'levelName',
+      'links',
+      'route',
+      'steps',
+      'title',
+    ]);
   },
   { appDir },
 );

@@ -120,7 +120,7 @@ test('staff are only asked about what they have changed themselves', () => {
     [mat, stored, false],
     [mat, { ...stored, price: 49 }, true],
     // As pages read it: with all that it lacks
-    [mat, asRead('products/mat', stored), false],
+    [mat, { ...asRead('products/mat', stored), index: 999 }, false],
     // Its classes stay in any case
     [classes, { ...reinstalled(classes, {}, here), id: 'yoga', recurranceConfigs: [{ id: 'mon' }], recurringOptions: {} }, false],
     [

@@ -163,7 +163,8 @@ export function replacesOwn(asset: PlatformAssetRecord, existing: Data, here: He
   // Older records and assets lack what newer ones hold empty: that is nobody's change
   const read = (data: Data) => asRead(targetOf(asset), data);
   if (asset.method === 'add') {
-    const next = { ...reinstalled(asset, existing, here), id: asset.assetId };
+    // Its place in a list comes from the backend
+    const next = { index: existing['index'], ...reinstalled(asset, existing, here), id: asset.assetId };
     return textOf(asBuilt(read(next))) !== textOf(asBuilt(read(existing)));
   }
   return Object.entries(changedSettings(asset, existing, null, here)?.fields ?? {}).some(([field, value]) => {
