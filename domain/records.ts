@@ -136,7 +136,7 @@ const booking = like<BookingRecord>(
     ...{ startTime: null, endTime: null, paid: false, paidAt: null, paymentMethod: null, paymentIntentId: null, activeDiscountCode: null },
   },
   {
-    ...{ ...person, status: text, location: text, bookableId: text, bookableItemId: text },
+    ...{ ...person, status: text, location: text, bookableId: text, bookableItemId: text, bookableName: text },
     ...{ bookable, bookableItem: item, number, startTime: date, endTime: date, sentAt: date, paidAt: date, paymentAmount: number },
     ...{ activeDiscountCode: map, inappFeesApplied: number, taxRate: number },
   },
