@@ -56,6 +56,8 @@ export interface BookingRecord extends Data {
   taxIncluded?: number;
   activeDiscountCode: DiscountCode | null;
   rewardProgramActive: boolean;
+  /** Asks the backend to refuse a new booking of staff's whose time or place is taken by now. False from then on. */
+  onlyIfFree?: boolean;
 }
 
 type Told = 'id' | 'uid' | 'location' | 'number' | 'status' | 'startTime' | 'endTime' | 'sentAt' | 'redeemed';

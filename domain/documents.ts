@@ -71,7 +71,8 @@ export const arrayRemove = (...items: unknown[]) => new FieldChange('arrayRemove
 /** Why a read or write was refused. The message is fit for a person to read. */
 export class DocumentError extends Error {
   override readonly name = 'DocumentError';
-  readonly code: 'denied' | 'missing' | 'invalid' | 'conflict' | 'offline' | 'failed';
+  /** "taken": somebody else was faster, and staff may write it all the same. */
+  readonly code: 'denied' | 'taken' | 'missing' | 'invalid' | 'conflict' | 'offline' | 'failed';
   constructor(code: DocumentError['code'], message: string) {
     super(message);
     this.code = code;

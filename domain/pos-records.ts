@@ -41,6 +41,8 @@ interface PosSale {
   /** For the invoice. */
   note: string | null;
   waitlist: boolean;
+  /** Staff know that something is taken, and book it all the same. */
+  anyway?: boolean;
   /** Where staff sell. */
   location: string;
   locations: readonly LocationRecord[];
@@ -87,5 +89,6 @@ function bookingOf({ payment, settings, ...sale }: PosSale, line: BookingLine, i
     ...{ activeDiscountCode: discountActive, discountApplied: discount, notifyOn: settings?.onStatusBookingNotification ?? [] },
     ...{ rewardProgramActive: !!rewardActive, claimableRewardProgram: rewardActive },
     rewardClaimerActive: rewardActive ? line.rewardEligibleClaimer : null,
+    ...(!sale.anyway && !sale.waitlist && { onlyIfFree: true }),
   });
 }

@@ -19,6 +19,7 @@ const phoneOrigins = ['capacitor://localhost', 'https://localhost', 'http://loca
 /** How a cloud function answers when what it writes is refused. */
 const refusals: Record<DocumentError['code'], number> = {
   denied: 403,
+  taken: 409,
   missing: 404,
   invalid: 400,
   conflict: 409,

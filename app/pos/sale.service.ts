@@ -58,12 +58,13 @@ export class SaleService {
     });
   }
 
-  async sell(lines: PaidLines, say: Say): Promise<void> {
+  /** Stops where something is taken by now, unless staff book it `anyway`. */
+  async sell(lines: PaidLines, anyway: boolean, say: Say): Promise<void> {
     const before = this.begun();
     if (before && (await this.isStored(before))) {
       this.sold(before);
       const isLeft = ({ id }: { id: string }) => !before.lines.includes(id);
-      return this.sell({ cart: lines.cart.filter(isLeft), bookingCart: lines.bookingCart.filter(isLeft) }, say);
+      return this.sell({ cart: lines.cart.filter(isLeft), bookingCart: lines.bookingCart.filter(isLeft) }, anyway, say);
     }
     const basket = this.basketOf(lines);
     const { customer, shippingMethod: sent, shippingAddress: to } = basket;
@@ -81,7 +82,7 @@ export class SaleService {
     if (byCard) say('Processing payment');
     const payment = byCard ? await this.charge(lines, text, card, total.price) : this.pos.returnPayment(null);
     say(lines.cart.length ? 'Submitting order' : `Adding booking${plural(lines.bookingCart)}`);
-    await this.store(lines, basket, payment);
+    await this.store(lines, anyway, basket, payment);
   }
 
   private basketOf({ cart, bookingCart }: PaidLines) {
@@ -114,12 +115,17 @@ export class SaleService {
     return this.pos.returnPayment(id);
   }
 
-  private async store({ cart, bookingCart }: PaidLines, basket: ReturnType<typeof this.basketOf>, payment: PosPayment): Promise<void> {
+  private async store(
+    { cart, bookingCart }: PaidLines,
+    anyway: boolean,
+    basket: ReturnType<typeof this.basketOf>,
+    payment: PosPayment,
+  ): Promise<void> {
     const { pos } = this;
     const begun = this.begun()!;
     const { order, bookings } = recordsOf({
       ...{ ...basket, id: begun.id, cart, bookingCart, payment, inappFee: basket.total.inappFee },
-      ...{ note: pos.noteMode() === 'invoice' ? pos.userNotes() || null : null, waitlist: pos.toggleWaitlist() },
+      ...{ note: pos.noteMode() === 'invoice' ? pos.userNotes() || null : null, waitlist: pos.toggleWaitlist(), anyway },
       ...{ location: this.auth.getCurrentActiveLocationLid() ?? '', locations: this.locations.locations() },
       settings: pos.checkoutSettings() ?? null,
     });

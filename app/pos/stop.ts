@@ -3,8 +3,8 @@ export class Stop extends Error {
   readonly header: string;
   readonly subHeader: string | null;
 
-  constructor(message: string, { header = 'Error', subHeader = null as string | null } = {}) {
-    super(message);
+  constructor(message: string, { header = 'Error', subHeader = null as string | null, cause = undefined as unknown } = {}) {
+    super(message, { cause });
     this.header = header;
     this.subHeader = subHeader;
   }
@@ -15,7 +15,7 @@ export const stopping =
   (message: string, told?: ConstructorParameters<typeof Stop>[1]) =>
   (error: unknown): never => {
     console.error(error);
-    throw new Stop(message, told);
+    throw new Stop(message, { ...told, cause: error });
   };
 
 export type Say = (message: string) => void;

@@ -3,6 +3,7 @@ import { Router } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
 import { type FormLine, type SubscriptionLine, posMode } from '#domain/pos';
 import { copiesOf } from '#domain/copies';
+import { DocumentError } from '#domain/documents';
 import { storedAnswer } from '#domain/forms/answers';
 import { newSubmission } from '#domain/forms/form';
 import { newSubscription } from '#domain/subscriptions';
@@ -48,15 +49,21 @@ export class SubmissionService {
   /** Tells staff how it went. Once nothing is left of the transaction, the till begins anew. */
   async submit(): Promise<void> {
     const taken = this.pos.bookingCart().length ? await this.overlays.busy(() => this.takenTimes()) : [];
-    if (taken.length && !(await this.overlays.confirm('Book all the same?', taken.join('\n'), 'Book anyway'))) return;
-    const stopped = await this.overlays.busy(
-      (say) =>
-        this.run(say).then(
-          () => null,
-          (error: Error) => error,
-        ),
-      'Starting transaction',
-    );
+    const bookAnyway = (problem: string) => this.overlays.confirm('Book all the same?', problem, 'Book anyway');
+    if (taken.length && !(await bookAnyway(taken.join('\n')))) return;
+    const run = (anyway: boolean) =>
+      this.overlays.busy(
+        (say) =>
+          this.run(anyway, say).then(
+            () => null,
+            (error: Error) => error,
+          ),
+        'Starting transaction',
+      );
+    let stopped = await run(taken.length > 0);
+    const cause = stopped?.cause;
+    // another till was faster
+    if (cause instanceof DocumentError && cause.code === 'taken' && (await bookAnyway(cause.message))) stopped = await run(true);
     if (stopped) {
       if (!(stopped instanceof Stop)) console.error(stopped);
       const { header, subHeader } = stopped instanceof Stop ? stopped : new Stop('');
@@ -98,7 +105,7 @@ export class SubmissionService {
     });
   }
 
-  private async run(say: Say): Promise<void> {
+  private async run(anyway: boolean, say: Say): Promise<void> {
     const { pos, customer } = this;
     // what applies to somebody new by itself changes no price that staff have read
     const lines = { cart: pos.cart(), bookingCart: pos.bookingCart() };
@@ -111,7 +118,7 @@ export class SubmissionService {
       say('Adding card');
       await customer.addCard().catch(stopping('Could not add card.'));
     }
-    await this.sale.sell(lines, say);
+    await this.sale.sell(lines, anyway, say);
     await this.subscribe(say);
     failed.push(...(await this.submitForms(say)));
     if (failed.length)

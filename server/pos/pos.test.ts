@@ -1,12 +1,13 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { gone } from '#domain/bookings';
 import { posMode } from '#domain/pos';
 import type { Data } from '#domain/documents';
 import { newTracker, newProduct } from '#domain/products';
 import { balancesPath, leaderboardPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
 import { encode } from '#domain/encoding';
 import { setCopies } from '../../app/core/update-copies.ts';
-import { later, studio } from '../../tests/studio.ts';
+import { hour, later, studio } from '../../tests/studio.ts';
 import { type Person } from '../../tests/business.ts';
 import { firstLocation } from '../seed/documents.ts';
 
@@ -111,4 +112,42 @@ test('the till is never refused, and who is paying in the app still gets what is
   await store('bookings', { ...place, paymentMethod: 'stripe', ...(await pay(2000)) });
   assert.equal(documents.read(`bookings/${place.id}`)!['status'], 'confirmed');
   assert.match(await check(anna, booking(anna, { startTime: later })), /no longer available|booked this already/);
+});
+
+test('of two tills that sell the last place or the same time at once, one has to ask', async () => {
+  await using business = await businessWithTill();
+  const { anna, ben, booking, documents, member, connect } = business;
+  const tills = [connect(await member('staff')).business, connect(await member('staff')).business];
+  const sellAtOnce = (more: Data) =>
+    Promise.allSettled(
+      tills.map(async (till, place) => {
+        const record = booking([anna, ben][place]!, { mode: posMode, onlyIfFree: true, ...more });
+        const batch = till.batch();
+        setCopies(batch, 'bookings', record);
+        await batch.commit();
+        return record;
+      }),
+    );
+  const outcomes = async (more: Data) =>
+    (await sellAtOnce(more)).map((sold) => (sold.status === 'fulfilled' ? 'sold' : `${sold.reason.code}: ${sold.reason.message}`)).sort();
+  await documents.write([{ type: 'merge', path: 'bookings/eight', data: { number: 9 } }]);
+  const bookable = { bookableName: 'yoga', bookableItem: { name: 'mon', price: 20 } };
+  assert.deepEqual(await outcomes(bookable), ['sold', 'taken: yoga - mon: 10 of 10 places are taken.']);
+  const advice = { bookableId: 'advice', bookableItemId: 'talk', bookableName: 'advice', bookableItem: { name: 'talk', price: 0 } };
+  const time = { startTime: later, endTime: new Date(later.getTime() + hour) };
+  assert.deepEqual(await outcomes({ ...advice, ...time }), ['sold', `taken: advice - talk: ${gone.appointment}`]);
+
+  const anyway = await sellAtOnce({ ...bookable, onlyIfFree: undefined });
+  assert.deepEqual(
+    anyway.map(({ status }) => status),
+    ['fulfilled', 'fulfilled'],
+    'who knows it may overbook, and older apps do not ask',
+  );
+  const stored = documents.query({ collection: 'bookings', where: [{ field: 'uid', op: 'in', value: [anna.uid, ben.uid] }], order: [] });
+  const copies = stored.map(({ id, uid }) => documents.read(`users/${uid}/bookings/${id}`)!);
+  assert.equal(stored.length, 4);
+  assert.ok(
+    [...stored, ...copies].every((record) => !record['onlyIfFree']),
+    'archived ones can come back',
+  );
 });

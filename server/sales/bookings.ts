@@ -2,6 +2,7 @@ import { type BookableItem, type BookableRecord, bookablesPath, itemsOf } from '
 import {
   type BookingRecord,
   bookedTime,
+  bookingTitle,
   bookingPrice,
   cancelRefund,
   changeProblem,
@@ -16,10 +17,10 @@ import {
 } from '#domain/bookings';
 import { cardFees } from '#domain/checkout';
 import type { Buyer } from '#domain/discounts';
-import type { Data } from '#domain/documents';
+import { type Data, DocumentError } from '#domain/documents';
 import { amountIn, fromCents, payable, round, sum } from '#domain/money';
 import { bookableUntil } from '#domain/free-times';
-import { bookingStatus } from '#domain/capacity';
+import { bookingStatus, peopleOf } from '#domain/capacity';
 import { textOf } from '#domain/encoding';
 import { asRead } from '#domain/records';
 import { isOpenToGroups } from '#domain/visibility';
@@ -53,11 +54,32 @@ export function guardBookings(business: Business, judgeCode: CodeJudge, paying: 
     if (paymentId !== before?.['paymentIntentId']) {
       noteUse(documents, change, { paymentId, type: 'booking', price: booking.bookableItem?.price ?? 0 });
     }
+    if (!before && change.caller && booking.onlyIfFree) {
+      judgeStillFree(documents, change, booking, paying);
+      correctCopies(documents, change, 'bookings', booking.uid, { onlyIfFree: false });
+    }
     // staff choose the price, but a reward still costs its stamps
     const programId = claimedProgram(booking);
     if (before || !change.caller || !booking.uid || !booking.rewardProgramActive || !programId) return;
     takeClaims(documents, change, 'bookings', booking.uid, [{ programId, cost: booking.bookable?.['rewardCost'] ?? 0 }]);
   });
+}
+
+/** Staff may overbook, once they know: two tills can have found the same place free. */
+function judgeStillFree(documents: Documents, { caller, time }: Guarded, booking: BookingRecord, paying: Paying) {
+  const stop = (problem: string): never => {
+    throw new DocumentError('taken', `${bookingTitle(booking)}: ${problem}`);
+  };
+  const bookable = find(documents, bookablesPath, booking.bookableId) as BookableRecord | null;
+  const item = bookable && itemsOf(bookable).find(({ id }) => id === booking.bookableItemId);
+  if (!item) return stop(gone.item);
+  const taken = { others: paying.others(caller!.uid, 'bookings'), except: booking.id };
+  if (bookable.type === 'ongoing') {
+    if (!booking.startTime || !isFree(documents, bookable, item, booking.startTime, taken)) stop(gone.appointment);
+  } else if (item.capacity) {
+    const { number, held } = placesOf(documents, bookable, item, time, taken);
+    if (number + held + peopleOf(booking) > item.capacity) stop(`${number + held} of ${item.capacity} places are taken.`);
+  }
 }
 
 function judge(documents: Documents, change: Guarded, booking: BookingRecord, judgeCode: CodeJudge, paying: Paying) {
