@@ -42,6 +42,11 @@ test('conditions take their field and value from the address, else from staff', 
     ['a day', { valueType: 'date', staticValue: '2024-03-01' }, {}, ['room', '==', new Date('2024-03-01T00:00:00Z')]],
     ['a local time', { valueType: 'datetime', staticValue: '2024-03-01T09:30' }, {}, ['room', '==', new Date(2024, 2, 1, 9, 30)]],
     ['no date', { valueType: 'date' }, {}, ['room', '==', new Date(0)]],
+    ['a number of the address', { valueType: 'number', queryValue: 'r' }, { r: '7' }, ['room', '==', 7]],
+    ['a switch of the address', { valueType: 'boolean', queryValue: 'r', staticValue: true }, { r: 'false' }, ['room', '==', false]],
+    ['a switch that nobody touched', { valueType: 'boolean' }, {}, ['room', '==', false]],
+    ['a list', { operator: 'in', staticValue: 'a, b,' }, {}, ['room', 'in', ['a', 'b']]],
+    ['a list of numbers', { operator: 'in', valueType: 'number', queryValue: 'r' }, { r: '1,2' }, ['room', 'in', [1, 2]]],
     ['left out', { dynamicWhereExcludeIfQueriesNotProvided: 'cat,dog' }, { cat: '1' }, null],
     ['left out too', { dynamicWhereExcludeIfQueriesProvided: 'cat,dog' }, { cat: '1' }, null],
     ['let in', { staticValue: 5, dynamicWhereExcludeIfQueriesNotProvided: 'cat' }, { cat: '1' }, ['room', '==', 5]],
@@ -51,6 +56,8 @@ test('conditions take their field and value from the address, else from staff', 
     assert.deepEqual(made ? [made.field, made.op, made.value] : null, expected, what);
   }
   const own = section({ dynamicWheres: [where({ queryValue: 'uid' })] });
+  const level = section({ dynamicWheres: [where({ valueType: 'number', queryValue: 'r' })] });
+  assert.equal(query(level, { uid: null, parameters: { r: 'high' } }), null, 'no number');
   assert.equal(query(own, guest), null, 'a guest has no records, not those of nobody');
 });
 

@@ -2,7 +2,7 @@
 
 import { geohashQueryBounds } from 'geofire-common';
 import type { ContentPageRecord, DynamicOrder, DynamicWhere } from './content.ts';
-import type { Condition, Data, Order, QuerySpec } from './documents.ts';
+import type { Condition, Data, Operator, Order, QuerySpec } from './documents.ts';
 import { keysOf, valueAt } from './queries.ts';
 
 /** Values from outside that a query may use. Each can only fill one part of a path, one field name or one value. */
@@ -75,12 +75,26 @@ function shouldApply(required: string | null | undefined, excluded: string | nul
 const fieldOf = ({ queryProperty, staticProperty }: DynamicWhere, { parameters }: Asking): string =>
   (queryProperty && parameters[queryProperty]) || staticProperty!;
 
+/** These compare with several values, typed with commas between them. */
+export const takesList = (operator: Operator | null) => ['in', 'not-in', 'array-contains-any'].includes(operator!);
+
 /** Undefined where there is nothing to compare with. */
-function compared({ queryValue, staticValue, valueType }: DynamicWhere, { parameters, uid }: Asking): unknown {
+function compared({ operator, queryValue, staticValue, valueType }: DynamicWhere, { parameters, uid }: Asking): unknown {
   const asked = queryValue && parameters[queryValue];
-  if (!asked && queryValue === 'uid') return uid ?? undefined;
-  const value = asked || staticValue;
-  if (valueType !== 'date' && valueType !== 'datetime') return value ?? null;
+  const value = asked || (queryValue === 'uid' ? (uid ?? undefined) : staticValue);
+  if (value === undefined && queryValue === 'uid') return undefined;
+  if (!takesList(operator)) return ofKind(value, valueType);
+  const several = Array.isArray(value) ? value : typeof value === 'string' ? value.split(',').map((one) => one.trim()) : [value];
+  const values = several.filter((one) => one !== '' && one !== null && one !== undefined).map((one) => ofKind(one, valueType));
+  return values.length && !values.includes(undefined) ? values : undefined;
+}
+
+/** What an address says or staff have typed, as the field holds it. Undefined where it can't be that. */
+function ofKind(value: unknown, kind: DynamicWhere['valueType']): unknown {
+  // A toggle that nobody touched is off
+  if (kind === 'boolean') return value === true || /^(true|1|yes|on)$/i.test(String(value));
+  if (kind === 'number' && typeof value === 'string') return value.trim() && isFinite(Number(value)) ? Number(value) : undefined;
+  if (kind !== 'date' && kind !== 'datetime') return value ?? null;
   // A day alone is read as midnight UTC, a time without a zone as local
   const date = new Date((value as string) || 0);
   return isNaN(+date) ? undefined : date;

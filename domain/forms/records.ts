@@ -67,6 +67,17 @@ export function placesInOrder(form: Sorted, records: readonly Placed[], isAll: b
 
 export const asksForValue = (filter: Pick<FormObjectFilter, 'object_filter_value'>): boolean => filter.object_filter_value === 'user_input';
 
+/** A filter as records are compared with it: the text "5" isn't the number 5, which a number field keeps. */
+export function comparable(
+  { object_filter_byproperty, object_filter_value: value }: FormObjectFilter,
+  form: Pick<FormRecord, 'items' | 'object_property'>,
+) {
+  const field = form.items.find((one) => answerKey(one, form.object_property) === object_filter_byproperty);
+  const isNumber = object_filter_byproperty === 'index' || field?.type === 'input_number' || field?.type === 'range';
+  const number = typeof value === 'string' && value.trim() ? Number(value) : NaN;
+  return { object_filter_value: isNumber && Number.isFinite(number) ? number : value };
+}
+
 /** Null where staff haven't said what to look at. */
 export function filterCondition(filter: FormObjectFilter | null): Condition | null {
   if (!filter?.object_filter_byproperty) return null;

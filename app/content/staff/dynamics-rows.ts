@@ -1,4 +1,5 @@
 import { type ContentPageRecord, type DynamicOrder, type DynamicWhere, newDynamicOrder, newDynamicWhere } from '#domain/content';
+import { takesList } from '#domain/dynamic-query';
 import type { Help } from '../../kit/editor-help.modal';
 import type { ElementKind, FieldRow } from '../../kit/field-rows';
 
@@ -10,6 +11,12 @@ const hasType =
   (...types: DynamicWhere['valueType'][]) =>
   ({ valueType }: DynamicWhere) =>
     types.includes(valueType);
+
+const hasOne =
+  (...types: DynamicWhere['valueType'][]) =>
+  (filter: DynamicWhere) =>
+    hasType(...types)(filter) && !takesList(filter.operator);
+const hasList = (filter: DynamicWhere) => takesList(filter.operator) && hasType('string', 'number', 'date', 'datetime')(filter);
 
 /** What is compared where the address has no value. */
 const staticValue = { label: 'Value (static)', key: 'staticValue' } as const;
@@ -52,12 +59,13 @@ const filter: ElementKind<DynamicWhere & Record<string, unknown>> = {
       ],
       also: ({ valueType }) => ({ staticValue: valueType === 'boolean' ? false : null }),
     },
-    { ...staticValue, control: 'text', placeholder, when: hasType('string') },
+    { ...staticValue, control: 'text', placeholder, when: hasOne('string') },
+    { ...staticValue, control: 'text', placeholder: 'one, two, three', when: hasList },
     { ...staticValue, control: 'text', placeholder: 'lat,lng,rad(m)', when: hasType('geo') },
-    { ...staticValue, control: 'number', placeholder, when: hasType('number') },
+    { ...staticValue, control: 'number', placeholder, when: hasOne('number') },
     { ...staticValue, control: 'toggle', when: hasType('boolean') },
-    { ...staticValue, control: 'date', asText: true, when: hasType('date') },
-    { ...staticValue, control: 'datetime', asText: true, when: hasType('datetime') },
+    { ...staticValue, control: 'date', asText: true, when: hasOne('date') },
+    { ...staticValue, control: 'datetime', asText: true, when: hasOne('datetime') },
     { label: 'Value (static)', control: 'reading', text: () => 'null', when: hasType('special') },
     { label: "From the page's address", control: 'heading' },
     {

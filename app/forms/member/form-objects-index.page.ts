@@ -7,7 +7,16 @@ import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { type FormObjectFilter, type FormObjectRecord, type FormRecord, formsPath } from '#domain/forms/form';
-import { asksForValue, fieldOf, filterCondition, placesInOrder, recordText, sortedRecords, useAllRoute } from '#domain/forms/records';
+import {
+  asksForValue,
+  comparable,
+  fieldOf,
+  filterCondition,
+  placesInOrder,
+  recordText,
+  sortedRecords,
+  useAllRoute,
+} from '#domain/forms/records';
 import { isStaffs, objectsPath } from '#domain/forms/scopes';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
@@ -207,7 +216,9 @@ export class FormObjectsIndexPage {
       ],
     });
     const value = data?.values['value'];
-    if (role === 'search' && value) this.activeFilter.set({ ...filter, object_filter_value: value });
+    if (role !== 'search' || !value) return;
+    const typed = { ...filter, object_filter_value: value };
+    this.activeFilter.set({ ...typed, ...comparable(typed, this.form()!) });
   }
 
   private async reorderObjects(): Promise<void> {

@@ -76,18 +76,22 @@ export class FormSubmissionDetailPage {
   private readonly id = () => this.query.get('id');
   private readonly fid = () => this.query.get('fid');
 
+  private readonly storedForm = live(() => (this.fid() ? this.database.doc<FormRecord>(`${formsPath}/${this.fid()}`) : null));
+  /** An address may name the form of a submission, too, not only that of a record. */
+  private readonly isSubmission = computed(() => !this.fid() || (!!this.storedForm() && !this.storedForm()!.object));
+
   /** What a list has handed over is on the screen at once, and then followed. */
   private readonly handed = <T>(record: T | null, id: string | null) =>
     record && (!id || (record as { id?: string }).id === id) ? record : null;
   private readonly handedSubmission = computed(() =>
-    this.fid() ? null : this.handed(this.details.selectedFormSubmission() as FormSubmissionRecord | null, this.id()),
+    !this.isSubmission() ? null : this.handed(this.details.selectedFormSubmission() as FormSubmissionRecord | null, this.id()),
   );
   /** Whose it is: staff look at what members have sent. */
   protected readonly uid = computed(() => this.handedSubmission()?.uid ?? this.auth.uid());
 
   private readonly submissionPath = computed(() => {
     const id = this.id() ?? this.handedSubmission()?.id;
-    return !this.fid() && id && this.uid() ? `users/${this.uid()}/forms/${id}` : null;
+    return this.isSubmission() && id && this.uid() ? `users/${this.uid()}/forms/${id}` : null;
   });
   private readonly storedSubmission = live(() =>
     this.submissionPath() ? this.database.doc<FormSubmissionRecord>(this.submissionPath()!) : null,
@@ -97,7 +101,6 @@ export class FormSubmissionDetailPage {
     return stored === undefined ? this.handedSubmission() : stored;
   });
 
-  private readonly storedForm = live(() => (this.fid() ? this.database.doc<FormRecord>(`${formsPath}/${this.fid()}`) : null));
   private readonly objectForm = computed(() => {
     const form = this.storedForm() ?? this.handed(this.details.selectedObjectForm() as FormRecord | null, this.fid());
     return this.fid() && form?.object ? form : null;

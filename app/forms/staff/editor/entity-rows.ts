@@ -3,7 +3,8 @@ import type { FormObjectFilter, FormRecord } from '#domain/forms/form';
 import { objectScopes, objectsPath } from '#domain/forms/scopes';
 import type { Choice, ElementKind, FieldRow } from '../../../kit/field-rows';
 import { keysWarning } from './field-kind';
-import { answerKeys, comparable } from './form-rules';
+import { comparable } from '#domain/forms/records';
+import { answerKeys } from './form-rules';
 
 type Row = FieldRow<FormRecord>;
 

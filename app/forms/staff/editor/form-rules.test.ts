@@ -2,7 +2,8 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { type FormField, type FormRecord, newField, newForm } from '#domain/forms/form';
 import { conditionText, usualCondition } from './conditions.ts';
-import { comparable, keyProblem, ofKind, routesOf, settled } from './form-rules.ts';
+import { comparable } from '#domain/forms/records';
+import { keyProblem, ofKind, routesOf, settled } from './form-rules.ts';
 
 const field = (id: string, own: Partial<FormField>): FormField => ({ ...newField(id), name: id, type: 'input_text', ...own });
 const formOf = (items: FormField[], own: Partial<FormRecord> = {}): FormRecord => ({ ...newForm(), items, ...own });

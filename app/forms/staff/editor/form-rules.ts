@@ -1,6 +1,6 @@
 import { newId } from '#domain/documents';
 import { answerKey, defaultValue } from '#domain/forms/answers';
-import type { FormField, FormObjectFilter, FormRecord } from '#domain/forms/form';
+import type { FormField, FormRecord } from '#domain/forms/form';
 import { reservedKeys } from '#domain/relators';
 
 /** The keys under which the records of an entity form hold its answers. */
@@ -57,14 +57,6 @@ function following(form: FormRecord, stored: FormRecord | null) {
     const field = named && form.items.find(({ id }) => id === named.id);
     return field ? answerKey(field, form.object_property) : key;
   };
-}
-
-/** A filter as records are compared with it: the text "5" isn't the number 5, which a number field keeps. */
-export function comparable({ object_filter_byproperty, object_filter_value: value }: FormObjectFilter, form: FormRecord) {
-  const field = form.items.find((one) => answerKey(one, form.object_property) === object_filter_byproperty);
-  const isNumber = object_filter_byproperty === 'index' || field?.type === 'input_number' || field?.type === 'range';
-  const number = typeof value === 'string' && value.trim() ? Number(value) : NaN;
-  return { object_filter_value: isNumber && Number.isFinite(number) ? number : value };
 }
 
 /** Nobody reviews what is filled in there: people see what they have in place of thanks. */
