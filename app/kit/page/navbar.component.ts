@@ -14,6 +14,7 @@ import {
 import { Router } from '@angular/router';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { MenuController } from '@ionic/angular/menu-controller';
+import { delay } from 'es-toolkit';
 import {
   type NavbarMode,
   type NavbarToolbar,
@@ -216,6 +217,13 @@ export class NavbarComponent {
     else if (this.utilityEmit()) this.utilityPress.emit('clicked');
     else if (this.joinGroup()) this.joinPress.emit('clicked');
     else this.leavePress.emit('clicked');
+  }
+
+  /** The menus come a moment after the first page. Whoever presses "Menu" before that has it as soon as it is there. */
+  async openLateMenu(): Promise<void> {
+    if (await this.menus.get('start')) return;
+    for (let tries = 0; tries < 100 && !(await this.menus.get('start')); tries++) await delay(50);
+    await this.menus.open('start');
   }
 
   toggleRightMenu(): void {
