@@ -49,9 +49,10 @@ const elsewhere = ({ publicUrl }: Settings) =>
 
 const inGigabytes = (bytes: number) => `${(bytes / 1e9).toFixed(1)} GB of memory`;
 
+/** Only Linux tells what could be had: elsewhere nearly all memory counts as taken, and the build is simply tried. */
 function freeMemory(): number {
   const swap = /SwapFree:\s*(\d+) kB/.exec(textIn('/proc/meminfo') ?? '')?.[1];
-  return process.availableMemory() + Number(swap ?? 0) * 1024;
+  return swap === undefined ? Infinity : process.availableMemory() + Number(swap) * 1024;
 }
 
 const textIn = (file: string) => (existsSync(file) ? readFileSync(file, 'utf8') : null);
