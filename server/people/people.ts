@@ -6,6 +6,7 @@ import { splitName } from '#domain/users';
 import { isMap } from '#domain/encoding';
 import { type Business, CallError } from '../business.ts';
 import { foundBy } from '../accounts/guards.ts';
+import { changeDataOnce } from '../data-change.ts';
 import { internationalPhone } from '../phone-numbers.ts';
 import { cleanUpDeletedAccounts } from './account-cleanup.ts';
 import { locationOf } from '../locations/location-of.ts';
@@ -31,12 +32,8 @@ async function makeFindable({ documents }: Business, formerly?: Data) {
 
 /** Once for what older versions have stored, and whenever numbers are dialled otherwise at a location. */
 async function keepFindable(business: Business) {
-  const { clock, db, documents, jobs } = business;
-  const name = 'people:internationalPhone2';
-  if (!db.prepare('SELECT 1 FROM seeded WHERE name = ?').get(name)) {
-    await makeFindable(business);
-    await documents.write([], () => db.prepare('INSERT INTO seeded (name) VALUES (?)').run(name));
-  }
+  const { clock, documents, jobs } = business;
+  await changeDataOnce(business, 'people:internationalPhone2', () => makeFindable(business));
   jobs.handle('numbers of people', ({ id, address }) => makeFindable(business, { id, address }));
   documents.guard(`${locationsPath}/{id}`, ({ params, before, after }) => {
     const dialled = (place: Data) => [place['address']?.country ?? null, place['address']?.internationalCallingPrefix ?? null];

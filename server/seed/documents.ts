@@ -22,6 +22,10 @@ export const firstLocation = 'firstLocation0000000';
 
 /** The maker's entry for whoever looks after this app. */
 const agent = 'agent00000000000000000000000';
+export const agentPath = `users/${agent}`;
+
+/** What a new business can begin with. */
+export const templates = [studio, shop];
 
 const allFeatures = ['store', 'bookings', 'subscriptions', 'forms', 'rewards', 'sequences', 'support', 'content', 'feedback', 'notes'];
 
@@ -60,10 +64,9 @@ export const makerDocuments = ({ settings, clock }: Business): Records => ({
     androidBuildPendingRelease: false,
     androidReleasePendingReview: false,
   },
-  [`users/${agent}`]: { firstName: settings.appName, lastName: 'library' },
+  [agentPath]: { firstName: settings.appName, lastName: 'library' },
   'terms/termsOfDeleting00000': { termsDate: clock.now(), ...terms },
-  ...inLibrary(studio, `users/${agent}`, clock.now()),
-  ...inLibrary(shop, `users/${agent}`, clock.now()),
+  ...Object.assign({}, ...templates.map((template) => inLibrary(template, agentPath, clock.now()))),
   ...lessonRecords,
   ...releaseRecords,
 });

@@ -37,3 +37,33 @@ test('everything that a new business links to exists', async () => {
     [],
   );
 });
+
+test('forms and cards of templates that came without a collection get theirs, also for whoever installs the template later', async () => {
+  await using business = await testBusiness();
+  const { documents, maker } = business.business;
+  const form = 'forms/forms/forms/studioHealth';
+  const card = 'rewardPrograms/rewardPrograms/programs/studioVisits';
+  await documents.write([
+    { type: 'set', path: form, data: { name: 'Our own questions', collection: null } },
+    { type: 'set', path: card, data: { name: 'Visits', groupId: 'ours' } },
+  ]);
+  const library = 'users/agent00000000000000000000000';
+  const asset = `${library}/assets/studio-studioHealth`;
+  const { ids } = maker.read(`${library}/packages/studio`)!;
+  const earlier = ids.filter((id: string) => !['studio-studioForms', 'studio-studioCards'].includes(id));
+  await maker.write([
+    { type: 'merge', path: asset, data: { asset: { collection: null } } },
+    { type: 'merge', path: `${library}/packages/studio`, data: { ids: earlier } },
+  ]);
+  business.db.exec("DELETE FROM seeded WHERE name = 'templates:collections'");
+  await seed(business.business);
+
+  const { name, collection } = documents.read(form)!;
+  assert.deepEqual([name, documents.read(`formCollections/${collection}`)?.['name']], ['Our own questions', 'Forms']);
+  assert.equal(documents.read(card)!['groupId'], 'ours', 'What staff have sorted stays');
+  assert.equal(documents.query({ collection: 'rewardProgramGroups', where: [], order: [] }).length, 0);
+  assert.equal(documents.read('forms/forms/forms/shopWish'), null, 'What isn’t there stays away');
+  assert.equal(maker.read(asset)!['asset'].collection, 'studioForms');
+  const now: string[] = maker.read(`${library}/packages/studio`)!['ids'];
+  assert.deepEqual([now.includes('studio-studioForms'), now.length], [true, earlier.length + 1]);
+});

@@ -2,8 +2,10 @@ import { randomInt } from 'node:crypto';
 import type { Data } from '#domain/documents';
 import { roleIds } from '#domain/roles';
 import { type Business, CallError, type Documents } from '../business.ts';
+import { changeDataOnce } from '../data-change.ts';
 import { StartError } from '../settings.ts';
-import { businessDocuments, firstLocation, makerDocuments } from './documents.ts';
+import { agentPath, businessDocuments, firstLocation, makerDocuments, templates } from './documents.ts';
+import { collectTemplates } from './templates/collections.ts';
 
 /** Writes the initial data, and what newer versions have added. */
 export async function seed(business: Business) {
@@ -28,6 +30,7 @@ export async function seed(business: Business) {
 
   await write(documents, 'business:', businessDocuments(business));
   await write(maker, 'maker:', makerDocuments(business));
+  await changeDataOnce(business, 'templates:collections', () => collectTemplates(business, agentPath, templates));
   await makeOwner(business);
 }
 

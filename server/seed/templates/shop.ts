@@ -1,9 +1,9 @@
 import { firstNotifications, newAppointmentItem, newBookable, newBookableCollection } from '#domain/bookables';
 import { features } from '#domain/collections';
 import { newContentContainer } from '#domain/content';
-import { newForm } from '#domain/forms/form';
+import { newForm, newFormCollection } from '#domain/forms/form';
 import { newProduct, newProductCollection } from '#domain/products';
-import { newRewardProgram } from '#domain/rewards';
+import { newRewardProgram, newRewardProgramGroup } from '#domain/rewards';
 import { newSubscribable, newSubscribableCollection } from '#domain/subscriptions';
 import { entry } from '../theme.ts';
 import {
@@ -110,9 +110,11 @@ const box = {
   description: 'A box of small things we love, different every time. Pick it up whenever you come by.',
 };
 
+const forms = { ...newFormCollection(), id: 'shopForms', index: 1, name: 'Forms', icon: 'checkbox' };
+
 const wish = {
   ...newForm(),
-  ...{ id: 'shopWish', index: 1, name: 'Looking for something?', icon: 'search' },
+  ...{ id: 'shopWish', collection: forms.id, index: 1, name: 'Looking for something?', icon: 'search' },
   description: 'Tell us what you have in mind. We look for it, and write to you.',
   ...{ submitCta: 'Send', submissionMessage: 'Thank you! We’ll write to you soon.' },
   items: [
@@ -122,9 +124,11 @@ const wish = {
   ],
 };
 
+const cards = { ...newRewardProgramGroup(), id: 'shopCards', index: 1, name: 'Loyalty cards', icon: 'gift' };
+
 const stamps = {
   ...newRewardProgram({ name: 'Stamp card' }),
-  ...{ id: 'shopStamps', index: 1, icon: 'gift', rewardUnit: 'stamp', rewardUnitPlural: 'stamps' },
+  ...{ id: 'shopStamps', groupId: cards.id, index: 1, icon: 'gift', rewardUnit: 'stamp', rewardUnitPlural: 'stamps' },
   ...{ requiredStamps: 10, displayRequiredStamps: true },
   description: 'A stamp for everything you buy. Ten of them get you a mug or a cotton bag.',
   rewardProgramAssetConfigs: [
@@ -182,7 +186,9 @@ export const shop: Template = {
     bookable: [workshops, advice],
     subscribable_group: [boxes],
     subscribable: [box],
+    form_collection: [forms],
     form: [wish],
+    reward_program_group: [cards],
     reward_program: [stamps],
     ...ways(
       start,

@@ -2,9 +2,9 @@ import { firstNotifications, newAppointmentItem, newBookable, newBookableCollect
 import { features } from '#domain/collections';
 import { newContentContainer } from '#domain/content';
 import { newDiscountCode } from '#domain/discounts';
-import { newForm } from '#domain/forms/form';
+import { newForm, newFormCollection } from '#domain/forms/form';
 import { newProduct, newProductCollection } from '#domain/products';
-import { newRewardProgram } from '#domain/rewards';
+import { newRewardProgram, newRewardProgramGroup } from '#domain/rewards';
 import { newSubscribable, newSubscribableCollection } from '#domain/subscriptions';
 import { entry } from '../theme.ts';
 import {
@@ -86,9 +86,11 @@ const product = (id: string, index: number, title: string, price: number, descri
   ...{ id, index, title, price, basePrice: price, description, collection: shop.id, collectionName: shop.name },
 });
 
+const forms = { ...newFormCollection(), id: 'studioForms', index: 1, name: 'Forms', icon: 'checkbox' };
+
 const health = {
   ...newForm(),
-  ...{ id: 'studioHealth', index: 1, name: 'Before your first class', icon: 'heart', coverImage: picture('health') },
+  ...{ id: 'studioHealth', collection: forms.id, index: 1, name: 'Before your first class', icon: 'heart', coverImage: picture('health') },
   description: 'Two minutes now, so we can look after you from your very first class.',
   ...{ submitCta: 'Send', submissionMessage: 'Thank you! See you soon.' },
   items: [
@@ -107,9 +109,11 @@ const health = {
   ],
 };
 
+const cards = { ...newRewardProgramGroup(), id: 'studioCards', index: 1, name: 'Loyalty cards', icon: 'gift' };
+
 const visits = {
   ...newRewardProgram({ name: 'Ten visits, one free' }),
-  ...{ id: 'studioVisits', index: 1, icon: 'gift', rewardUnit: 'visit', rewardUnitPlural: 'visits' },
+  ...{ id: 'studioVisits', groupId: cards.id, index: 1, icon: 'gift', rewardUnit: 'visit', rewardUnitPlural: 'visits' },
   ...{ requiredStamps: 10, displayRequiredStamps: true },
   description: 'Every class counts. After ten, the next one is on us.',
   rewardProgramAssetConfigs: [earns('bookable', classes), claims(10, 'bookable', classes)],
@@ -165,7 +169,9 @@ export const studio: Template = {
       },
       { ...product('studioTowel', 3, 'Towel', 15, 'Soft cotton, dry by tomorrow.'), imageUrls: [picture('towel')] },
     ],
+    form_collection: [forms],
     form: [health],
+    reward_program_group: [cards],
     reward_program: [visits],
     // Who pays for the membership books classes for nothing
     discount_codes: [
