@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import { whoIs } from '#domain/people-search';
 import { testBusiness } from '../tests/business.ts';
+import { runDueJobs } from '../tests/wait-for-jobs.ts';
 
 /** The folder of a business that opened with one of the first versions. Anna has a class, an order, a picture and a mail there. */
 const early = join(import.meta.dirname, '../tests/old-data/data.tar.gz');
@@ -28,6 +29,11 @@ test('an update keeps all that a business has, and brings what was added since',
       assert.ok(documents.paths({ collection: 'users', where: whoIs({ firstName: 'Anna' }), order: [] }).length, 'Staff find her');
       assert.ok(record!['photo'].startsWith(business.url), record!['photo']);
       assert.equal(await (await fetch(record!['photo'])).text(), 'Anna was here');
+      await runDueJobs(business);
+      for (const [list, order] of Object.entries({ bookings: 'startTime', orders: 'time' })) {
+        const found = await hers.collection(`users/${anna.uid}/${list}`).orderBy(order, 'desc').get();
+        assert.equal(found.length, 1, `${start}: ${list}`);
+      }
       assert.match(await (await fetch(`${business.url}/outbox/messages`)).text(), /Hello Anna/);
       assert.equal(documents.read('theme/theme')!['homepage'], '/products', 'What staff have chosen stays');
       for (const later of ['theme/palette', 'subscribables/subscribables']) assert.ok(documents.read(later), later);

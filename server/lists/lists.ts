@@ -1,6 +1,7 @@
 import { features } from '#domain/collections';
 import type { Write } from '#domain/documents';
 import type { Business } from '../business.ts';
+import { findEarlierRecords } from './earlier-records.ts';
 
 /** Where a record comes that nobody has given a place yet. */
 const last = 999;
@@ -9,7 +10,8 @@ const last = 999;
  * Lists are read in the order of `index`, and no query finds what lacks the field by which it sorts. Other systems and scripts know nothing
  * of it, so the backend adds it.
  */
-export async function addLists({ clock, documents }: Business) {
+export async function addLists(business: Business) {
+  const { clock, documents } = business;
   const place = (pattern: string, end: () => number) =>
     documents.guard(pattern, ({ after, correct }) => {
       if (after && after['index'] === undefined) correct({ index: end() });
@@ -34,4 +36,5 @@ export async function addLists({ clock, documents }: Business) {
       .map(({ id }): Write => ({ type: 'merge', path: `${path}/${id}`, data: { index: last } })),
   );
   if (lost.length) await documents.write(lost);
+  await findEarlierRecords(business);
 }
