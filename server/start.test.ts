@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { execFile, spawn } from 'node:child_process';
+import { execFile, execFileSync, spawn } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -94,6 +94,22 @@ test('a start that can’t be ends with one line that says what to do', async ()
   other.close();
   running.kill('SIGINT');
   assert.equal(await running.ended, 0);
+});
+
+test('on a full disk a start ends with a sentence', async (context) => {
+  const disk = mkdtempSync(join(folder, 'disk-'));
+  try {
+    execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=200k', 'tmpfs', disk], { stdio: 'ignore' });
+  } catch {
+    return context.skip('This user can make no small disk.');
+  }
+  try {
+    const business = start({ DATA_DIR: join(disk, 'data') });
+    assert.equal(await business.ended, 1);
+    assert.match(business.text(), /^The disk with the folder ".*" is full\. Make room there, then start again\.\n$/);
+  } finally {
+    execFileSync('umount', [disk]);
+  }
 });
 
 test('a backup of a running business holds one moment, closed to others, and is put back by one command', async () => {

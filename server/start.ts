@@ -1,3 +1,5 @@
+import { existsSync, statfsSync } from 'node:fs';
+import { dirname, resolve } from 'node:path';
 import './thread-pool.ts';
 import { buildApp, isThere } from '../scripts/build.ts';
 import type { Business } from './business.ts';
@@ -23,8 +25,17 @@ try {
   if (!process.env['APP_NAME'])
     console.log(`Mails, payments and the sign-in call it "${settings.appName}". The setting APP_NAME changes that.`);
 } catch (error) {
-  console.error(error instanceof StartError ? error.message : error);
+  console.error(withoutRoom() ?? (error instanceof StartError ? error.message : error));
   process.exit(1);
+}
+
+/** Whatever fails on a full disk, and however it says so, that is what has to be mended first. */
+function withoutRoom(): string | null {
+  const { dataDir } = readSettings({ DATA_DIR: process.env['DATA_DIR'] });
+  const folder = [dataDir!, dirname(resolve(dataDir!))].find(existsSync);
+  if (!folder) return null;
+  const { bavail, bsize } = statfsSync(folder);
+  return bavail * bsize < 1_000_000 ? `The disk with the folder "${dataDir}" is full. Make room there, then start again.` : null;
 }
 
 /** Nobody waits for a new version where there is one already, and nothing closes because it can't be built. */

@@ -1,6 +1,8 @@
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { DocumentError } from '#domain/documents';
 
+const isFull = (error: unknown) => (error as { errcode?: number }).errcode === 13;
+
 /** Group commit: writes that arrive in the same turn share one transaction, so they wait for the disk only once. */
 export class Commits {
   /** The database is about to be closed: indexes are no longer built. */
@@ -76,7 +78,7 @@ export class Commits {
   private answerAll(error?: unknown) {
     const open = this.open;
     this.open = null;
-    if (error) console.error('Writing to the database failed:', error);
+    if (error) console.error('Writing to the database failed:', isFull(error) ? 'the disk is full.' : error);
     for (const run of this.after) run(!error);
     if (error) open?.reject(new DocumentError('failed', "This couldn't be saved, because the disk refused it."));
     else open?.resolve();
