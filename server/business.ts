@@ -63,9 +63,12 @@ export interface Documents {
   /**
    * Registers a reaction (trigger). It runs after each change of a document that fits, with the value before and after, at least once,
    * also after a crash. `name` identifies it across restarts and is stored. A handler that fails is tried again, and writes that it has
-   * made by then aren't repeated. "users/{uid}/groups/{group}" puts both parts into `params`.
+   * made by then aren't repeated. "users/{uid}/groups/{group}" puts both parts into `params`. `concerns` is asked in the transaction of the
+   * change, and saves storing it for a handler that would do nothing; it sees what a guard sees.
    */
-  react(name: string, pattern: string, handler: (change: Change) => void | Promise<void>): void;
+  react(name: string, pattern: string, handler: (change: Change) => void | Promise<void>, concerns?: (change: Change) => boolean): void;
+  /** For guards that search by SQL of their own: what the batch has written so far is in the tables by then. */
+  flush(): void;
   /** Resolves when no handler has anything to do now, for tests. */
   settled(): Promise<void>;
 }

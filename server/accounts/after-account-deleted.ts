@@ -10,6 +10,11 @@ export const afterAccountDeleted = (
   name: string,
   run: (uid: string, person: Data) => Promise<void>,
 ) =>
-  documents.react(name, 'users/{uid}', async ({ params, before, after }) => {
-    if (!after && before && !accounts.byId(params['uid']!)) await run(params['uid']!, before);
-  });
+  documents.react(
+    name,
+    'users/{uid}',
+    async ({ params, before }) => {
+      if (!accounts.byId(params['uid']!)) await run(params['uid']!, before!);
+    },
+    ({ after }) => !after,
+  );

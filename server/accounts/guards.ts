@@ -63,7 +63,9 @@ export function guardPeople({ accounts, db, documents }: Pick<Business, 'account
     SELECT 1 FROM documents WHERE collection = 'users/' || uid || '/groups' AND id IN ('manager', 'director')
   ) LIMIT 1`);
   documents.guard('users/{uid}/groups/{group}', ({ params, after }) => {
-    if (after || !isManager([params['group'] ?? '']) || somebodyWhoRunsIt.get()) return;
+    if (after || !isManager([params['group'] ?? ''])) return;
+    documents.flush();
+    if (somebodyWhoRunsIt.get()) return;
     refuse('This is the last account that runs the business. Make somebody else a manager or director first.');
   });
 }

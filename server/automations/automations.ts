@@ -1,7 +1,8 @@
 import { autoprocessorsPath } from '#domain/automations';
+import { webhooksPath } from '#domain/webhooks';
 import { type Business, CallError } from '../business.ts';
 import { find } from '../documents/find.ts';
-import { followEvents } from './events.ts';
+import { type Event, followEvents } from './events.ts';
 import { createHooks } from './hooks.ts';
 import { addImports } from './imports.ts';
 import { addRule, removeRule, writesFor } from './rules.ts';
@@ -13,11 +14,14 @@ export function addAutomations(business: Business) {
   const callHooks = createHooks(business);
   addImports(business);
 
-  followEvents(business, async (event) => {
+  const happen = async (event: Event) => {
     const writes = writesFor(documents, event);
     if (writes.length) await documents.write(writes);
     await callHooks(event);
-  });
+  };
+  const isHeard = () =>
+    [autoprocessorsPath, webhooksPath].some((collection) => documents.query({ collection, where: [], order: [] }).length > 0);
+  followEvents(business, happen, isHeard);
 
   const memberOf = (uid: unknown): string => {
     if (!find(documents, 'users', uid)) throw new CallError(404, 'This account no longer exists.');

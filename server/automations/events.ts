@@ -68,16 +68,21 @@ const sources: Record<EventKind, { pattern: string; copied?: Copied; isEvent(cha
 
 const returnedPath = (path: string) => `returned/${path.replace('/', '-')}`;
 
-/** Calls `happen` for each event. A handler may run twice, so its writes have to be repeatable. */
-export function followEvents({ documents }: Pick<Business, 'documents'>, happen: (event: Event) => Promise<void>) {
+/**
+ * Calls `happen` for each event. A handler may run twice, so its writes have to be repeatable. `isHeard` says whether anything waits for
+ * new records.
+ */
+export function followEvents({ documents }: Pick<Business, 'documents'>, happen: (event: Event) => Promise<void>, isHeard: () => boolean) {
   for (const [kind, { pattern, copied, isEvent }] of Object.entries(sources) as [EventKind, (typeof sources)[EventKind]][]) {
-    documents.react(`${kind} event`, pattern, async (change) => {
-      if (!isEvent(change, documents) || (appears(change) && documents.read(returnedPath(change.path)))) return;
+    const concerns = (change: Change) =>
+      isEvent(change, documents) && !(appears(change) && ((kind !== 'user' && !isHeard()) || documents.read(returnedPath(change.path))));
+    const tell = async (change: Change) => {
       const uid: string | null = change.params['uid'] ?? (change.after ?? change.before)?.['uid'] ?? null;
       // Ignore what is deleted together with an account.
       if (kind !== 'user' && uid && !documents.read(`users/${uid}`)) return;
       await happen({ ...change, kind, uid });
-    });
+    };
+    documents.react(`${kind} event`, pattern, tell, concerns);
 
     if (!copied) continue;
     const { business, archive } = copiesOf(copied, { id: '{id}' });

@@ -6,7 +6,7 @@ import { locationsPath } from '#domain/locations';
 import { sum } from '#domain/money';
 import { nameOf } from '#domain/user-records';
 import { isRemindedOf } from '../automations/rules.ts';
-import type { Business, Documents, Message } from '../business.ts';
+import type { Business, Change, Documents, Message } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { locationOfBookable, priceText } from '../locations/location-of.ts';
 import { messageTo } from '../messages/member-message.ts';
@@ -71,20 +71,20 @@ export function tellOfBookings(business: Business) {
   }
 
   // Follows the member's copy, which doesn't move when staff archive a booking: nothing is sent twice.
-  documents.react('steps of a booking', 'users/{uid}/bookings/{id}', async (change) => {
-    const [before, after] = [change.before, change.after] as [BookingRecord | null, BookingRecord | null];
-    if (!after) return;
+  const stepsOf = ({ before, after }: Change) => (after ? stepsIn(before as BookingRecord | null, after as BookingRecord) : []);
+  const tellSteps = async (change: Change) => {
+    const [before, after] = [change.before, change.after] as [BookingRecord | null, BookingRecord];
     const refunded = sum([refundedOf(after), -refundedOf(before)]);
-    for (const step of stepsIn(before, after)) {
+    for (const step of stepsOf(change)) {
       const isNews = after['calledOff'] ? !before?.['calledOff'] : step === 'confirmed' && before?.status === 'request';
       const text = wordsFor(after, step, refunded, isNews);
       const message = text && messageAbout(after, text);
       if (message) await outbox.send(message);
     }
-  });
+  };
+  documents.react('steps of a booking', 'users/{uid}/bookings/{id}', tellSteps, (change) => stepsOf(change).length > 0);
 
-  documents.react('free places for those who wait', 'bookings/{id}', async ({ before, after }) => {
-    if (!before || before['placeFreeAt'] || !after?.['placeFreeAt']) return;
+  const tellOfFreePlace = async ({ after }: Change) => {
     const booking = after as BookingRecord;
     const bookable = bookableOf(documents, booking);
     const what = `${titleOf(bookable, booking)} : ${timesOf(bookable, booking).date}`;
@@ -93,7 +93,9 @@ export function tellOfBookings(business: Business) {
     const text = `${nameOf(booking)} waits for it. ${what}`;
     const data = { route: `/staffDetailBooking?id=${booking.id}` };
     await tellStaff(business, booking.location, { title: 'A place to confirm', text, data });
-  });
+  };
+  const becomesFree = ({ before, after }: Change) => !!before && !before['placeFreeAt'] && !!after?.['placeFreeAt'];
+  documents.react('free places for those who wait', 'bookings/{id}', tellOfFreePlace, becomesFree);
 
   documents.guardLast('bookings/{id}', ({ params, before, after, trusted, time: now }) => {
     const [was, is] = [beginning(before), beginning(after)];

@@ -14,6 +14,7 @@ import { requiredIndexes } from './required-indexes.ts';
 import { Guards } from './guards.ts';
 import { indexTables, Indexes, linesOf } from './indexes.ts';
 import { Reactions } from './reactions.ts';
+import { Recent } from './recent.ts';
 import { Reader, tables, type Found } from './reader.ts';
 import { QueryWorker, type Asked, type Finding } from './query-worker.ts';
 import { Stored, recordOf, type Changed } from './stored.ts';
@@ -67,10 +68,13 @@ export class Store implements Documents {
   private readonly guards: Guards;
   private readonly indexes: Indexes;
   private readonly reader: Reader;
+  private readonly recent: Recent;
   private readonly commits: Commits;
   private readonly storage: Storage;
   private readonly sql: Record<'add' | 'change' | 'remove' | 'below', StatementSync>;
   private changes: Changed[] = [];
+  /** What the write at hand will store. Guards correct most records, and each is stored once, when its last correction is known. */
+  private readonly unwritten = new Map<string, Changed & { payer: string | null }>();
   private readonly followers: ((changes: Changed[]) => void)[] = [];
 
   constructor(db: DatabaseSync, commits: Commits, clock: Clock, storage: Storage, queryWorker: QueryWorker | null, name: DatabaseName) {
@@ -90,6 +94,7 @@ export class Store implements Documents {
       ${indexTables(table)}`);
     storage.count(table, (row) => `octet_length(${row}.data)`);
     this.reader = new Reader(db, table);
+    this.recent = new Recent(commits);
     this.indexes = new Indexes(db, table, commits, this.reader, ({ place, fields, from }) =>
       queryWorker ? queryWorker.list({ db: name, place, fields, from }).answer : toItsEnd(this.reader.entries(place, fields, from)),
     );
@@ -109,7 +114,7 @@ export class Store implements Documents {
   }
 
   read(path: string): Data | null {
-    return this.reader.read(path);
+    return this.find(path)?.record ?? null;
   }
 
   query(spec: QuerySpec): Data[] {
@@ -130,11 +135,14 @@ export class Store implements Documents {
   }
 
   find(path: string): Stored | null {
-    return this.reader.find(path);
+    const unwritten = this.unwritten.get(path);
+    return unwritten ? unwritten.after : this.recent.record(path, () => this.reader.find(path));
   }
 
   search(spec: QuerySpec, allows?: (entry: Entry) => boolean): Stored[] {
-    return this.learn(spec, toItsEnd(this.reader.search(spec, this.indexes.fitting(spec), allows)));
+    this.writeRows(({ collection }) => (spec.group ? lastSegment(collection) : collection) === spec.collection);
+    const search = () => this.learn(spec, toItsEnd(this.reader.search(spec, this.indexes.fitting(spec), allows)));
+    return allows ? search() : this.recent.list(spec, search);
   }
 
   /** Searches for a few milliseconds. Null when that isn't enough: then use `ask`. */
@@ -192,7 +200,7 @@ export class Store implements Documents {
     const growth = planned.reduce((sum, { before, after }) => sum + (after?.text.length ?? 0) - (before?.text.length ?? 0), 0);
     if (growth > 0 && !this.storage.hasRoom(payer, growth)) throw new DocumentError('denied', this.storage.refusal);
     return this.commits.run(() => {
-      const changes = this.guards.judge(this.store(planned, payer), caller, (more) => this.store(this.plan(more.map(checkWrite))));
+      const changes = this.judge(planned, caller, payer);
       alongside?.();
       remember?.();
       // Last, since an error above rolls everything back.
@@ -201,7 +209,23 @@ export class Store implements Documents {
     });
   }
 
+  private judge(planned: Changed[], caller: Writer | null, payer: string | null): Changed[] {
+    try {
+      const changes = this.guards.judge(this.store(planned, payer), caller, (more) => this.store(this.plan(more.map(checkWrite))));
+      this.flush();
+      return changes;
+    } finally {
+      // nothing is left of a write that was refused
+      this.unwritten.clear();
+    }
+  }
+
+  flush() {
+    this.writeRows();
+  }
+
   below(path: string, most = -1): string[] {
+    this.flush();
     // "0" is the character after "/".
     const rows = this.sql.below.all(`${path}/`, `${path}0`, most) as { path: string }[];
     return rows.map((row) => row.path);
@@ -219,8 +243,8 @@ export class Store implements Documents {
     this.guards.add(pattern, guard, 'last');
   }
 
-  react(name: string, pattern: string, handler: (change: Change) => void | Promise<void>): void {
-    this.reactions.add(name, pattern, handler);
+  react(name: string, pattern: string, handler: (change: Change) => void | Promise<void>, concerns?: (change: Change) => boolean): void {
+    this.reactions.add(name, pattern, handler, concerns);
   }
 
   settled(): Promise<void> {
@@ -261,7 +285,24 @@ export class Store implements Documents {
   private store(planned: Changed[], payer: string | null = null): Changed[] {
     const changes = planned.filter(({ before, after }) => before?.text !== after?.text);
     for (const change of changes) {
-      const { collection, before, after } = change;
+      const earlier = this.unwritten.get(change.path);
+      this.unwritten.set(change.path, {
+        ...change,
+        before: earlier ? earlier.before : change.before,
+        payer: payer ?? earlier?.payer ?? null,
+      });
+      this.recent.forget(change);
+    }
+    return changes;
+  }
+
+  /** Stores what is waiting, before anybody searches among it. */
+  private writeRows(fits: (change: Changed) => boolean = () => true) {
+    for (const change of this.unwritten.values()) {
+      if (!fits(change)) continue;
+      const { path, collection, before, after, payer } = change;
+      this.unwritten.delete(path);
+      if (!before && !after) continue;
       const id = (after ?? before)?.id ?? '';
       const written = !after
         ? this.sql.remove.get(collection, id)
@@ -270,7 +311,6 @@ export class Store implements Documents {
           : this.sql.add.get(collection, lastSegment(collection), id, after.version, after.text, payer);
       this.indexes.update(change, Number(written?.['row']));
     }
-    return changes;
   }
 }
 

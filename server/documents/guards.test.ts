@@ -142,3 +142,23 @@ test('an order is judged by its priced cart and followed as it is stored, whiche
   ]);
   assert.deepEqual([documents.read('formSubmissions/order')?.['price'], followed], [20, [20]]);
 });
+
+test('what a guard has read in the middle of a write is never remembered as stored', async () => {
+  await using business = await testBusiness();
+  const { documents } = business;
+  const all = () => documents.query({ collection: 'levels', where: [], order: [] }).map(({ name }) => name);
+  const found = () => documents.query({ collection: 'levels', where: [{ field: 'name', op: '==', value: 'silver' }], order: [] }).length;
+  let seen: unknown[] = [];
+  documents.guard('levels/{id}', ({ path, after, correct }) => {
+    if (after?.['name'] !== after?.['name'].toLowerCase()) correct({ name: after?.['name'].toLowerCase() });
+    seen = [documents.read(path)?.['name'], all(), found()];
+    if (after?.['isWrong']) refuse('No.');
+  });
+  await documents.write([{ type: 'set', path: 'levels/a', data: { name: 'Gold' } }]);
+  assert.deepEqual([seen, all()], [['gold', ['gold'], 0], ['gold']]);
+
+  const silver = { type: 'merge', path: 'levels/a', data: { name: 'Silver', isWrong: true } } as const;
+  await assert.rejects(documents.write([silver, { type: 'set', path: 'levels/b', data: { name: 'tin' } }]), /No/);
+  assert.deepEqual(seen, ['silver', ['silver', 'tin'], 1]);
+  assert.deepEqual([documents.read('levels/a')?.['name'], documents.read('levels/b'), all(), found()], ['gold', null, ['gold'], 0]);
+});

@@ -87,6 +87,50 @@ test('a long backlog is worked off in order, and nothing of it never or twice, t
   assert.equal(db.prepare('SELECT count(*) AS left FROM documents_reactions').get()?.['left'], 0);
 });
 
+test('a change is stored once for all whom it concerns, and not at all for others', async () => {
+  const db = new DatabaseSync(':memory:');
+  const stored = () => Object.values(db.prepare('SELECT count(*), total(length(before) + length(after)) FROM documents_reactions').get()!);
+  const shared = () => Object.values(db.prepare('SELECT count(*) FROM documents_reactions_shared').get()!)[0];
+  const seen: string[] = [];
+  const open = () => {
+    const opened = openDocuments(db, new TestClock());
+    const on = (name: string, concerns?: (change: Change) => boolean) =>
+      opened.documents.react(
+        name,
+        'orders/{id}',
+        ({ before, after }) => void seen.push(`${name}: ${before?.['n']} to ${after?.['n']}`),
+        concerns,
+      );
+    on('all');
+    on('new ones', ({ before }) => !before);
+    on('large ones', ({ after }) => after!['n'] > 1);
+    return opened;
+  };
+  const first = open();
+  await first.documents.write(set('orders/a', { n: 1 }));
+  assert.deepEqual([stored(), shared()], [[2, 0], 1]);
+  await first.documents.write(set('orders/a', { n: 2 }));
+  await first.documents.write([{ type: 'update', path: 'orders/a', changes: [['n', 1]] }]);
+  assert.deepEqual([stored()[0], shared()], [5, 2]);
+  // as earlier versions stored it: a copy for each handler, concerned or not
+  const add = db.prepare("INSERT INTO documents_reactions (handler, path, before, after, time) VALUES (?, 'orders/b', ?, ?, 0)");
+  for (const name of ['all', 'new ones', 'gone']) add.run(name, '{"n":5}', '{"n":6}');
+  await first.close();
+
+  const second = open();
+  second.start();
+  await second.documents.settled();
+  assert.deepEqual(seen.sort(), [
+    'all: 1 to 2',
+    'all: 2 to 1',
+    'all: 5 to 6',
+    'all: undefined to 1',
+    'large ones: 1 to 2',
+    'new ones: undefined to 1',
+  ]);
+  assert.deepEqual([stored()[0], shared()], [0, 0]);
+});
+
 test('what was taken back is not reacted to', async () => {
   const { documents, start } = openDocuments(new DatabaseSync(':memory:'), new TestClock());
   const seen: string[] = [];

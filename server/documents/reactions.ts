@@ -13,7 +13,7 @@ import { decode, encode } from '#domain/encoding';
 import type { Change, Clock } from '../business.ts';
 import type { Commits } from './commits.ts';
 import { ByPattern, match } from './patterns.ts';
-import type { Changed } from './stored.ts';
+import { type Changed, recordOf } from './stored.ts';
 
 /** Retries: seconds to wait before each further try of a handler that failed. */
 const tryAgainAfter = [0, 1, 10, 60];
@@ -26,6 +26,7 @@ interface Handler {
   name: string;
   segments: string[];
   run: (change: Change) => void | Promise<void>;
+  concerns?: (change: Change) => boolean;
   /** Changes that were read from the database and not yet started. */
   ahead: Waiting[];
   /** The last change that was started or skipped. Skipped ones belong to a document in `busy`. */
@@ -65,7 +66,10 @@ hearNewIds((id) => attempts.getStore()?.ids.add(id));
 export class Reactions {
   private readonly commits: Commits;
   private readonly clock: Clock;
-  private readonly sql: Record<'add' | 'find' | 'mark' | 'remove' | 'next' | 'later' | 'tidy', StatementSync>;
+  private readonly sql: Record<
+    'add' | 'share' | 'find' | 'mark' | 'remove' | 'forget' | 'next' | 'later' | 'tidy' | 'tidyShared',
+    StatementSync
+  >;
   private readonly handlers = new ByPattern<Handler>();
   /** Handlers with new changes in the open transaction, and the number of the first such change. */
   private fresh = new Set<Handler>();
@@ -81,12 +85,19 @@ export class Reactions {
       change INTEGER PRIMARY KEY AUTOINCREMENT, handler TEXT NOT NULL, path TEXT NOT NULL,
       before TEXT, after TEXT, time INTEGER NOT NULL, made TEXT NOT NULL DEFAULT '[]'
     );
-    CREATE INDEX IF NOT EXISTS ${table}_handler ON ${table} (handler)`);
+    CREATE INDEX IF NOT EXISTS ${table}_handler ON ${table} (handler);
+    CREATE TABLE IF NOT EXISTS ${table}_shared (id INTEGER PRIMARY KEY AUTOINCREMENT, before TEXT, after TEXT)`);
+    const columns = db.prepare(`PRAGMA table_info(${table})`).all();
+    if (!columns.some(({ name }) => name === 'shared')) db.exec(`ALTER TABLE ${table} ADD COLUMN shared INTEGER`);
+    db.exec(`CREATE INDEX IF NOT EXISTS ${table}_by_shared ON ${table} (shared) WHERE shared IS NOT NULL`);
     this.sql = {
-      add: db.prepare(`INSERT INTO ${table} (handler, path, before, after, time) VALUES (?, ?, ?, ?, ?)`),
-      find: db.prepare(`SELECT before, after, time, made FROM ${table} WHERE change = ?`),
+      add: db.prepare(`INSERT INTO ${table} (handler, path, before, after, time, shared) VALUES (?, ?, ?, ?, ?, ?)`),
+      share: db.prepare(`INSERT INTO ${table}_shared (before, after) VALUES (?, ?)`),
+      find: db.prepare(`SELECT coalesce(one.before, all_of.before) AS before, coalesce(one.after, all_of.after) AS after, time, made
+        FROM ${table} AS one LEFT JOIN ${table}_shared AS all_of ON all_of.id = one.shared WHERE change = ?`),
       mark: db.prepare(`UPDATE ${table} SET made = json_insert(made, '$[#]', json(?)) WHERE change = ?`),
-      remove: db.prepare(`DELETE FROM ${table} WHERE change = ?`),
+      remove: db.prepare(`DELETE FROM ${table} WHERE change = ? RETURNING shared`),
+      forget: db.prepare(`DELETE FROM ${table}_shared WHERE id = ?1 AND NOT EXISTS (SELECT 1 FROM ${table} WHERE shared = ?1)`),
       next: db.prepare(
         `SELECT change, path FROM ${table} WHERE handler = ? AND change > ? AND change < ? ORDER BY change LIMIT ${mostAhead}`,
       ),
@@ -96,6 +107,7 @@ export class Reactions {
       tidy: db.prepare(
         `DELETE FROM ${table} WHERE change IN (SELECT change FROM ${table} WHERE handler NOT IN (SELECT value FROM json_each(?)))`,
       ),
+      tidyShared: db.prepare(`DELETE FROM ${table}_shared WHERE id NOT IN (SELECT shared FROM ${table} WHERE shared IS NOT NULL)`),
     };
     commits.afterCommit(() => {
       const fresh = this.fresh;
@@ -105,8 +117,8 @@ export class Reactions {
     });
   }
 
-  add(name: string, pattern: string, run: Handler['run']) {
-    const handler: Handler = { name, segments: pattern.split('/'), run, ahead: [], reached: 0, busy: new Map() };
+  add(name: string, pattern: string, run: Handler['run'], concerns?: Handler['concerns']) {
+    const handler: Handler = { name, segments: pattern.split('/'), run, concerns, ahead: [], reached: 0, busy: new Map() };
     this.handlers.add(pattern, handler);
     this.next(handler);
   }
@@ -117,6 +129,7 @@ export class Reactions {
     const handlers = this.handlers.all();
     // Drop changes that wait for handlers which no longer exist.
     this.sql.tidy.run(JSON.stringify(handlers.map(({ name }) => name)));
+    this.sql.tidyShared.run();
     for (const handler of handlers) this.next(handler);
   }
 
@@ -134,11 +147,21 @@ export class Reactions {
     }
   }
 
-  /** To be called in the transaction of the change. */
-  note({ path, before, after }: Changed) {
-    for (const { value: handler } of this.handlers.fitting(path)) {
-      const time = this.clock.now().getTime();
-      const { lastInsertRowid } = this.sql.add.run(handler.name, path, before?.text ?? null, after?.text ?? null, time);
+  /** To be called in the transaction of the change. What it was and is becomes one copy, however many handlers it concerns. */
+  note(changed: Changed) {
+    const { path, before, after } = changed;
+    const time = this.clock.now();
+    const change = new Told(changed, time);
+    const handlers = this.handlers.fitting(path).filter(({ value, params }) => {
+      change.params = params;
+      return isConcerned(value, change);
+    });
+    if (handlers.length === 0) return;
+    const texts = [before?.text ?? null, after?.text ?? null];
+    const shared = handlers.length > 1 ? this.sql.share.run(...texts).lastInsertRowid : null;
+    for (const { value: handler } of handlers) {
+      const [was, is] = shared === null ? texts : [null, null];
+      const { lastInsertRowid } = this.sql.add.run(handler.name, path, was!, is!, time.getTime(), shared);
       this.fresh.add(handler);
       this.unsaved = Math.min(this.unsaved, Number(lastInsertRowid));
     }
@@ -209,14 +232,21 @@ export class Reactions {
     return (this.sql.later.get(name, change, reached, path) as Waiting | undefined)?.change;
   }
 
+  private remove(change: number) {
+    const row = this.sql.remove.get(change) as { shared: number | null } | undefined;
+    if (row?.shared) this.sql.forget.run(row.shared);
+  }
+
   private async attempt(handler: Handler, path: string, change: number) {
-    const done = () => this.commits.run(() => this.sql.remove.run(change));
+    const done = () => this.commits.run(() => this.remove(change));
     for (const seconds of [...tryAgainAfter, null]) {
       try {
         const row = this.sql.find.get(change) as { before: string | null; after: string | null; time: number; made: string };
         const value = (text: string | null) => (text === null ? null : { ...asRead(path, decode(text) as Data), id: lastSegment(path) });
         const params = match(handler.segments, path.split('/')) ?? {};
         const event = { path, params, before: value(row.before), after: value(row.after), time: new Date(row.time) };
+        // What waits may have been stored by a version that didn't ask yet.
+        if (row.made === '[]' && !isConcerned(handler, event)) return void (await done());
         const attempt = { of: this, change, since: row.time, made: JSON.parse(row.made) as Trace[], ids: new Set<string>() };
         await attempts.run(attempt, async () => handler.run(event));
         // Writes that the handler didn't await are in this transaction or an earlier one.
@@ -230,6 +260,39 @@ export class Reactions {
       }
     }
     await done().catch(() => {});
+  }
+}
+
+/** A change as handlers see it. The records are read only when one asks for them. */
+class Told implements Change {
+  readonly path: string;
+  readonly time: Date;
+  params: Record<string, string> = {};
+  private readonly changed: Changed;
+  private read: { before?: Data | null; after?: Data | null } = {};
+
+  constructor(changed: Changed, time: Date) {
+    this.changed = changed;
+    this.path = changed.path;
+    this.time = time;
+  }
+
+  get before() {
+    return (this.read.before ??= this.changed.before && recordOf(this.changed.before));
+  }
+
+  get after() {
+    return (this.read.after ??= this.changed.after && recordOf(this.changed.after));
+  }
+}
+
+function isConcerned({ name, concerns }: Handler, change: Change): boolean {
+  try {
+    return !concerns || concerns(change);
+  } catch (error) {
+    // An odd record is the handler's to deal with, and no reason to refuse the write.
+    console.error(`"${name}" can't tell whether ${change.path} concerns it:`, error);
+    return true;
   }
 }
 

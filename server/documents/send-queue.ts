@@ -18,12 +18,14 @@ const packed = new WeakMap<Buffer, Promise<Buffer>>();
 
 const clients = new Set<SendQueue>();
 let looked = 0;
+let sentSince = 0;
 
 /** Disconnects the slowest clients when too much is waiting for all together. */
-function makeRoom() {
+function makeRoom(more: number) {
   const now = performance.now();
-  if (now - looked < lookEvery) return;
-  looked = now;
+  sentSince += more;
+  if (now - looked < lookEvery && sentSince < mostUnread / 2) return;
+  [looked, sentSince] = [now, 0];
   let sum = 0;
   for (const { waiting } of clients) sum += waiting;
   if (sum <= mostUnreadByAll) return;
@@ -55,7 +57,7 @@ export class SendQueue {
   }
 
   send(message: string | Buffer) {
-    makeRoom();
+    makeRoom(message.length);
     if (this.waiting > mostUnread) return this.cutOff();
     const large = this.unpacks && message.length > worthPacking;
     if (!large && this.held === 0) return this.socket.send(message, { binary: false });

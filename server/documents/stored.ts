@@ -21,6 +21,7 @@ export class Stored implements Entry {
   /** A random number for each version, for optimistic locking. */
   readonly version: number;
   readonly text: string;
+  private decoded: Data | undefined;
   private read: Data | undefined;
 
   constructor({ collection, id, version, data }: Omit<Row, 'row'>) {
@@ -31,11 +32,16 @@ export class Stored implements Entry {
   }
 
   get data(): Data {
-    return (this.read ??= decode(this.text) as Data);
+    return (this.decoded ??= decode(this.text) as Data);
+  }
+
+  /** As everybody reads it. */
+  get record(): Data {
+    return { ...(this.read ??= asRead(this.path, this.data)), id: this.id };
   }
 }
 
-export const recordOf = ({ path, id, data }: Stored): Data => ({ ...asRead(path, data), id });
+export const recordOf = ({ record }: Stored): Data => record;
 
 export interface Changed {
   path: string;

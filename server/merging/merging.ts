@@ -6,7 +6,7 @@ import { assetTypes } from '#domain/library/asset-types';
 import { newsPath } from '#domain/notifications';
 import { lastSegment } from '#domain/paths';
 import { balancesPath, leaderboardPath, programsPath } from '#domain/rewards';
-import type { Business } from '../business.ts';
+import type { Business, Change } from '../business.ts';
 import { inBatches } from '../in-batches.ts';
 import { type Held, type Kind, kinds } from './kinds.ts';
 import { renaming } from './renamed.ts';
@@ -143,12 +143,13 @@ export function addMerging(business: Business) {
     });
 
     if (!ends) continue;
-    documents.react(ends.reaction, `${collection}/{id}`, async ({ params, after }) => {
+    const end = async ({ params }: Change) => {
       const id = params['id']!;
-      if (after || successorOf(documents, collection, id) !== id) return;
+      if (successorOf(documents, collection, id) !== id) return;
       const paths = await all(ends.collection, true, [{ field: ends.field, op: '==', value: id }]);
       await changeAll(paths, ({ archived }, path) => (archived === false ? [ends.write(path)] : []));
-    });
+    };
+    documents.react(ends.reaction, `${collection}/{id}`, end, ({ after }) => !after);
   }
 
   // one after the other, since what has just come from one may go on to the next

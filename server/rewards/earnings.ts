@@ -3,7 +3,7 @@ import type { Condition, Data, Write } from '#domain/documents';
 import { lastSegment } from '#domain/paths';
 import { posMode } from '#domain/pos';
 import { type RewardMessage, claimCost, earnedBy, programsPath, rulesFor } from '#domain/rewards';
-import type { Business, Documents } from '../business.ts';
+import type { Business, Change, Documents } from '../business.ts';
 import { successorOf } from '../merging/successor.ts';
 import { joining, leaving } from '../segments/joining.ts';
 import { earnedPath, stillOpen } from '../segments/opened.ts';
@@ -129,21 +129,23 @@ export function followEarnings(business: Business) {
     const kind = earningKinds[kindName]!;
     const { business: path, archive } = copiesOf(kindName, { id: '{id}' });
     for (const pattern of [path, archive!]) {
-      documents.react(`what undone ${pattern} have earned`, pattern, async ({ before, after, time }) => {
+      const concerns = ({ before, after, time }: Change) => {
+        if (before || !after) return !!after;
+        const madeAt = kind.waits!.madeAt(after);
+        const isNew = madeAt instanceof Date && time.getTime() - madeAt.getTime() < freshFor;
+        return pattern === path && isNew && after['mode'] !== posMode;
+      };
+      const settle = async ({ before, after }: Change) => {
         const uid: unknown = after?.['uid'];
         if (!after || typeof uid !== 'string' || !documents.read(`users/${uid}`)) return;
-        if (!before) {
-          const madeAt = kind.waits!.madeAt(after);
-          const isNew = madeAt instanceof Date && time.getTime() - madeAt.getTime() < freshFor;
-          if (pattern === path && isNew && after['mode'] !== posMode) await follow(kindName, after);
-          return;
-        }
+        if (!before) return follow(kindName, after);
         const isUndone = !kind.undone!(before) && kind.undone!(after);
         const [was, now] = [before, after].map((record) => ({ open: isOpen(kind, record), from: earnsFrom(kind, record)?.getTime() }));
         if (isUndone || (was!.open && !now!.open)) await takeBack(uid, kindName, after, true);
         else if (was!.from === 0 && now!.from !== 0) await takeBack(uid, kindName, after, false);
         if (was!.open !== now!.open || was!.from !== now!.from) await follow(kindName, after);
-      });
+      };
+      documents.react(`what undone ${pattern} have earned`, pattern, settle, concerns);
     }
   }
 
@@ -152,10 +154,11 @@ export function followEarnings(business: Business) {
     documents.react(
       `what the till's ${kindName} earn`,
       earningKinds[kindName]!.path('{uid}', '{id}'),
-      async ({ params, before, after }) => {
-        const uid: unknown = params['uid'] ?? after?.['uid'];
-        if (!before && after?.['mode'] === posMode && typeof uid === 'string') await give(uid, kindName, after);
+      async ({ params, after }) => {
+        const uid: unknown = params['uid'] ?? after!['uid'];
+        if (typeof uid === 'string') await give(uid, kindName, after!);
       },
+      ({ before, after }) => !before && after?.['mode'] === posMode,
     );
   }
 

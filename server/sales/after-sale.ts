@@ -4,7 +4,7 @@ import { copiesOf } from '#domain/copies';
 import type { Data, Write } from '#domain/documents';
 import { amountIn } from '#domain/money';
 import { isCalledOff, isUndone } from '#domain/refunds';
-import type { Business, Documents } from '../business.ts';
+import type { Business, Change, Documents } from '../business.ts';
 import { checkoutSettings } from '../checkout/buyers.ts';
 import { messageTo } from '../messages/member-message.ts';
 
@@ -77,25 +77,26 @@ export function followSales(business: Business) {
   for (const kind of Object.keys(purchases) as Kind[]) {
     const { isGone }: Purchase = purchases[kind];
     const { business, archive } = copiesOf(kind, { id: '{id}' });
-    documents.react(`last purchase by ${kind}`, business, async ({ before, after, time }) => {
-      const writes = !before && after ? notePurchase(documents, kind, after, time) : [];
-      if (writes.length) await documents.write(writes);
-    });
+    const purchase = ({ before, after, time }: Change) => (!before && after ? notePurchase(documents, kind, after, time) : []);
+    const note = (change: Change) => documents.write(purchase(change));
+    documents.react(`last purchase by ${kind}`, business, note, (change) => purchase(change).length > 0);
     if (!isGone) continue;
     for (const pattern of [business, archive!]) {
-      documents.react(`purchases without ${pattern} that are gone`, pattern, async ({ before, after, time }) => {
+      // what comes into the archive as before tells nothing new
+      const goes = ({ before, after }: Change) => !!after && isGone(after) && !(before ? isGone(before) : !isCalledOff(after));
+      const look = async ({ after, time }: Change) => {
         const person = after?.['uid'] ? documents.read(`users/${after['uid']}`) : null;
-        // what comes into the archive as before tells nothing new
-        const was = before ? isGone(before) : !isCalledOff(after ?? {});
-        if (after && person && !was && isGone(after)) await lookAgain(person['id'], time);
-      });
+        if (person) await lookAgain(person['id'], time);
+      };
+      documents.react(`purchases without ${pattern} that are gone`, pattern, look, goes);
     }
   }
 
-  documents.react('orders that are shipped', 'orders/{id}', async ({ before, after }) => {
+  const tellShipped = async ({ after }: Change) => {
     const { shippingNotify, shippingNotificationMessage: text } = checkoutSettings(documents);
-    if (!before || before['shipped'] || !after?.['shipped'] || !after['uid'] || !shippingNotify || !text) return;
-    const message = messageTo(business, after['uid'], text, '/purchases');
+    const message = shippingNotify && text ? messageTo(business, after!['uid'], text, '/purchases') : null;
     if (message) await outbox.send(message);
-  });
+  };
+  const isShipped = ({ before, after }: Change) => !!before && !before['shipped'] && !!after?.['shipped'] && !!after['uid'];
+  documents.react('orders that are shipped', 'orders/{id}', tellShipped, isShipped);
 }

@@ -5,7 +5,7 @@ import { type CartLineRecord, type SoldProduct, linePrice } from '#domain/orders
 import { choiceProblem, isOnlyShown, priceWith, productOptionsPath, productsPath } from '#domain/products';
 import { textOf } from '#domain/encoding';
 import { isOpenToGroups } from '#domain/visibility';
-import type { Documents } from '../business.ts';
+import type { Change, Documents } from '../business.ts';
 import { buyer } from '../checkout/buyers.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
@@ -93,12 +93,11 @@ export function renewCarts(documents: Documents) {
 
   // changes of stock and position don't change the price
   const terms = ({ inventoryTrackers: _, index: __, ...product }: Data) => textOf(product);
-  documents.react('carts with a changed product', `${productsPath}/{id}`, async ({ params, before, after }) => {
-    if (before && after && terms(before) !== terms(after)) await renew(params['id']!);
-  });
-  documents.react('carts with a changed option', `${productOptionsPath}/{id}`, async ({ params, before, after }) => {
-    if (!before || !after || terms(before) === terms(after)) return;
+  const isRenewed = ({ before, after }: Change) => !!before && !!after && terms(before) !== terms(after);
+  documents.react('carts with a changed product', `${productsPath}/{id}`, ({ params }) => renew(params['id']!), isRenewed);
+  const renewAll = async ({ params }: Change) => {
     const where = [{ field: 'options', op: 'array-contains' as const, value: params['id'] }];
     for (const { id } of documents.query({ collection: productsPath, where, order: [] })) await renew(id);
-  });
+  };
+  documents.react('carts with a changed option', `${productOptionsPath}/{id}`, renewAll, isRenewed);
 }

@@ -1,28 +1,24 @@
-/** Sales keep the currency in which they were made, whoever makes them. */
+/** The currency of a sale. */
 
 import { copiesOf } from '#domain/copies';
 import type { Data, Write } from '#domain/documents';
-import type { Business } from '../business.ts';
+import type { Business, Documents, Guarded } from '../business.ts';
 import { inBatches } from '../in-batches.ts';
 import { currencyOf } from '../locations/location-of.ts';
-import { correctCopies } from './guard-copies.ts';
 
 /** Says that all older sales have theirs. */
 const donePath = 'upgrades/saleCurrencies';
 const job = 'currencies of older sales';
 const atOnce = 100;
 
-export async function keepCurrencies({ clock, documents, jobs }: Pick<Business, 'clock' | 'documents' | 'jobs'>) {
-  for (const kind of ['orders', 'bookings'] as const) {
-    documents.guardLast(`${kind}/{id}`, (change) => {
-      const { before, after, trusted } = change;
-      if (!after) return;
-      const { currency: _, ...sale } = after;
-      const currency: string = before?.['currency'] ?? currencyOf(documents, trusted ? after : sale);
-      if (after['currency'] !== currency) correctCopies(documents, change, kind, after['uid'], { currency });
-    });
-  }
+/** Only staff and the backend may choose another than the location's. */
+export function currencyOfSale(documents: Documents, { before, after, trusted }: Guarded): string {
+  const { currency: _, ...sale } = after!;
+  return before?.['currency'] ?? currencyOf(documents, trusted ? after! : sale);
+}
 
+/** Gives older sales theirs. */
+export async function keepCurrencies({ clock, documents, jobs }: Pick<Business, 'clock' | 'documents' | 'jobs'>) {
   jobs.handle(job, async () => {
     for (const kind of ['orders', 'bookings'] as const) {
       for (const collection of [kind, `${kind}Archive`]) {

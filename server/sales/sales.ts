@@ -18,6 +18,7 @@ import { guardOrders, mostLines } from './orders.ts';
 import { Paying } from './paying.ts';
 import { type SoldLine, seller } from './stock.ts';
 import { keepWaitingLists } from './waiting-lists.ts';
+import { keepTerms } from './kept-terms.ts';
 import { keepTaxes } from './tax.ts';
 
 /** Thrown to roll back the dry run. */
@@ -45,6 +46,7 @@ export async function addSales(business: Business) {
   answerChecks(business, paying);
   await keepTaxes(business);
   await keepCurrencies(business);
+  keepTerms(documents);
   guardOwnCopies(documents, 'orders');
   guardOwnCopies(documents, 'bookings');
 

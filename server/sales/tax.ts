@@ -1,13 +1,13 @@
-/** Sales keep the tax rate of their day and the tax in them, whoever makes them. */
+/** The tax in a sale, at the rate of its day. */
 
 import type { BookingRecord } from '#domain/bookings';
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import type { OrderRecord } from '#domain/orders';
 import { taxInBooking, taxInOrder, taxRateOf } from '#domain/tax';
-import type { Business } from '../business.ts';
+import type { Business, Documents } from '../business.ts';
 import { locationOf } from '../locations/location-of.ts';
-import { type Sold, correctCopies } from './guard-copies.ts';
+import type { Sold } from './guard-copies.ts';
 
 const taxIn: Record<Sold, (sale: Data, taxRate: number | null) => number> = {
   orders: (order, taxRate) => taxInOrder(order as OrderRecord, taxRate),
@@ -27,16 +27,10 @@ export async function keepTaxes({ clock, documents }: Pick<Business, 'clock' | '
         data: { formerTax: { rate: taxRate, until } },
       })),
   );
+}
 
-  for (const kind of ['orders', 'bookings'] as const) {
-    documents.guardLast(`${kind}/{id}`, (change) => {
-      const { after } = change;
-      if (!after) return;
-      const location = locationOf(documents, after);
-      const taxRate = taxRateOf(after, location ? documents.read(`${locationsPath}/${location}`) : null);
-      const taxIncluded = taxIn[kind](after, taxRate);
-      if (after['taxRate'] === taxRate && after['taxIncluded'] === taxIncluded) return;
-      correctCopies(documents, change, kind, after['uid'], { taxRate, taxIncluded });
-    });
-  }
+export function taxOfSale(documents: Documents, kind: Sold, sale: Data) {
+  const location = locationOf(documents, sale);
+  const taxRate = taxRateOf(sale, location ? documents.read(`${locationsPath}/${location}`) : null);
+  return { taxRate, taxIncluded: taxIn[kind](sale, taxRate) };
 }

@@ -1,7 +1,7 @@
 import type { Data } from '#domain/documents';
 import { type StatusStep, type Stepped, stepLists } from '#domain/status-steps';
 import { nameOf } from '#domain/user-records';
-import type { Business } from '../business.ts';
+import type { Business, Change } from '../business.ts';
 import { messageTo } from '../messages/member-message.ts';
 import { tellStaff } from './tell-staff.ts';
 
@@ -43,19 +43,20 @@ export function addStatuses(business: Business) {
     const stepOf = ({ status }: Data): StatusStep | undefined =>
       documents.read(stepLists[kind].settings)?.[stepLists[kind].field]?.find(({ name }: StatusStep) => name === status);
 
-    documents.react(`${kind}-step`, `${kind}/{id}`, async ({ before, after }) => {
+    const tellStep = async ({ after }: Change) => {
       const uid = after?.['uid'] ?? after?.['subscription']?.uid;
-      if (!after || !uid || after['status'] === before?.['status']) return;
-      const step = stepOf(after);
+      const step = uid && stepOf(after!);
       if (!step?.notify || !step.notificationMessage) return;
-      const message = messageTo(business, uid, step.notificationMessage, memberRoute(after['id']));
+      const message = messageTo(business, uid, step.notificationMessage, memberRoute(after!['id']));
       if (message) await outbox.send(message);
-    });
+    };
+    const hasMoved = ({ before, after }: Change) => !!after && after['status'] !== before?.['status'] && !!stepOf(after)?.notify;
+    documents.react(`${kind}-step`, `${kind}/{id}`, tellStep, hasMoved);
 
-    documents.react(`${kind}-news`, `${kind}/{id}`, async ({ before, after }) => {
-      if (before || !after) return;
-      const text = about(after).filter(Boolean).join(' – ').slice(0, 200);
-      await tellStaff(business, after['location'], { title: news, text, data: { route: staffRoute } });
-    });
+    const tellNews = async ({ after }: Change) => {
+      const text = about(after!).filter(Boolean).join(' – ').slice(0, 200);
+      await tellStaff(business, after!['location'], { title: news, text, data: { route: staffRoute } });
+    };
+    documents.react(`${kind}-news`, `${kind}/{id}`, tellNews, ({ before, after }) => !before && !!after);
   }
 }
