@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
-import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
 import { systemClock } from './clock.ts';
 import { openDatabase } from './database.ts';
 import { openDocuments } from './documents/documents.ts';
@@ -40,4 +42,33 @@ test('what a crash has damaged is named at the next start, and an emptied file i
   ];
   for (const [name, change, message] of cases) assert.throws(() => openDatabase(copy(name, change)), { message }, name);
   first.close();
+});
+
+test('what is deleted leaves the disk, while the app runs, and from a file of before at the next start', async (t) => {
+  const folder = mkdtempSync(join(tmpdir(), 'room-'));
+  t.after(() => rmSync(folder, { recursive: true }));
+  t.mock.method(console, 'log', () => {});
+  const file = join(folder, 'business.db');
+  const fill = `CREATE TABLE large (text);
+    WITH RECURSIVE rows(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM rows LIMIT 4000) INSERT INTO large SELECT hex(zeroblob(4000)) FROM rows`;
+  const size = () => statSync(file).size;
+
+  const old = new DatabaseSync(file);
+  old.exec(`PRAGMA page_size = 8192; ${fill}; CREATE TABLE kept AS SELECT 'this' AS text; DROP TABLE large`);
+  old.close();
+  assert.ok(size() > 30_000_000);
+  const { db, close } = openDatabase(folder);
+  db.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+  assert.ok(size() < 1_000_000);
+  assert.equal(db.prepare('SELECT text FROM kept').get()!['text'], 'this');
+
+  db.exec(`${fill}; PRAGMA wal_checkpoint(TRUNCATE); DROP TABLE large`);
+  assert.ok(size() > 30_000_000);
+  const end = Date.now() + 60_000;
+  while (size() > 20_000_000 && Date.now() < end) {
+    await pause(50);
+    db.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+  }
+  assert.ok(size() < 20_000_000, `${size()} bytes`);
+  close();
 });

@@ -1,6 +1,7 @@
 import { accessSync, chmodSync, constants, existsSync, mkdirSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
+import { giveBackPages, packOldFile } from './free-pages.ts';
 import { StartError } from './settings.ts';
 
 /** The business's one database, held by this process alone; in memory without a folder. */
@@ -25,8 +26,8 @@ export function openDatabase(dataDir: string | null): { db: DatabaseSync; close(
     // Don't create a new database here: the write-ahead log may still hold the old one's data.
     if (sizeOf(file) === 0 && (log || existsSync(join(dataDir, 'files')))) throw new StartError(damaged(file, 'it is empty'));
     const db = new DatabaseSync(file);
-    // Page size that fits most records. Only new files use it.
-    db.exec('PRAGMA page_size = 8192');
+    // Page size that fits most records, and a file that can become smaller. Only new files use them.
+    db.exec('PRAGMA page_size = 8192; PRAGMA auto_vacuum = INCREMENTAL');
     // The log makes commits quick; full sync makes an acknowledged one outlive a power cut.
     db.exec('PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON');
     // Much used pages stay in memory.
@@ -36,9 +37,12 @@ export function openDatabase(dataDir: string | null): { db: DatabaseSync; close(
     // A leftover log means that the process didn't end properly.
     const damage = log ? findDamage(db) : null;
     if (damage) throw new StartError(damaged(file, damage));
+    packOldFile(db);
+    const stop = giveBackPages(db);
     return {
       db,
       close() {
+        stop();
         db.close();
         lock.close();
       },
