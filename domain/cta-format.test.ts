@@ -23,10 +23,10 @@ function check(cases: Case[], look: (element: Partial<CtaElement>, section: Part
 test('a new element on a new page is a card with its picture above a heading of one line', () => {
   const look = tileLook(newCtaElement({ image: '/a.png', cta: 'Yoga', description: 'At noon' }), newContentPage());
   assert.deepEqual([look.inCard, look.overlay, look.mediaPosition, look.media.map(({ kind }) => kind)], [true, null, 'top', ['image']]);
-  assert.deepEqual(look.styles.heading, { 'font-size': '16px', 'font-weight': null, '-webkit-line-clamp': 1 });
+  assert.deepEqual(look.styles.heading, { 'font-size': '1rem', 'font-weight': null, '-webkit-line-clamp': 1 });
   assert.deepEqual(
     [look.styles.description['font-size'], look.styles.description['opacity'], look.styles.description['-webkit-line-clamp']],
-    ['12px', '0.8', 2],
+    ['0.75rem', '0.8', 2],
   );
   assert.equal(look.styles.writing['text-align'], 'center');
 });

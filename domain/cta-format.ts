@@ -51,6 +51,9 @@ const returnSize = (element: Element, kind: 'heading' | 'description' | 'icon', 
       ? element.descriptionSize || section.ctaDescriptionSize || '12px'
       : element.iconSize || section.ctaIconSize || '2em';
 
+/** Staff choose sizes in pixels, as people read them who have changed nothing. Those with larger text get them larger, too. */
+const growing = (size: string) => size.replace(/([\d.]+)px/g, (_, pixels: string) => `${Number(pixels) / 16}rem`);
+
 const returnImageColumnWidth = (element: Element, section: Section) => twelfths(element.imageColumn, section.imageWidthInElement, 12);
 
 const returnMediaPosition = (section?: Section): Side => section?.mediaPosition || 'top';
@@ -218,12 +221,12 @@ export function tileLook(element: Element, section: Section): TileLook {
         color: ink(returnAppropriateColor(element, 'text', section)),
       },
       heading: {
-        'font-size': returnSize(element, 'heading', section),
+        'font-size': growing(returnSize(element, 'heading', section)),
         'font-weight': returnHeadingWeight(element, section),
         ...cut(section.maxLengthHeading),
       },
       description: {
-        'font-size': returnSize(element, 'description', section),
+        'font-size': growing(returnSize(element, 'description', section)),
         'font-weight': returnDescriptionWeight(element, section),
         opacity: element.descriptionOpacity || '0.8',
         'white-space': returnAppropriateWrapText(element, section) ? 'pre-line' : null,
@@ -237,7 +240,7 @@ export function tileLook(element: Element, section: Section): TileLook {
         'border-radius': returnMediaRadius(element, section),
         'aspect-ratio': ratio,
       },
-      icon: { 'font-size': returnSize(element, 'icon', section), color: ink(returnAppropriateColor(element, 'icon', section)) },
+      icon: { 'font-size': growing(returnSize(element, 'icon', section)), color: ink(returnAppropriateColor(element, 'icon', section)) },
     },
   };
 }

@@ -20,7 +20,13 @@ import { IonNote } from '@ionic/angular/ion-note';
   selector: 'app-list-row',
   imports: [IonIcon, IonItem, IonLabel, IonNote],
   template: `
-    <ion-item [button]="opens()" [disabled]="disabled()" [detail]="opens() && detail()" (click)="opens() && press.emit()">
+    <ion-item
+      [class.leads]="opens() && detail()"
+      [button]="opens()"
+      [disabled]="disabled()"
+      [detail]="opens() && detail()"
+      (click)="opens() && press.emit()"
+    >
       @if (image(); as image) {
         <img slot="start" [src]="image" alt="" loading="lazy" />
       } @else if (icon()) {
@@ -75,6 +81,23 @@ import { IonNote } from '@ionic/angular/ion-note';
     ion-item {
       flex: 1;
       min-width: 0;
+    }
+    /* What stands at the end goes below the text where that would have to break a word */
+    ion-item::part(inner) {
+      flex-wrap: wrap;
+    }
+    ion-item::part(container) {
+      flex: 1 1 min-content;
+    }
+    /* The arrow stays where it is */
+    .leads {
+      --inner-padding-end: 42px;
+    }
+    .leads::part(detail-icon) {
+      position: absolute;
+      inset-block: 0;
+      inset-inline-end: var(--space-16);
+      margin-block: auto;
     }
     :host(.pictures) ion-item {
       --min-height: 72px;

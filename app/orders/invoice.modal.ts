@@ -143,7 +143,7 @@ import { DATABASE } from '../platform/hosts';
       overflow-wrap: anywhere;
     }
     dd {
-      font-variant-numeric: tabular-nums;
+      font-variant-numeric: lining-nums tabular-nums;
     }
     .total {
       font-weight: 700;

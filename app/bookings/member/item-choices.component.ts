@@ -28,22 +28,24 @@ import { type ItemChoice, underDays } from './item-choices';
               [disabled]="choice.disabled && !booking"
               (click)="booking ? open.emit(booking) : choose.emit(item)"
             >
-              @if (choice.time) {
-                <time>{{ choice.time }}</time>
-              }
-              <span class="about">
-                <strong>{{ item.name }}</strong>
-                @if (booking) {
-                  <span [class]="booking.status === 'confirmed' ? 'booked' : 'waits'">
-                    {{ booking.status === 'confirmed' ? 'Booked.' : 'Waitlisted.' }}
-                  </span>
+              <span class="text">
+                @if (choice.time) {
+                  <time>{{ choice.time }}</time>
                 }
-                @if (choice.places) {
-                  <span [class.taken]="choice.isTaken">{{ choice.places }}</span>
-                }
-                @if (!booking && choice.price) {
-                  {{ choice.places ? '·' : '' }} {{ choice.price }}
-                }
+                <span class="about">
+                  <strong>{{ item.name }}</strong>
+                  @if (booking) {
+                    <span [class]="booking.status === 'confirmed' ? 'booked' : 'waits'">
+                      {{ booking.status === 'confirmed' ? 'Booked.' : 'Waitlisted.' }}
+                    </span>
+                  }
+                  @if (choice.places) {
+                    <span [class.taken]="choice.isTaken">{{ choice.places }}</span>
+                  }
+                  @if (!booking && choice.price) {
+                    {{ choice.places ? '·' : '' }} {{ choice.price }}
+                  }
+                </span>
               </span>
               @if (booking) {
                 <ion-icon name="chevron-forward" color="medium" aria-hidden="true" />

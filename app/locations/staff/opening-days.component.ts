@@ -69,7 +69,7 @@ export function period(open: string, close: string): string {
     }
     span {
       flex: 1;
-      font-variant-numeric: tabular-nums;
+      font-variant-numeric: lining-nums tabular-nums;
     }
     ion-button {
       min-width: 80px;

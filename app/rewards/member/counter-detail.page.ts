@@ -113,7 +113,7 @@ import { RewardProgramsService } from '../reward-programs.service';
     }
     .balance strong {
       font-size: var(--text-32);
-      font-variant-numeric: tabular-nums;
+      font-variant-numeric: lining-nums tabular-nums;
     }
     .badges {
       display: flex;

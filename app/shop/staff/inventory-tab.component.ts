@@ -77,7 +77,7 @@ import { trackerKind } from './trackers';
     ion-button[slot='start'] {
       min-width: 56px;
       margin-inline-end: var(--space-12);
-      font-variant-numeric: tabular-nums;
+      font-variant-numeric: lining-nums tabular-nums;
     }
   `,
 })

@@ -41,7 +41,7 @@ import { TimerService } from '../../../core/timer.service';
       color: inherit;
       font: inherit;
       font-weight: 700;
-      font-variant-numeric: tabular-nums;
+      font-variant-numeric: lining-nums tabular-nums;
       cursor: pointer;
     }
 
