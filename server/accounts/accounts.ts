@@ -144,6 +144,14 @@ export class BusinessAccounts implements Accounts {
     await this.sendLink(account.uid, 'password', hours, (code) => passwordMail(this.business, account, code));
   }
 
+  async sendInvitation(uid: string) {
+    const account = this.byId(uid);
+    if (!account) return;
+    // Also where staff have chosen a password for them
+    const reader = { ...account, hasPassword: false };
+    await this.sendLink(uid, 'password', codeHours.firstPassword, (code) => passwordMail(this.business, reader, code));
+  }
+
   async sendVerification(uid: string) {
     const account = this.byId(uid);
     if (!account) throw new CallError(404, 'This account no longer exists.');

@@ -18,7 +18,7 @@ export const passwordMail = (business: Business, reader: Reader, code: string) =
       : ['We have made an account for you. Choose your password, and you are in:'],
     button: reader.hasPassword ? 'Set a new password' : 'Choose your password',
     path: `/accounts/password?code=${code}`,
-    end: "If you didn't ask for this, leave this mail as it is: nothing changes.",
+    end: `If you ${reader.hasPassword ? "didn't ask for this" : "don't know what this is about"}, leave this mail as it is: nothing changes.`,
   });
 
 export const confirmAddressMail = (business: Business, reader: Reader, code: string) =>

@@ -8,7 +8,7 @@ import { firstLocation } from '../seed/documents.ts';
 
 const nobody = { email: '', emailVerified: false, phoneNumber: null, password: null, displayName: null, photoUrl: null };
 
-test('staff add somebody, who then has an account, a record and no mail', async () => {
+test('staff add somebody, who then has an account and a record, and a mail only when they are added by themselves', async () => {
   await using business = await testBusiness();
   const sam = await business.member('staff');
   const add = (user: object, source?: string, by: Person | undefined = sam) =>
@@ -42,7 +42,23 @@ test('staff add somebody, who then has an account, a record and no mail', async 
     [400, 400, 403],
   );
   await business.documents.settled();
-  assert.deepEqual(business.db.prepare('SELECT * FROM outbox').all(), []);
+  const mails = () => business.db.prepare('SELECT message FROM outbox').all().map(({ message }) => JSON.parse(String(message))); // prettier-ignore
+  assert.deepEqual(mails(), []);
+
+  // The importer's "Single"
+  const { uid: joan } = (await add({ email: 'joan@example.com' }, 'import')).body;
+  await add({ email: 'joan@example.com' }, 'import');
+  const [mail, ...more] = mails();
+  assert.deepEqual([mail.to, more], ['joan@example.com', []]);
+  assert.match(mail.text, /We have made an account for you/);
+  business.clock.move({ days: 6 });
+  const [link] = mail.text.match(/\/accounts\/password\?code=\w+/);
+  const chosen = await fetch(business.url + link.replace(/\?.*/, ''), {
+    method: 'POST',
+    body: new URLSearchParams({ code: link.split('=')[1], password: 'of my own' }),
+  });
+  assert.equal(chosen.status, 200);
+  assert.equal((await business.signIn({ email: 'joan@example.com', password: 'of my own' })).uid, joan);
   const customer = () => business.documents.read(`users/${body.uid}`)?.['stripeCustomerId'];
   while (!customer()) await new Promise((resolve) => setTimeout(resolve, 5));
 });

@@ -76,14 +76,18 @@ export async function addPeople(business: Business) {
     async run({ body: { user, source } }) {
       if (!isMap(user)) throw new CallError(400, 'Who is meant?');
       const [email, password] = [String(user['email'] ?? ''), user['password'] ? String(user['password']) : undefined];
+      let uid: string;
       try {
-        return { uid: await accounts.create({ email, password, record: recordOf(user, source) }) };
+        uid = await accounts.create({ email, password, record: recordOf(user, source) });
       } catch (error) {
         const known = accounts.find(email);
         if (!known) throw error;
         // An existing person is returned as plain text instead of JSON, which is how callers tell.
         return new Response(known.uid, { headers: { 'content-type': 'text/plain' } });
       }
+      // Whom staff add one by one is told at once. Those on a list of customers, and at the till, aren't.
+      if (source === 'import') await accounts.sendInvitation(uid);
+      return { uid };
     },
   });
 }
