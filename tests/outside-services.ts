@@ -3,12 +3,15 @@ import { mock } from 'node:test';
 import Stripe from 'stripe';
 import type { Data } from '#domain/documents';
 
-/** Plays the real card service for a business in this process: whatever is made there gets an id, and `asked` tells of it. */
-export function playCardService(secretKey: string) {
+/**
+ * Plays the real card service for a business in this process: whatever is made there gets an id, and `asked` tells of it. `lists` has what
+ * is there already, by its kind.
+ */
+export function playCardService(secretKey: string, lists: Record<string, { created: number }[]> = {}) {
   const { fetch } = globalThis;
   const asked: { path: string; body: Data }[] = [];
   mock.method(globalThis, 'fetch', async (url: string | URL, request: RequestInit = {}) => {
-    const { host, pathname } = new URL(url);
+    const { host, pathname, searchParams } = new URL(url);
     if (host !== 'api.stripe.com') return fetch(url, request);
     if (new Headers(request.headers).get('authorization') !== `Bearer ${secretKey}`) {
       return Response.json({ error: { type: 'invalid_request_error', message: 'Invalid API Key provided' } }, { status: 401 });
@@ -19,7 +22,11 @@ export function playCardService(secretKey: string) {
       const message = `No such ${kind}: '${named}'`;
       return Response.json({ error: { type: 'invalid_request_error', code: 'resource_missing', message } }, { status: 404 });
     }
-    if (request.method === 'GET') return Response.json({ object: 'list', data: [], has_more: false });
+    if (request.method === 'GET') {
+      const [from, until] = ['gte', 'lt'].map((end) => Number(searchParams.get(`created[${end}]`) ?? NaN));
+      const data = (lists[kind!] ?? []).filter(({ created }) => !(created < from!) && !(created >= until!));
+      return Response.json({ object: 'list', data, has_more: false });
+    }
     const path = pathname.replace('/v1/', '');
     const body: Data = Object.fromEntries(new URLSearchParams(String(request.body)));
     asked.push({ path, body });

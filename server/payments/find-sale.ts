@@ -5,11 +5,19 @@ import { CallError, type Documents } from '../business.ts';
 
 const isId = (value: unknown): value is string => typeof value === 'string' && /^[^/]+$/.test(value);
 
-/** Finds the record of a sale in any of its copies: the member may have deleted theirs, staff may have archived it. */
-export function findSale(documents: Documents, { kind, id, uid }: Data): { kind: Refundable; record: Owned } {
-  if (!(['orders', 'bookings'] as const).some((one) => one === kind) || !isId(id)) throw new CallError(400, 'What is it about?');
+export const gone = () => new CallError(404, 'This has been deleted meanwhile.');
+
+/** Looks for the record of a sale in all its copies: the member may have deleted theirs, staff may have archived it. */
+export function saleIn(documents: Documents, { kind, id, uid }: Data & { kind: Refundable }): Owned | null {
   const { business, member, archive } = copiesOf(kind, { id, uid: isId(uid) ? uid : null });
   const record = documents.read(business) ?? documents.read(archive!) ?? (member && documents.read(member));
-  if (!record) throw new CallError(404, 'This has been deleted meanwhile.');
-  return { kind, record: { ...record, id } };
+  return record ? { ...record, id } : null;
+}
+
+/** The same for what a request names. */
+export function findSale(documents: Documents, { kind, id, uid }: Data): { kind: Refundable; record: Owned } {
+  if (!(['orders', 'bookings'] as const).some((one) => one === kind) || !isId(id)) throw new CallError(400, 'What is it about?');
+  const record = saleIn(documents, { kind, id, uid });
+  if (!record) throw gone();
+  return { kind, record };
 }

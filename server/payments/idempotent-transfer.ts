@@ -1,19 +1,21 @@
 /** Idempotency: charges or refunds a card exactly once for each record, also when an answer is lost or the process ends in between. */
 
 import { type Data, type Write, newId } from '#domain/documents';
-import { CallError, type Documents } from '../business.ts';
+import { type Business, CallError } from '../business.ts';
 import { CardProviderError } from './provider.ts';
 
 /** Only these status codes prove that no money moved. After any other error the same request is repeated. */
 const refusals = [400, 402, 404];
 
-interface Movement<T> {
+export interface Movement<T> {
   /** The document that remembers an unfinished transfer. */
   path: string;
   /** The request. A repeated one has to be equal. */
   wanted: Data;
   /** Moves the money. `key` is the provider's idempotency key. */
   move(key: string): Promise<T>;
+  /** What was moved with this key since then, if anything was: providers forget a key after a day. */
+  find(key: string, since?: Date): Promise<T | null>;
   /** Writes that record the transfer, based on what is stored by then. */
   note(moved: T): Write[];
   running: string;
@@ -22,21 +24,25 @@ interface Movement<T> {
 }
 
 /** Stores the key before the request, and repeats it with the same key until the answer is known. */
-export function idempotentTransfer(documents: Documents) {
+export function idempotentTransfer({ clock, documents }: Pick<Business, 'clock' | 'documents'>) {
   const running = new Set<string>();
 
-  return async <T>({ path, wanted, move, note, ...texts }: Movement<T>): Promise<T> => {
+  return async <T>({ path, wanted, move, find, note, ...texts }: Movement<T>): Promise<T> => {
     if (running.has(path)) throw new CallError(409, texts.running);
     running.add(path);
     try {
-      const begun = documents.read(path) ?? { ...wanted, key: newId() };
+      const before = documents.read(path);
+      const begun = before ?? { ...wanted, key: newId(), begunAt: clock.now() };
       if (Object.keys(wanted).some((field) => begun[field] !== wanted[field])) throw new CallError(409, texts.begun(begun));
       await documents.write([{ type: 'set', path, data: begun }]);
       const done: Write = { type: 'delete', path };
-      const moved = await move(begun['key']).catch(async (error: unknown) => {
-        if (error instanceof CardProviderError && refusals.includes(error.status)) await documents.write([done]);
-        throw error;
-      });
+      const known = before && (await find(begun['key'], begun['begunAt']));
+      const moved =
+        known ??
+        (await move(begun['key']).catch(async (error: unknown) => {
+          if (error instanceof CardProviderError && refusals.includes(error.status)) await documents.write([done]);
+          throw error;
+        }));
       try {
         await documents.write([...note(moved), done]);
       } catch (error) {

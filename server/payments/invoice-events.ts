@@ -7,6 +7,7 @@ import { firstStatus, stepLists } from '#domain/status-steps';
 import { plansIn, sells, subscribablesPath } from '#domain/subscriptions';
 import type { Business } from '../business.ts';
 import { find } from '../documents/find.ts';
+import { cardSubscription } from './card-subscriptions.ts';
 import { locationOf } from '../locations/location-of.ts';
 
 /** An event about an invoice, which is in `data.object`. */
@@ -47,13 +48,22 @@ export function invoiceEvents({ db, documents }: Pick<Business, 'db' | 'document
     return all.find((record) => plans.some((plan) => sells(record, plan))) ?? null;
   }
 
+  /** An invoice is paid once, even if its event has another id by now. */
+  const isPaid = ({ type, data }: InvoiceEvent) =>
+    type === 'invoice.payment_succeeded' &&
+    ['subscriptionPayments', 'subscriptionPaymentsArchive'].some((collection) =>
+      documents
+        .query({ collection, where: [{ field: 'invoice.data.object.id', op: '==', value: data.object['id'] ?? '' }], order: [] })
+        .some(({ invoice }) => invoice?.type === type),
+    );
+
   return async function receive(event: InvoiceEvent): Promise<void> {
-    if (known.get(event.id)) return;
+    if (known.get(event.id) || isPaid(event)) return;
     const invoice = event.data.object;
     const subscriptionId = idOf(invoice['parent']?.subscription_details?.subscription ?? invoice['subscription']);
     // The same provider account may be used for other sales.
     const subscription = subscriptionId && subscriptionOf(subscriptionId, idOf(invoice['customer']));
-    if (!subscription) return;
+    if (!subscription || cardSubscription(documents, subscriptionId)?.givenBack) return;
     const id = newId();
     const location = locationOf(documents, subscription);
     const subscribable = subscribableOf(subscription, invoice);

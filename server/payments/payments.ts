@@ -16,6 +16,7 @@ import { invoiceEvents } from './invoice-events.ts';
 import { testProvider } from './test-provider.ts';
 import type { Confirmation, TestProvider } from './test-provider.ts';
 import { followPeople } from './customers.ts';
+import { fetchMissedEvents } from './missed-events.ts';
 import { CardProviderError } from './provider.ts';
 import type { CardProvider } from './provider.ts';
 import { refundFunction } from './refunds.ts';
@@ -111,6 +112,7 @@ export async function addCardPayments(business: Business): Promise<void> {
   const payments = watchPayments(business, cards);
   followNewKeys(business, cards, testMode);
   followPeople(business, cards);
+  await fetchMissedEvents(business, cards, receive);
 
   const calls: CloudFunction[] = [
     {
@@ -166,7 +168,7 @@ export async function addCardPayments(business: Business): Promise<void> {
     ...[
       ...calls,
       ...chargeFunctions(documents, cards),
-      refundFunction(documents, cards),
+      refundFunction(business, cards),
       ...savedCardFunctions(business, cards, payments),
       ...planFunctions(business, cards),
       ...webhookFunctions(business, cards, receive),

@@ -7,6 +7,7 @@ import type {
   StripePaymentMethod,
   StripeSubscription,
 } from '#domain/payments';
+import type { InvoiceEvent } from './invoice-events.ts';
 
 /** The interface (port) to a card provider. Amounts are in cents. */
 export interface CardProvider {
@@ -24,13 +25,18 @@ export interface CardProvider {
   createSetup(customerId: string): Promise<IntentCreateResponse>;
   /** Charges a saved card without its owner being there. `key` makes it idempotent. */
   chargeSaved(customerId: string, amount: number, currency: string, cardId: string, key?: string): Promise<{ id: string; status: string }>;
+  /** What was charged with this `key` since then. A provider forgets its keys after a day, and would charge again. */
+  findCharge(key: string, since?: Date): Promise<{ id: string; status: string } | null>;
   /** When it was paid; null while it isn't. */
   paidAt(paymentId: string): Promise<Date | null>;
-  /** Cancels a payment that hasn't been made. */
+  /** Cancels a payment that hasn't been made. Does nothing if it was cancelled before. */
   closePayment(paymentId: string): Promise<void>;
   describePayment(paymentId: string, type: SoldThing): Promise<void>;
   /** Refunds `amount`, or else everything that is left. `key` makes it idempotent. Returns the id of the payment. */
   refund(refund: { payment?: string; charge?: string; amount?: number; key?: string }): Promise<string | null>;
+
+  /** What was refunded with this `key` since then: the id of the payment, which old charges don't have. */
+  findRefund(key: string, since?: Date): Promise<{ payment: string | null } | null>;
 
   /** Ten at a time, the newest first. */
   charges(which: ChargeFilter): Promise<StripeList<StripeCharge>>;
@@ -54,6 +60,8 @@ export interface CardProvider {
   /** Refunds everything that was paid for it. Can be called again. */
   refundSubscription(id: string): Promise<void>;
 
+  /** What the provider has told in this time, or tried to tell, the oldest first. */
+  invoiceEvents(types: string[], from: Date, until: Date): Promise<InvoiceEvent[]>;
   /** Registers a webhook for these events, replacing the earlier one. Returns the secret that signs them. */
   addWebhook(url: string, events: string[]): Promise<{ secret: string }>;
 }

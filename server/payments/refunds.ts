@@ -1,7 +1,7 @@
 import type { Data, Write } from '#domain/documents';
 import { fromCents, sum } from '#domain/money';
 import { paymentIn } from '#domain/refunds';
-import { CallError, type CloudFunction, type Documents } from '../business.ts';
+import { type Business, CallError, type CloudFunction } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { priceText } from '../locations/location-of.ts';
 import { type Cards, checkAmount } from './cards.ts';
@@ -10,8 +10,9 @@ import { findSale } from './find-sale.ts';
 import { refundNote } from './payment-ledger.ts';
 
 /** Refunds by staff, written into every copy of the record. */
-export function refundFunction(documents: Documents, { provider }: Cards): CloudFunction {
-  const once = idempotentTransfer(documents);
+export function refundFunction(business: Pick<Business, 'clock' | 'documents'>, { provider }: Cards): CloudFunction {
+  const { documents } = business;
+  const once = idempotentTransfer(business);
 
   /** Uses the record as it is stored by now, since it may have been archived while the provider was asked. */
   function note(body: Data, amount: number): Write[] {
@@ -35,8 +36,9 @@ export function refundFunction(documents: Documents, { provider }: Cards): Cloud
       await once({
         path: `cardRefunds/${kind}-${record['id']}`,
         wanted: { amount },
-        move: (key) => provider(paidBy).refund({ ...(charge ? { charge } : { payment: paidBy }), amount, key }),
-        note: (refunded) => [...note(body, amount), ...refundNote(documents, refunded, amount)],
+        move: async (key) => ({ payment: await provider(paidBy).refund({ ...(charge ? { charge } : { payment: paidBy }), amount, key }) }),
+        find: (key, since) => provider(paidBy).findRefund(key, since),
+        note: (refunded) => [...note(body, amount), ...refundNote(documents, refunded.payment, amount)],
         running: 'Somebody else is refunding this right now.',
         begun(before) {
           const sent = priceText(documents, fromCents(before['amount']), record);

@@ -7,10 +7,13 @@ import { idempotentTransfer } from './idempotent-transfer.ts';
 import { CardProviderError, unlessGone } from './provider.ts';
 import { paymentOf, type watchPayments } from './payment-ledger.ts';
 
-interface Charged {
+export interface Charged {
   id: string;
   status: string;
 }
+
+/** What was charged with this key, if anything was. */
+export type FindCharge = (body: Data, key: string, since?: Date) => Promise<Charged | null>;
 
 const hour = 60 * 60 * 1000;
 
@@ -19,11 +22,12 @@ const hour = 60 * 60 * 1000;
  * only once. A charge without a record within an hour is refunded, and so is one that staff call off.
  */
 export function saleCharges(
-  { clock, documents, jobs }: Pick<Business, 'clock' | 'documents' | 'jobs'>,
-  chargeNow: (body: Data, key: string) => Promise<Charged>,
+  business: Pick<Business, 'clock' | 'documents' | 'jobs'>,
+  { chargeNow, findCharge }: { chargeNow(body: Data, key: string): Promise<Charged>; findCharge: FindCharge },
   payments: ReturnType<typeof watchPayments>,
 ) {
-  const once = idempotentTransfer(documents);
+  const { clock, documents, jobs } = business;
+  const once = idempotentTransfer(business);
   const charging = singleFlight<Charged>();
   /** `saleCharges/{id}`: what was charged for a sale, or that it was called off. */
   const pathOf = (id: string) => `saleCharges/${id}`;
@@ -36,6 +40,7 @@ export function saleCharges(
       return once({
         ...{ path: begunAt(saleId), wanted },
         move: (key) => chargeNow(wanted, key),
+        find: (key, since) => findCharge(wanted, key, since),
         note: ({ id: paymentIntentId }) => [{ type: 'merge', path: pathOf(saleId), data: { ...wanted, paymentIntentId } }],
         running: 'This is being charged right now.',
         begun: () => 'This sale has changed while a card was being charged for it.',

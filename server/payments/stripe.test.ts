@@ -85,6 +85,20 @@ test('the connected account is asked, and only its own answers reach people', as
   await provider.changePlan('sub_1', { from: 'silver', to: 'gold' });
   assert.equal(asked['POST /v1/subscriptions/sub_1'], 'nothing', 'it is on this plan already');
 
+  // What was asked before, and what was cancelled, even by somebody else
+  const event = (key: string, object: object) => ({ created: 60, request: { idempotency_key: key }, data: { object } });
+  const events = [event('other', { id: 'pi_0' }), event('key_1', { id: 'pi_5', status: 'succeeded', payment_intent: 'pi_5' })];
+  Object.assign(answers, {
+    'GET /v1/events': [200, { has_more: false, data: events }],
+    'GET /v1/payment_intents/pi_3': [200, { status: 'requires_payment_method' }],
+    'GET /v1/payment_intents/pi_4': [200, { status: 'canceled' }],
+    'POST /v1/payment_intents/pi_3/cancel': [200, {}],
+  });
+  assert.deepEqual(await provider.findCharge('key_1', new Date()), { id: 'pi_5', status: 'succeeded' });
+  assert.deepEqual([await provider.findRefund('key_1'), await provider.findCharge('key_2')], [{ payment: 'pi_5' }, null]);
+  for (const id of ['pi_3', 'pi_4']) await provider.closePayment(id);
+  assert.ok('POST /v1/payment_intents/pi_3/cancel' in asked && !('POST /v1/payment_intents/pi_4/cancel' in asked));
+
   const payment = { type: 'payment_intent', payment_intent: 'pi_3' };
   Object.assign(answers, {
     'GET /v1/subscriptions': [200, { data: [{ id: 'sub_0', metadata: {} }, { id: 'sub_1', metadata: { key: 'key_1' } }] }], // prettier-ignore

@@ -1,5 +1,6 @@
 import Stripe from 'stripe';
 import type { IntentCreateResponse, StripeCharge, StripeSubscription } from '#domain/payments';
+import type { InvoiceEvent } from './invoice-events.ts';
 import { CardProviderError, unlessGone } from './provider.ts';
 import type { CardProvider } from './provider.ts';
 
@@ -59,12 +60,20 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
       return { id, status };
     },
 
+    async findCharge(key, since) {
+      const made = (await madeWith('payment_intent.succeeded', key, since)) as Stripe.PaymentIntent | null;
+      return made && { id: made.id, status: made.status };
+    },
+
     async paidAt(id) {
       const { status, latest_charge: charge } = await asked(stripe.paymentIntents.retrieve(id, { expand: ['latest_charge'] }));
       return status === 'succeeded' && charge && typeof charge === 'object' ? new Date(charge.created * 1000) : null;
     },
 
-    closePayment: async (id) => void (await asked(stripe.paymentIntents.cancel(id, { cancellation_reason: 'abandoned' }))),
+    async closePayment(id) {
+      const { status } = await asked(stripe.paymentIntents.retrieve(id));
+      if (status !== 'canceled') await asked(stripe.paymentIntents.cancel(id, { cancellation_reason: 'abandoned' }));
+    },
 
     async describePayment(id, type) {
       const { latest_charge: charge } = await asked(stripe.paymentIntents.update(id, { metadata: { type } }));
@@ -75,6 +84,11 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
     async refund({ payment: payment_intent, charge, amount, key: idempotencyKey }) {
       const { payment_intent: paid } = await asked(stripe.refunds.create({ payment_intent, charge, amount }, { idempotencyKey }));
       return paid && idOf(paid);
+    },
+
+    async findRefund(key, since) {
+      const made = (await madeWith('charge.refunded', key, since)) as Stripe.Charge | null;
+      return made && { payment: made.payment_intent && idOf(made.payment_intent) };
     },
 
     async charges({ gte, lte, startingAfter: starting_after }) {
@@ -143,6 +157,12 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
       }
     },
 
+    async invoiceEvents(types, from, until) {
+      const told = await all(stripe.events.list({ types, created: { gte: secondsOf(from) - hour }, limit: 100 }));
+      const events = [...(await forgotten(types, secondsOf(from), secondsOf(until) - month)), ...(told as unknown as InvoiceEvent[])];
+      return events.sort((a, b) => a.created - b.created);
+    },
+
     async addWebhook(url, events) {
       const { data } = await asked(stripe.webhookEndpoints.list({ limit: 100 }));
       const enabled_events = events as Stripe.WebhookEndpointCreateParams.EnabledEvent[];
@@ -151,6 +171,28 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
       return { secret: secret! };
     },
   };
+
+  /** What came of a request with this idempotency key. */
+  async function madeWith(type: string, key: string, since?: Date): Promise<unknown> {
+    const events = stripe.events.list({ type, ...(since && { created: { gte: secondsOf(since) - hour } }), limit: 100 });
+    const search = async () => {
+      for await (const { request, data } of events) if (request?.idempotency_key === key) return data.object;
+      return null;
+    };
+    return asked(search());
+  }
+
+  /** The provider keeps its events for 30 days. Of what was paid before, the invoices are left. */
+  async function forgotten(types: string[], from: number, until: number): Promise<InvoiceEvent[]> {
+    const type = 'invoice.payment_succeeded';
+    if (from >= until || !types.includes(type)) return [];
+    // An invoice may be paid weeks after it was made
+    const invoices = await all(stripe.invoices.list({ status: 'paid', created: { gte: from - month, lt: until }, limit: 100 }));
+    return invoices.flatMap((object) => {
+      const created = object.status_transitions.paid_at ?? object.created;
+      return created >= from && created < until ? [{ id: `evt_${object.id}`, type, created, data: { object } }] : [];
+    });
+  }
 
   async function invoiceOf({ metadata, payment_intent }: Stripe.Charge): Promise<string | null> {
     // payments in the app have a type, and no invoice
@@ -185,6 +227,20 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
 
 /** Of one customer. */
 const mostCharges = 10_000;
+
+/** In seconds. Clocks may differ by less than an hour. */
+const hour = 60 * 60;
+const month = 30 * 24 * hour;
+const secondsOf = (time: Date) => Math.floor(time.getTime() / 1000);
+
+async function all<T>(list: AsyncIterable<T>): Promise<T[]> {
+  const found: T[] = [];
+  const read = async () => {
+    for await (const one of list) found.push(one);
+  };
+  await asked(read());
+  return found;
+}
 
 const idOf = (named: string | { id: string }): string => (typeof named === 'string' ? named : named.id);
 

@@ -22,8 +22,9 @@ interface Intent {
   /** The card, while its bank waits for an answer (3-D Secure). */
   card?: KeptCard;
   save?: boolean;
-  /** The idempotency key. */
+  /** The idempotency key, and when it came, in seconds. */
   key?: string;
+  askedAt?: number;
 }
 
 interface Charge extends StripeCharge {
@@ -42,6 +43,9 @@ interface Subscription extends StripeSubscription {
   /** Refused payments since then. */
   refusals: number;
 }
+
+/** For so many seconds the real provider knows an idempotency key. */
+const day = 24 * 60 * 60;
 
 /** After so many refused payments a subscription ends. */
 const mostRefusals = 4;
@@ -152,15 +156,20 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
         selectOwned
           .all('intent', customer)
           .map(read)
-          .find((one: Intent) => one.key === key);
+          .find((one: Intent) => one.key === key && one.askedAt! > seconds() - day);
       if (before) return { id: before.id, status: before.status };
       const card = cardOf(customer, cardId);
       const { paymentIntent } = open(customer, amount, currency);
-      const intent: Intent = Object.assign(found('intent', paymentIntent!.id), { key });
+      const intent: Intent = Object.assign(found('intent', paymentIntent!.id), { key, askedAt: seconds() });
       const refusal = refusalOf(card) ?? (card.bank.asks && holderNeeded);
       if (!refusal) return { id: intent.id, ...succeed(intent, card) };
       charge(customer, amount, { currency, payment: intent.id, refusal });
       return refuse(intent, refusal);
+    },
+
+    async findCharge(key) {
+      const made = selectAll.all('intent').map(read).find((one: Intent) => one.key === key && one.status === 'succeeded'); // prettier-ignore
+      return made ? { id: made.id, status: made.status } : null;
     },
 
     async paidAt(id) {
@@ -189,6 +198,11 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       const amount_refunded = paid.amount_refunded + (amount ?? rest);
       change(paid, { amount_refunded, refunded: amount_refunded === paid.amount, refunds: [...paid.refunds, key] });
       return paid.payment;
+    },
+
+    async findRefund(key) {
+      const paid = chargesOf().find(({ refunds }) => refunds.includes(key));
+      return paid ? { payment: paid.payment } : null;
     },
 
     async charges({ gte = 0, lte = Infinity, startingAfter }) {
@@ -256,6 +270,11 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       for (const one of all) keep('subscription', one.customer, { ...one, status: 'canceled' });
     },
 
+    async invoiceEvents(types, since) {
+      const events: InvoiceEvent[] = selectAll.all('event').map(read).reverse();
+      return events.filter(({ type, created }) => types.includes(type) && created * 1000 >= since.getTime());
+    },
+
     addWebhook: async () => missing('Test mode needs no webhooks.'),
   };
 
@@ -302,13 +321,15 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       if (!refusal) Object.assign(subscription, { status: 'active', paid: paid + 1, refusals: 0 });
       else Object.assign(subscription, { status: refusals + 1 < mostRefusals ? 'past_due' : 'canceled', refusals: refusals + 1 });
       keep('subscription', customer, subscription);
-      await tell({
+      const event: InvoiceEvent = {
         id: `evt_${invoice.id}_${refusals}`,
         type: `invoice.payment_${refusal ? 'failed' : 'succeeded'}`,
         created: seconds(),
         data: { object: { ...invoice, subscription: id, amount_due: amount, lines: { data: [{ ...invoice.lines.data[0], plan }] } } },
-      });
-      next = refusal ? seconds() + 24 * 60 * 60 : begin(paid + 1);
+      };
+      keep('event', customer, event);
+      await tell(event);
+      next = refusal ? seconds() + day : begin(paid + 1);
     }
     if (subscription.status === 'canceled') return;
     await jobs.schedule({ kind: 'local subscription', key: id, at: new Date(next * 1000), data: { id } });
