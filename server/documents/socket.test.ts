@@ -301,3 +301,22 @@ test('without a connection a write waits, then fails and says so, and is not mad
   assert.deepEqual(states, [true, false]);
   connection.close();
 });
+
+test('a business closes at once, whoever comes in that moment', { timeout: 20_000 }, async () => {
+  const business = await testBusiness();
+  const { clock, jobs, url } = business;
+  const job = Promise.withResolvers<void>();
+  const runs = new Promise<void>((begun) =>
+    jobs.handle('long', () => {
+      begun();
+      return job.promise;
+    }),
+  );
+  await jobs.schedule({ kind: 'long', key: '', at: clock.now() });
+  await runs;
+  const closed = business.close();
+  const late = new SlowSocket(`${url.replace('http', 'ws')}/documents`);
+  await once(late, 'error');
+  job.resolve();
+  await closed;
+});

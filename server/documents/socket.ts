@@ -2,6 +2,7 @@
 
 import websocket from '@fastify/websocket';
 import type { FastifyRequest } from 'fastify';
+import type { Duplex } from 'node:stream';
 import { largestMessage } from '#domain/socket-protocol';
 import { roleIds, isStaff } from '#domain/roles';
 import { addressRange, Limits } from '../rate-limit.ts';
@@ -34,6 +35,12 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
 
   // Compressing every small message costs too much. `SendQueue` compresses large ones.
   await http.register(websocket, { options: { maxPayload: largestMessage, perMessageDeflate: false } });
+  /** Also those of newcomers who are refused while the business closes: nobody else lets go of them, and the end would wait for them. */
+  const lines = new Set<Duplex>();
+  http.server.on('upgrade', (_request, line) => {
+    lines.add(line);
+    line.once('close', () => lines.delete(line));
+  });
   const tries = new Limits(clock);
   const onRequest = async ({ ip }: FastifyRequest) => {
     if (!tries.take(addressRange(ip), newConnections)) throw new CallError(429, 'These are too many connections. Please wait a minute.');
@@ -81,6 +88,8 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
   http.addHook('preClose', async () => {
     clearInterval(timer);
     for (const connection of connections) connection.close();
+    for (const line of lines) line.destroy();
+    http.server.on('upgrade', (_request, line) => line.destroy());
   });
 }
 
