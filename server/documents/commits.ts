@@ -2,6 +2,7 @@ import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { DocumentError } from '#domain/documents';
 
 const isFull = (error: unknown) => (error as { errcode?: number }).errcode === 13;
+const refused = () => new DocumentError('failed', "This couldn't be saved, because the disk refused it.");
 
 /** Group commit: writes that arrive in the same turn share one transaction, so they wait for the disk only once. */
 export class Commits {
@@ -11,6 +12,8 @@ export class Commits {
   working = false;
   private readonly db: DatabaseSync;
   private open: PromiseWithResolvers<void> | null = null;
+  /** The disk has refused what the running work belongs to. */
+  private lost = false;
   private readonly after: ((saved: boolean) => void)[] = [];
   private readonly sql: Record<'begin' | 'mark' | 'keep' | 'undo' | 'commit', StatementSync>;
 
@@ -27,25 +30,43 @@ export class Commits {
 
   /** Resolves when the work is on disk. When `work` throws, nothing of it stays. */
   async run(work: () => void): Promise<void> {
+    if (this.lost) throw refused();
     const open = (this.open ??= this.begin());
     const outside = this.working;
     this.working = true;
     try {
       this.sql.mark.run();
       work();
-      this.sql.keep.run();
+      if (!this.lost) this.sql.keep.run();
     } catch (error) {
-      // When the disk is full, SQLite rolls back the whole transaction. Everybody in it has to hear that their write failed.
-      if (!this.db.isTransaction) this.answerAll(error);
-      else {
+      if (this.lost) {
+        // Everybody has heard of it.
+      } else if (this.db.isTransaction) {
         this.sql.undo.run();
         this.sql.keep.run();
         throw error;
+      } else {
+        // When the disk is full, SQLite rolls back the whole transaction. Everybody in it has to hear that their write failed.
+        this.answerAll(error);
+        if (outside) this.lose();
       }
     } finally {
       this.working = outside;
+      if (this.lost && !outside) this.recover();
     }
     return open.promise;
+  }
+
+  /** The work around this one goes on without knowing. What it still writes is undone with the rest. */
+  private lose() {
+    this.lost = true;
+    this.sql.begin.run();
+  }
+
+  private recover() {
+    this.lost = false;
+    if (this.db.isTransaction) this.db.exec('ROLLBACK');
+    for (const run of this.after) run(false);
   }
 
   afterCommit(run: (saved: boolean) => void) {
@@ -80,7 +101,7 @@ export class Commits {
     this.open = null;
     if (error) console.error('Writing to the database failed:', isFull(error) ? 'the disk is full.' : error);
     for (const run of this.after) run(!error);
-    if (error) open?.reject(new DocumentError('failed', "This couldn't be saved, because the disk refused it."));
+    if (error) open?.reject(refused());
     else open?.resolve();
   }
 }
