@@ -163,12 +163,15 @@ export interface Outbox {
   forget(addresses: readonly string[]): Promise<void>;
 }
 
+type Noted = void | (() => void);
+
 export interface Jobs {
   /**
    * Registers what jobs of this kind do. A job that was due while the process was down runs at the next start. `atOnce` limits how many
-   * run at the same time, to leave room for others.
+   * run at the same time, to leave room for others. What can't be taken back, as a mail, is noted in the function that `run` returns: it
+   * runs in the transaction that ends the job, and waits for room on a full disk.
    */
-  handle(kind: string, run: (data: Data) => void | Promise<void>, atOnce?: number): void;
+  handle(kind: string, run: (data: Data) => Noted | Promise<Noted>, atOnce?: number): void;
   /** A job with the same key is replaced. Resolves when it is on disk. */
   schedule(job: { kind: string; key: string; at: Date; data?: Data }): Promise<void>;
   cancel(kind: string, key: string): Promise<void>;

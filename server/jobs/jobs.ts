@@ -18,7 +18,7 @@ interface Job {
 }
 
 interface Worker {
-  work(data: Data): void | Promise<void>;
+  work: Parameters<Jobs['handle']>[1];
   atOnce: number;
   /** The keys of its jobs that run. */
   busy: Set<string>;
@@ -57,6 +57,7 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
   const byItself = AsyncLocalStorage.snapshot();
   const workers = new Map<string, Worker>();
   const running = new Set<Promise<void>>();
+  const closing = Promise.withResolvers<void>();
   let callOff = () => {};
   /** `begins`: new jobs may start. `open`: running ones can still be completed. */
   let begins = false;
@@ -96,7 +97,12 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
   async function run({ id, kind, data, attempts }: Job) {
     let note = () => void finish.run(id);
     try {
-      await workers.get(kind)!.work(decode(data) as Data);
+      const alongside = await workers.get(kind)!.work(decode(data) as Data);
+      if (alongside)
+        note = () => {
+          finish.run(id);
+          alongside();
+        };
     } catch (error) {
       // Exponential backoff: retries after 1, 2, 4, 8 … minutes, at most a day.
       const pause = Math.min(2 ** attempts, 24 * 60) * minute;
@@ -108,7 +114,9 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
       } catch (error) {
         // On a full disk, keep trying: otherwise the job would run again and again.
         console.error(`What became of a job ("${kind}") can't be written down:`, error);
-        await new Promise<void>((done) => clock.at(new Date(clock.now().getTime() + minute), done));
+        if (!begins) return;
+        // One last time before the end, as there may be room again.
+        await Promise.race([closing.promise, new Promise<void>((done) => clock.at(new Date(clock.now().getTime() + minute), done))]);
       }
     }
   }
@@ -132,6 +140,7 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
   http.addHook('preClose', async () => {
     begins = false;
     callOff();
+    closing.resolve();
     // Jobs that take longer run again at the next start.
     await Promise.race([Promise.all(running), new Promise((resolve) => setTimeout(resolve, 3000).unref())]);
   });

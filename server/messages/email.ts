@@ -24,7 +24,7 @@ export function createEmail({ settings, http, documents }: Parts) {
     return createTransport(address.href);
   }
 
-  return async function sendEmail(email: Email): Promise<boolean> {
+  return async function sendEmail(email: Email, name?: string): Promise<boolean> {
     const sender = documents.read('config/email/sender/sender') ?? {};
     const key = apiKey(sender['apiKey']);
     const staffs = sender['senderEmail'] && { name: sender['senderName'] ?? '', address: sender['senderEmail'].trim() };
@@ -37,7 +37,8 @@ export function createEmail({ settings, http, documents }: Parts) {
     if (!settings.smtpUrl || email.template) return false;
     transport ??= connect(settings.smtpUrl);
     const { to, text, html } = email;
-    await transport.sendMail({ from: settings.mailFrom || staffs || owner, to, subject, text, html });
+    const messageId = name && `<${name}@${settings.publicUrl ? new URL(settings.publicUrl).hostname : 'localhost'}>`;
+    await transport.sendMail({ from: settings.mailFrom || staffs || owner, to, subject, text, html, messageId });
     return true;
   };
 }

@@ -1,5 +1,6 @@
 /** The outbox: queue of all outgoing mails, SMS, push messages and webhooks, with retries. */
 
+import { createHash } from 'node:crypto';
 import type { Data } from '#domain/documents';
 import { decode, encode } from '#domain/encoding';
 import type { Business, Message, Outbox } from '../business.ts';
@@ -14,6 +15,10 @@ const longestTrial = 24 * 60 * 60 * 1000;
 const mostKept = 1000;
 /** How many mass messages are sent at the same time. Single messages have a connection of their own. */
 const inTurnAtOnce = 4;
+
+/** The same each time that it is sent: whoever gets it again, as a crash came before the answer, can tell. */
+const nameOf = ({ id, time, message }: Record<string, unknown>) =>
+  createHash('sha256').update(`${id} ${time} ${message}`).digest('hex').slice(0, 32);
 
 /** A message in the outbox. Delivered ones are deleted. */
 export interface Waiting {
@@ -46,14 +51,14 @@ export function createOutbox(business: Parts): Outbox {
   const forget = db.prepare("DELETE FROM outbox WHERE message ->> '$.to' IN (SELECT value FROM json_each(?))");
   const trim = db.prepare(`DELETE FROM outbox WHERE state = 'kept' AND id <= ?`);
 
-  const ways: { [K in Message['kind']]: (message: Extract<Message, { kind: K }>) => Promise<boolean> } = {
+  const ways: { [K in Message['kind']]: (message: Extract<Message, { kind: K }>, name?: string) => Promise<boolean> } = {
     email: createEmail(business),
     sms: createSms(business),
     push: createPush(business),
     webhook: createWebhook(business),
   };
-  const hand = async (message: Message) => {
-    const isSent = await ways[message.kind](message as never);
+  const hand = async (message: Message, name?: string) => {
+    const isSent = await ways[message.kind](message as never, name);
     if ('link' in message && message.link) business.accounts.linkSent(message.link);
     return isSent;
   };
@@ -71,26 +76,26 @@ export function createOutbox(business: Parts): Outbox {
 
   async function deliver({ id }: Data) {
     const row = find.get(id);
-    if (!row) return;
+    if (!row) return undefined;
     const { message, time } = read(row);
     try {
-      if (await hand(message)) {
-        remove.run(id);
-      } else if (message.kind === 'push' && message.otherwise) {
-        const { otherwise } = message;
-        await documents.write([], () => {
+      const isSent = await hand(message, nameOf(row));
+      return () => {
+        if (isSent) remove.run(id);
+        else if (message.kind === 'push' && message.otherwise) {
           remove.run(id);
-          void send(otherwise);
-        });
-      } else {
-        note.run('kept', null, id);
-        trim.run(id - mostKept);
-      }
+          void send(message.otherwise);
+        } else {
+          note.run('kept', null, id);
+          trim.run(id - mostKept);
+        }
+      };
     } catch (error) {
       // Too old to be useful.
       const tooLate = clock.now().getTime() - time.getTime() > longestTrial;
       note.run(tooLate ? 'kept' : 'sending', error instanceof Error ? error.message : String(error), id);
       if (!tooLate) throw error;
+      return undefined;
     }
   }
   jobs.handle('message', deliver);
@@ -109,7 +114,7 @@ export function createOutbox(business: Parts): Outbox {
   showOutbox(business, () => all.all().map(read));
 
   return {
-    deliver: hand,
+    deliver: (message) => hand(message),
     forget: async (addresses) => void forget.run(JSON.stringify(addresses)),
     send,
     sendInTurn: sendAs('message in turn'),
