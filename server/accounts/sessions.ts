@@ -4,6 +4,8 @@ import { type Write, newId } from '#domain/documents';
 import type { Business } from '../business.ts';
 
 const tokenMinutes = 60;
+/** So much longer they are taken: the clock of the device, or of this machine, may have been set right meanwhile. */
+const spareMinutes = 120;
 /** A session ends after so many days without use. */
 const quietDays = 400;
 const day = 24 * 60 * 60 * 1000;
@@ -112,7 +114,7 @@ export class Sessions {
   }
 
   private token(id: string) {
-    const signed = `${id}.${this.now() + tokenMinutes * 60_000}`;
+    const signed = `${id}.${this.now() + (tokenMinutes + spareMinutes) * 60_000}`;
     return { token: `${signed}.${this.sign(signed).toString('base64url')}`, minutes: tokenMinutes };
   }
 

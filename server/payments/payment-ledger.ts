@@ -151,6 +151,12 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
   const lookAgain = (id: string, from: Date) =>
     jobs.schedule({ kind: 'unused payment', key: id, at: new Date(from.getTime() + hour), data: { id } });
 
+  /** When it was paid, by this machine's clock: the provider's may be an hour behind it. */
+  async function paidAt({ id, begunAt }: CardPayment) {
+    const time = await provider(id).paidAt(id);
+    return time && time < begunAt ? begunAt : time;
+  }
+
   async function giveBackUnused(id: string, paid: Data = {}) {
     // a record may have used it while the provider was asked
     if (isUsed(paymentOf(documents, id)!)) return;
@@ -170,13 +176,13 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
     if (!payment) return;
     if (isUsed(payment)) return giveBackRest(payment);
     try {
-      const paidAt = await provider(id).paidAt(id);
-      if (!paidAt) {
+      const time = await paidAt(payment);
+      if (!time) {
         await provider(id).closePayment(id);
         return await documents.write([{ type: 'delete', path: pathOf(id) }]);
       }
-      if (paidAt.getTime() + hour > clock.now().getTime()) return await lookAgain(id, paidAt);
-      await giveBackUnused(id, { paidAt });
+      if (time.getTime() + hour > clock.now().getTime()) return await lookAgain(id, time);
+      await giveBackUnused(id, { paidAt: time });
     } catch (error) {
       unlessGone(error);
     }
@@ -210,12 +216,12 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
     async made(id: string, { uid }: Caller) {
       const payment = paymentOf(documents, id);
       if (payment?.uid !== uid) throw new CallError(404, 'There is no such payment.');
-      const paidAt = payment.paidAt ?? (await provider(id).paidAt(id));
-      if (paidAt && !payment.paidAt) {
-        await documents.write([{ type: 'merge', path: pathOf(id), data: { paidAt } }]);
-        if (payment.own) await lookAgain(id, paidAt);
+      const time = payment.paidAt ?? (await paidAt(payment));
+      if (time && !payment.paidAt) {
+        await documents.write([{ type: 'merge', path: pathOf(id), data: { paidAt: time } }]);
+        if (payment.own) await lookAgain(id, time);
       }
-      return { paid: !!paidAt };
+      return { paid: !!time };
     },
   };
 }

@@ -82,7 +82,7 @@ test('a lost connection signs nobody out, an ended session does', async (context
   assert.ok(accounts.current);
 
   network.mock.restore();
-  business.clock.move({ minutes: 61 });
+  business.clock.move({ hours: 4 });
   assert.equal(business.accounts.caller(token), null);
   assert.ok(business.accounts.caller(await accounts.token()));
 
