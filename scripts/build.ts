@@ -131,10 +131,13 @@ function fingerprint(record: object): string {
       .filter((entry) => entry.isFile() && !entry.name.endsWith('.test.ts'))
       .map((entry) => join(entry.parentPath, entry.name)),
   );
-  const settings = ['angular.json', 'tsconfig.json', 'tsconfig.app.json', 'ngsw-config.json', 'package-lock.json'].map((name) =>
-    join(root, name),
-  );
+  const settings = ['angular.json', 'tsconfig.json', 'tsconfig.app.json', 'ngsw-config.json'].map((name) => join(root, name));
   for (const file of [...folders.sort(), ...settings]) hash.update(file.slice(root.length)).update(readFileSync(file));
+  // An older npm writes the same list of packages in its own way.
+  const { packages } = JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8')) as {
+    packages: Record<string, { version?: string }>;
+  };
+  for (const [name, { version }] of Object.entries(packages).sort()) hash.update(`${name} ${version}\n`);
   return hash.digest('hex');
 }
 

@@ -19,13 +19,13 @@ test('who somebody speaks for is believed only from the web servers in front', a
           answer.on('data', (text) => resolve(JSON.parse(String(text)).address)),
         ).end();
       });
-    return await Promise.all(['203.0.113.7', '198.51.100.1, 10.0.0.2'].map(ask));
+    return await Promise.all(['203.0.113.7', '198.51.100.1, 10.0.0.2', '127.0.0.1'].map(ask));
   };
   const warning = test.mock.method(console, 'warn', () => {});
-  assert.deepEqual(await addresses(), ['203.0.113.7', '10.0.0.2'], 'the one on this machine, and nobody behind it');
+  assert.deepEqual(await addresses(), ['203.0.113.7', '10.0.0.2', '127.0.0.1'], 'the one on this machine, and nobody behind it');
   assert.equal(warning.mock.callCount(), 0);
-  assert.deepEqual(await addresses('127.0.0.1,10.0.0.0/24'), ['203.0.113.7', '198.51.100.1']);
-  assert.deepEqual(await addresses('10.0.0.2'), ['127.0.0.1', '127.0.0.1']);
+  assert.deepEqual(await addresses('127.0.0.1,10.0.0.0/24'), ['203.0.113.7', '198.51.100.1', '127.0.0.1']);
+  assert.deepEqual(await addresses('10.0.0.2'), ['127.0.0.1', '127.0.0.1', '127.0.0.1']);
   assert.match(String(warning.mock.calls[0]?.arguments[0]), /127\.0\.0\.1 speaks for others.*TRUSTED_PROXIES/);
   assert.equal(warning.mock.callCount(), 1);
   warning.mock.restore();

@@ -85,8 +85,9 @@ export async function openHttp(settings: Settings): Promise<FastifyInstance> {
 /** Warns about an untrusted reverse proxy: all visitors would share one address, and its rate limits. */
 function noticeProxy() {
   let told = false;
-  return async ({ ip, headers, socket }: FastifyRequest) => {
-    if (told || !headers['x-forwarded-for'] || ip !== socket.remoteAddress) return;
+  return async ({ ip, ips, headers }: FastifyRequest) => {
+    // Of an address that is believed, it is known whom it speaks for.
+    if (told || !headers['x-forwarded-for'] || (ips?.length ?? 0) > 1) return;
     told = true;
     console.warn(`${ip} speaks for others, and isn't believed. If it is your own web server, start again with TRUSTED_PROXIES=${ip}`);
   };
