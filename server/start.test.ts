@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { execFile, execFileSync, spawn } from 'node:child_process';
+import { execFile, execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -7,30 +7,13 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { after, before, test } from 'node:test';
 import { promisify } from 'node:util';
+import { startProcess } from '../tests/process.ts';
 
 let folder: string;
 before(() => (folder = mkdtempSync(join(tmpdir(), 'business-'))));
 after(() => rmSync(folder, { recursive: true }));
 
-/** The process as `npm start` runs it, with an app that somebody else has built. */
-function start(settings: NodeJS.ProcessEnv) {
-  const env = { PATH: process.env['PATH'], PORT: '0', APP_DIR: join(folder, 'app'), ...settings };
-  const child = spawn(process.execPath, [join(import.meta.dirname, 'start.ts')], { env });
-  let text = '';
-  const ended = new Promise<number | string | null>((resolve) => child.on('exit', (code, signal) => resolve(signal ?? code)));
-  const open = new Promise<string>((resolve, reject) => {
-    const read = (part: Buffer) => {
-      text += part;
-      const url = /is open at (\S+)/.exec(text)?.[1];
-      if (url) resolve(url);
-    };
-    child.stdout.on('data', read);
-    child.stderr.on('data', read);
-    void ended.then(() => reject(new Error(text)));
-  });
-  open.catch(() => {});
-  return { open, ended, kill: (signal: NodeJS.Signals) => child.kill(signal), text: () => text };
-}
+const start = (settings: NodeJS.ProcessEnv) => startProcess({ APP_DIR: join(folder, 'app'), ...settings });
 
 const signIn = async (url: string, password: string) => {
   const body = JSON.stringify({ email: 'owner@example.com', password });
