@@ -193,13 +193,14 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
     await provider(params['id']).describePayment(params['id']!, after['type']).catch(unlessGone);
   });
 
-  documents.react('what goes back to the card', 'cardPayments/{id}', async ({ params, before, after }) => {
+  documents.react('what goes back to the card', 'cardPayments/{id}', async ({ params, before, after, time }) => {
     const payment = params['id']!;
+    // The provider forgets keys after a day, and the business may have been closed for longer.
+    const isOld = clock.now().getTime() > time.getTime() + 12 * hour;
     for (const [path, amount] of Object.entries<number>(after?.['refunds'] ?? {})) {
-      if (before?.['refunds'][path]) continue;
-      await provider(payment)
-        .refund({ payment, amount, key: `${payment}-${path}` })
-        .catch(unlessGone);
+      const key = `${payment}-${path}`;
+      if (before?.['refunds'][path] || (isOld && (await provider(payment).findRefund(key, time)))) continue;
+      await provider(payment).refund({ payment, amount, key }).catch(unlessGone);
     }
   });
 

@@ -14,6 +14,7 @@ import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
 import { encode } from '#domain/encoding';
 import { archiveCopies, restoreCopies, setCopies, updateCopies } from '../../app/core/update-copies.ts';
 import { type Person, testBusiness } from '../../tests/business.ts';
+import { runDueJobs } from '../../tests/wait-for-jobs.ts';
 import { set, settings, shop, store } from '../../tests/selling.ts';
 import { refuse } from '../documents/guards.ts';
 import { firstLocation } from '../seed/documents.ts';
@@ -365,11 +366,26 @@ test('money goes back once, whoever asks twice, and every copy tells of it', asy
   }
   assert.equal((await refund(first, 100, 14.75, anna)).status, 403);
 
-  const second = await buy();
   let broken = true;
   documents.guard('orders/{id}', ({ after }) => {
     if (broken && after?.['refundedAmount']) refuse('The disk is full.');
   });
+  const forgotten = await buy();
+  assert.equal((await refund(forgotten, 300)).status, 503);
+  broken = false;
+  business.clock.move({ minutes: 1 });
+  await runDueJobs(business);
+  assert.deepEqual(
+    [noted(forgotten), await moved()],
+    [
+      [3, 3, undefined],
+      [300, 1475],
+    ],
+    'it is finished without staff',
+  );
+
+  broken = true;
+  const second = await buy();
   assert.match((await refund(second, 500)).body.message, /^\$5 went back to the card, but that couldn't be recorded. The disk is full.$/);
   broken = false;
   assert.match((await refund(second, 600)).body.message, /refund \$5 to finish it/);
@@ -380,7 +396,7 @@ test('money goes back once, whoever asks twice, and every copy tells of it', asy
     [noted(second), await moved()],
     [
       [undefined, undefined, 5],
-      [500, 1475],
+      [500, 300, 1475],
     ],
   );
 
