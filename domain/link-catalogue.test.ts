@@ -28,7 +28,12 @@ test('each kind of record has its page', () => {
 test('every link leads to a page', () => {
   for (const row of catalogue) {
     const { link, records, staticPages = [], adds = [] } = row;
-    const links = [...(link.nobase ? [] : [link]), ...staticPages, ...adds, ...(records ? [linkTo(row, { id: 'x' }, usual)] : [])];
+    const links = [
+      ...(link.nobase ? [] : [link]),
+      ...staticPages,
+      ...adds,
+      ...(records && !row.address ? [linkTo(row, { id: 'x' }, usual)] : []),
+    ];
     for (const { title, route } of links) assert.ok('page' in entryAt(route)!, `${link.title}, ${title}: ${route}`);
   }
 });
@@ -43,6 +48,15 @@ test('a record stands in the rows of its kind, and in no other', () => {
   assert.deepEqual(rowsOf('forms/forms/forms', {}), []);
   assert.deepEqual(rowsOf('contentContainers', { displayProperty: null }), ['Page Collections (Indexes)']);
   assert.deepEqual(rowsOf('contentContainers', { displayProperty: 'stack' }), ['Page Collections (Stacks)']);
+});
+
+test('a document is linked to by its address, and pictures aren’t offered', () => {
+  const row = rowOf('Documents');
+  const url = 'https://app.example.com/files/abc';
+  const prices = { id: 'x', type: 'application', title: 'prices', url };
+  assert.deepEqual([row.shows!(prices), row.shows!({ type: 'image' })], [true, false]);
+  const { title, route } = pickedLink(linkTo(row, prices, usual), newLinkOptions({ forceBack: true }));
+  assert.deepEqual([title, route], ['Prices', url]);
 });
 
 test('a link takes from its record what was asked for', () => {

@@ -2,7 +2,9 @@
 
 import { type CollectionFeature, type CollectionKind, byIndex, features } from './collections.ts';
 import type { Data } from './documents.ts';
+import { mediaKind } from './media.ts';
 import type { RouteLink } from './menu.ts';
+import { isOutside } from './outside.ts';
 
 /** A group of pages: those that always exist, or one for each record of a collection. */
 export interface CatalogueRow {
@@ -11,6 +13,8 @@ export interface CatalogueRow {
   records?: Pick<CollectionKind, 'path' | 'name'>;
   /** Which of the records have a page of this kind. */
   shows?: (record: Data) => boolean;
+  /** The field of a record with its address, where it has no page of its own. */
+  address?: string;
   staticPages?: readonly RouteLink[];
   /** What the first row has more once this one has records. */
   adds?: readonly RouteLink[];
@@ -80,6 +84,12 @@ export const catalogue: readonly CatalogueRow[] = [
   ...[pages, counters, notebooks].flatMap(featureRows),
   ...rowsOf({ path: 'pages', name: 'title', route: '/pages', links: [{ nobase: true }] }, 'code', 'Code', 'Code'),
   ...Object.values(newer).flatMap(featureRows),
+  {
+    link: page('Documents', '', 'document', { singular: 'Document', plural: 'Documents', nobase: true }),
+    records: { path: 'media', name: 'title' },
+    shows: ({ type }) => mediaKind({ type }) === 'file',
+    address: 'url',
+  },
 ];
 
 /** The records of a row's collection that belong to the row, in the order that staff gave them. */
@@ -94,9 +104,13 @@ const ruleLists = ['availableAt', 'requiredGroups', 'restrictedGroups', 'authSta
 const listOf = (value: unknown): string[] => (Array.isArray(value) ? value : value ? [value as string] : []);
 
 /** The page of one record. */
-export function linkTo({ link, records }: CatalogueRow, record: Data, options: LinkOptions): RouteLink {
+export function linkTo({ link, records, address }: CatalogueRow, record: Data, options: LinkOptions): RouteLink {
   const { id, image, photo, coverImage, imageUrls, description } = record;
-  const route = link.queryModifier ? (link.route + id).replace('stack', id) : `${link.subroute ?? link.route}/${id}`;
+  const route = address
+    ? record[address]
+    : link.queryModifier
+      ? (link.route + id).replace('stack', id)
+      : `${link.subroute ?? link.route}/${id}`;
   return {
     ...link,
     title: record[records!.name] ?? null,
@@ -110,8 +124,8 @@ export function linkTo({ link, records }: CatalogueRow, record: Data, options: L
 
 /** A link as it is handed on. Its page can be made to show the menu button or the back button. */
 export function pickedLink(link: RouteLink, { forceMenu, forceBack }: LinkOptions): RouteLink {
-  const option = forceMenu ? 'forceMenu=true' : forceBack ? 'forceBack=true' : '';
   const { title, route } = link;
+  const option = isOutside(route) ? '' : forceMenu ? 'forceMenu=true' : forceBack ? 'forceBack=true' : '';
   return {
     ...link,
     title: title && title[0]!.toUpperCase() + title.slice(1),

@@ -3,7 +3,7 @@ import { newId } from './documents.ts';
 /** Media library of the staff. `media/{id}` is one file. */
 export interface MediaRecord {
   id: string;
-  /** "image", "video", "audio" or "file". Whole folders bring other kinds, which are listed nowhere. */
+  /** "image", "video", "audio" or "file". Whole folders bring other kinds: `mediaKind` says what they are listed as. */
   type: string;
   fileExtension: string | null;
   url: string;
@@ -16,6 +16,16 @@ export interface MediaRecord {
   file?: null;
   accept?: string;
 }
+
+export type MediaKind = 'image' | 'video' | 'audio' | 'file';
+
+/** What can neither be seen nor heard is a document. */
+export const mediaKind = ({ type }: Pick<MediaRecord, 'type'>): MediaKind =>
+  ['image', 'video', 'audio'].includes(type) ? (type as MediaKind) : 'file';
+
+/** "Timetable - pdf". */
+export const documentName = ({ title, fileExtension }: Pick<MediaRecord, 'title' | 'fileExtension'>) =>
+  [title, fileExtension].filter(Boolean).join(' - ');
 
 export const newMedia = (own: Partial<MediaRecord> = {}): MediaRecord => ({
   id: newId(),

@@ -50,6 +50,57 @@ journey('staff cut a picture to size, keep it in a folder, and cut it again with
   assert.equal((await fetch(first!['url'])).status, 200);
 });
 
+journey(
+  'a photo keeps its pixels and stays a photo; whatever comes with a folder is listed, seen and has an address',
+  async ({ business, person }) => {
+    const anna = await person('staff', { at: '#/mediaUploader' });
+    const photo = await anna.page.evaluate(() => {
+      const canvas = Object.assign(document.createElement('canvas'), { width: 1200, height: 900 });
+      const context = canvas.getContext('2d')!;
+      for (let x = 0; x < 1200; x += 4) {
+        context.fillStyle = `hsl(${x * 7} 60% 50%)`;
+        context.fillRect(x, 0, 4, 900);
+      }
+      return canvas.toDataURL('image/png').split(',')[1]!;
+    });
+    const upload = async (open: () => Promise<void>, name: string, mimeType: string, buffer: Buffer) => {
+      const chooser = anna.page.waitForEvent('filechooser');
+      await open();
+      await (await chooser).setFiles({ name, mimeType, buffer });
+    };
+    await anna.tap('Add');
+    await anna.fill('Name', 'Beach');
+    const dialog = anna.page.locator('media-crud');
+    const add = () => dialog.getByRole('button', { name: 'Add', exact: true }).click();
+    await upload(add, 'beach.png', 'image/png', Buffer.from(photo, 'base64'));
+    await anna.tap('Custom');
+    await anna.page.locator('app-image-cropper').getByRole('button', { name: 'Save' }).click();
+    await anna.see('Beach');
+    const [{ url }] = all(business, 'media');
+    const answer = await fetch(url);
+    assert.equal(answer.headers.get('content-type'), 'image/jpeg');
+    const size = await anna.page.evaluate(async (src) => {
+      const image = Object.assign(new Image(), { src });
+      await image.decode();
+      return [image.naturalWidth, image.naturalHeight];
+    }, url);
+    assert.deepEqual(size, [1200, 900]);
+
+    await anna.tap('Folders');
+    await anna.tap('Add Folder');
+    await anna.page.getByPlaceholder('name').fill('Papers');
+    await upload(() => anna.tap('OK'), 'prices.pdf', 'application/pdf', Buffer.from('%PDF-1.4'));
+    await anna.tap('Documents');
+    await anna.tap('prices');
+    await anna.tap('Preview');
+    await anna.see('prices - pdf');
+    await anna.tap('Address');
+    const prices = all(business, 'media').find(({ title }) => title === 'prices')!;
+    await anna.see(prices['url']);
+    assert.match((await fetch(prices['url'])).headers.get('content-disposition')!, /prices\.pdf/);
+  },
+);
+
 journey('a member keeps pictures, renames and deletes them', async ({ business, person }) => {
   const anna = await person('member', { at: '#/mymedia', width: 1280 });
   await anna.see('None');

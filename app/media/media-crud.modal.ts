@@ -7,7 +7,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { newId } from '#domain/documents';
-import type { MediaRecord } from '#domain/media';
+import { type MediaRecord, mediaKind } from '#domain/media';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import type { FieldRow } from '../kit/field-rows';
 import { FieldRowsComponent } from '../kit/field-rows.component';
@@ -87,7 +87,7 @@ export class MediaCrud {
   protected readonly record = linkedSignal(() => ({ ...this.item() }));
   protected readonly form = form(this.record, (item) => required(item.title, { message: 'Name is missing' }));
   protected readonly heading = computed(
-    () => `${this.mode() === 'add' ? 'Add' : 'Edit'} ${this.item().type.replace(/^./, (letter) => letter.toUpperCase())}`,
+    () => `${this.mode() === 'add' ? 'Add' : 'Edit'} ${mediaKind(this.item()).replace(/^./, (letter) => letter.toUpperCase())}`,
   );
   protected readonly rows: FieldRow<MediaDraft>[] = [
     { label: 'Name', key: 'title', control: 'text', required: true },
@@ -107,8 +107,7 @@ export class MediaCrud {
   }
 
   protected preview() {
-    const { url, type } = this.record();
-    return this.overlays.openModal(MediaPreviewModal, { url, type });
+    return this.overlays.openModal(MediaPreviewModal, { media: this.record() });
   }
 
   protected async presentAlertRadio() {

@@ -8,7 +8,7 @@ import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { assetType } from '#domain/library/asset-types';
-import type { MediaRecord } from '#domain/media';
+import { type MediaRecord, mediaKind } from '#domain/media';
 import { AssetLibrary } from '../core/asset-library.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { EmptyComponent } from '../kit/empty.component';
@@ -91,7 +91,7 @@ const kinds = [
             @for (record of records; track record.id) {
               <app-list-row
                 [heading]="record.title"
-                [note]="record.type === 'file' ? record.fileExtension : null"
+                [note]="mediaType() === 'file' ? record.fileExtension : null"
                 [image]="record.type === 'image' ? record.url : undefined"
                 [opens]="true"
                 (press)="editMedia(record)"
@@ -126,7 +126,7 @@ export class MediaManager {
   });
   protected readonly shown = computed(() => {
     const folder = this.filterFolder();
-    return this.library.media()?.filter((record) => record.type === this.mediaType() && (!folder || record.group === folder));
+    return this.library.media()?.filter((record) => mediaKind(record) === this.mediaType() && (!folder || record.group === folder));
   });
 
   protected filter(folder: string) {

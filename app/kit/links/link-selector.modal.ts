@@ -215,13 +215,13 @@ export class LinkSelectorModal {
     }));
     const added = all.flatMap(({ row, records }) => (records.length && row.adds) || []);
     return all
-      .filter(({ row, failed, records }) => !row.records || failed || records.length)
       .map(({ row, failed, records }) => ({
         title: row.link.title,
         failed,
         open: !this.closed().has(row.link.title),
         entries: row.records ? this.entriesOf(row, records) : this.fixedEntries(row, added),
-      }));
+      }))
+      .filter(({ failed, entries }) => failed || entries.length);
   });
 
   protected readonly foundCategory = computed(() => this.found(2, this.rows(), ({ title }) => title));
@@ -244,7 +244,7 @@ export class LinkSelectorModal {
         const to = linkTo(row, record, this.options());
         return { key: `${link.title}/${record['id']}`, link: to, label: to.title ?? '', note: link.singular };
       });
-    return link.nobase || records.length === 1 ? items : [all, ...items];
+    return link.nobase || records.length < 2 ? items : [all, ...items];
   }
 
   private found<T>(atLeast: number, all: T[], nameOf: (one: T) => string): T[] {

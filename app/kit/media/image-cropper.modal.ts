@@ -1,4 +1,15 @@
-import { Component, ElementRef, afterNextRender, inject, input, signal } from '@angular/core';
+import {
+  Component,
+  ElementRef,
+  afterNextRender,
+  afterRenderEffect,
+  effect,
+  inject,
+  input,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -9,15 +20,18 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { ImageCropperComponent } from 'ngx-image-cropper';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { ModalHeaderComponent } from '../modal-header.component';
+import { hasTransparency } from './transparency';
+
+const free = 0;
 
 const ratios = [
   { label: '1:1', value: 1 },
   { label: '9:16', value: 9 / 16 },
   { label: '16:9', value: 16 / 9 },
-  { label: 'Custom', value: 0 },
+  { label: 'Custom', value: free },
 ];
 
-/** Cuts a picture to size. Closes with the cut as a PNG file, or with nothing. */
+/** Cuts a picture to size. Closes with the cut, as a JPEG unless parts of the picture are transparent, or with nothing. */
 @Component({
   selector: 'app-image-cropper',
   imports: [
@@ -47,10 +61,11 @@ const ratios = [
       </ion-toolbar>
     </app-modal-header>
     <ion-content class="ion-padding">
-      @if (isOpen()) {
+      @if (isOpen() && format(); as format) {
         <image-cropper
           output="blob"
-          format="png"
+          [format]="format"
+          [imageQuality]="85"
           [imageFile]="image()"
           [maintainAspectRatio]="aspectRatio() > 0"
           [aspectRatio]="aspectRatio() || 1"
@@ -65,15 +80,29 @@ const ratios = [
 export class ImageCropperPage {
   protected readonly overlays = inject(Overlays);
   readonly image = input.required<File>();
+  private readonly cropper = viewChild(ImageCropperComponent);
   protected readonly ratios = ratios;
   protected readonly aspectRatio = signal(1);
   /** Nothing while it is cut anew, or "Save" would give the cut from before. */
   protected readonly cropped = signal<File | null>(null);
+  /** A photo is many times as large as PNG. Null until it is known what the picture is. */
+  protected readonly format = signal<'png' | 'jpeg' | null>(null);
   /** What is measured while the modal still moves is cut in the wrong place. */
   protected readonly isOpen = signal(false);
 
   constructor() {
     const host: HTMLElement = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    effect(() => {
+      const image = this.image();
+      void hasTransparency(image).then((has) => this.format.set(has ? 'png' : 'jpeg'));
+    });
+    afterRenderEffect(() => {
+      // With no ratio to keep, the widget leaves the box as it was
+      if (this.aspectRatio() !== free) return;
+      const cropper = untracked(this.cropper);
+      cropper?.resetCropperPosition();
+      void cropper?.crop();
+    });
     afterNextRender(() => host.closest('ion-modal')?.addEventListener('didPresent', () => this.isOpen.set(true), { once: true }));
   }
 
@@ -87,6 +116,6 @@ export class ImageCropperPage {
 
   protected keep(blob: Blob | null | undefined) {
     if (--this.running) return;
-    this.cropped.set(blob ? new File([blob], 'crop.png', { type: 'image/png' }) : null);
+    this.cropped.set(blob ? new File([blob], `crop.${this.format()}`, { type: blob.type }) : null);
   }
 }

@@ -1,5 +1,6 @@
 import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject, input, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -9,7 +10,9 @@ import { IonListHeader } from '@ionic/angular/ion-list-header';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import type { MediaRecord } from '#domain/media';
+import { type MediaRecord, documentName, mediaKind } from '#domain/media';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { openInBrowser } from '../../platform/phone/browser';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { ModalHeaderComponent } from '../modal-header.component';
 
@@ -17,6 +20,7 @@ import { ModalHeaderComponent } from '../modal-header.component';
 @Component({
   selector: 'app-media-preview',
   imports: [
+    IonButton,
     IonCard,
     IonContent,
     IonIcon,
@@ -30,7 +34,7 @@ import { ModalHeaderComponent } from '../modal-header.component';
     TitleCasePipe,
   ],
   template: `
-    <app-modal-header [heading]="shown().type | titlecase">
+    <app-modal-header [heading]="kind() | titlecase">
       @if (media()) {
         <ion-toolbar>
           <ion-segment [value]="mode()" (ionChange)="mode.set($any($event.detail.value))">
@@ -44,11 +48,10 @@ import { ModalHeaderComponent } from '../modal-header.component';
     </app-modal-header>
     <ion-content class="ion-padding">
       @if (mode() === 'url') {
-        @if (['image', 'video', 'audio', 'file'].includes(shown().type)) {
-          <p>{{ shown().url }}</p>
-        }
+        <p>{{ shown().url }}</p>
+        <ion-button fill="outline" (click)="copy()"><ion-icon slot="start" name="copy" aria-hidden="true" />Copy</ion-button>
       } @else {
-        @switch (shown().type) {
+        @switch (kind()) {
           @case ('image') {
             <img [src]="shown().url" [alt]="media()?.title ?? ''" />
           }
@@ -63,8 +66,10 @@ import { ModalHeaderComponent } from '../modal-header.component';
             <ion-card>
               <ion-list-header>File</ion-list-header>
               <ion-item lines="none">
-                <ion-label>{{ media()?.title }} - {{ media()?.fileExtension }}</ion-label>
+                <ion-icon slot="start" name="document-outline" aria-hidden="true" />
+                <ion-label>{{ media() ? name(media()!) : '' }}</ion-label>
               </ion-item>
+              <ion-item button lines="none" (click)="open()"><ion-label color="primary">Open</ion-label></ion-item>
             </ion-card>
           }
         }
@@ -91,12 +96,20 @@ import { ModalHeaderComponent } from '../modal-header.component';
   `,
 })
 export class MediaPreviewModal {
+  private readonly feedback = inject(UiFeedbackService);
   protected readonly overlays = inject(Overlays);
 
-  readonly media = input<MediaRecord | null>(null);
+  readonly media = input<Pick<MediaRecord, 'title' | 'fileExtension' | 'type' | 'url'> | null>(null);
   readonly url = input('');
   readonly type = input('');
 
   protected readonly shown = computed(() => this.media() ?? { url: this.url(), type: this.type() });
+  protected readonly kind = computed(() => mediaKind(this.shown()));
+  protected readonly name = documentName;
+  protected readonly open = () => openInBrowser(this.shown().url);
   protected readonly mode = signal<'preview' | 'url'>('preview');
+
+  protected async copy() {
+    if (await this.feedback.copied(this.shown().url)) await this.feedback.presentToast('Copied', 1000);
+  }
 }

@@ -26,7 +26,8 @@ export class MediaService {
   /** Uploads a file into the library, and gives its address. Phones take larger pictures than anybody needs. */
   async upload(file: File, described: Omit<Parameters<MediaService['add']>[0], 'url'>): Promise<string> {
     const data = await readDataUrl(file);
-    const path = `media/${newId()}`;
+    // Whoever downloads a document gets it under its own name
+    const path = `media/${newId()}/${file.name}`;
     const isLarge = isNative() && described.type === 'image';
     const url = await (isLarge ? this.uploads.uploadPicture(data, path) : this.uploads.uploadMedia(data, path));
     await this.add({ ...described, url });
