@@ -68,6 +68,8 @@ test('media stand above, below or beside the text, and leave it the rest of the 
   );
   const over = tileLook({ icon: 'leaf', image: 'a' }, { ctaOverlayText: 'bottom' });
   assert.deepEqual([over.overlay, over.media.map(({ kind }) => kind)], ['bottom', ['image']], 'the icon goes with the text');
+  const alone = tileLook({ icon: 'leaf' }, { ctaOverlayText: 'bottom' });
+  assert.deepEqual([alone.overlay, alone.media.map(({ kind }) => kind)], [null, ['icon']], 'over no picture there is no place');
 });
 
 test('a tile has a button only where a press leads somewhere', () => {

@@ -27,6 +27,9 @@ const returnAppropriateBorderBySide = (element: Element, section: Section, side:
 const returnImageRelativePosition = (element: Element, section: Section): Overlay | null =>
   first(element.overlayText, section.ctaOverlayText);
 
+const ratioOf = ({ imageWidth, imageHeight }: Element) => (imageWidth && imageHeight ? `${imageWidth} / ${imageHeight}` : null);
+const hasMedia = (element: Element) => !!(element.image || element.audio || element.video || ratioOf(element));
+
 const returnAppropriateCardHide = (element: Element, section: Section) => !!first(element.hideCard, section.noCard);
 
 const returnAppropriateWrapText = (element: Element, section: Section) => !!first(element.wrapText, section.wrapText);
@@ -175,6 +178,8 @@ interface TileLook {
   hasWriting: boolean;
   hasButton: boolean;
   buttonColor: string | null;
+  /** The family that staff have chosen for the texts. */
+  textColor: string | null;
   styles: Record<
     'box' | 'textCard' | 'textColumn' | 'writing' | 'heading' | 'description' | 'button' | 'sideColumn' | 'mediaColumn' | 'image' | 'icon',
     Style
@@ -186,11 +191,13 @@ const share = (width: number | 'auto') => (width === 'auto' ? '0 0 auto' : `0 1 
 
 /** An element of a grid, a carousel or a deck. */
 export function tileLook(element: Element, section: Section): TileLook {
-  const overlay = returnImageRelativePosition(element, section);
+  // Over nothing the text would have no room
+  const overlay = hasMedia(element) ? returnImageRelativePosition(element, section) : null;
   const hasWriting = !!(element.cta || element.description || element.linkAsButton);
   const hasText = hasWriting || !!element.icon;
   const leads = element.route || element.queryParams?.length || element.dynamicExport || element.dynamicLoadMore || element.dynamicPrevious;
-  const ratio = element.imageWidth && element.imageHeight ? `${element.imageWidth} / ${element.imageHeight}` : null;
+  const ratio = ratioOf(element);
+  const textColor = returnAppropriateColor(element, 'text', section);
   const has: Record<MediaKind, unknown> = {
     image: element.image || ratio,
     audio: element.audio,
@@ -212,13 +219,14 @@ export function tileLook(element: Element, section: Section): TileLook {
     hasWriting,
     hasButton: !!(element.linkAsButton && leads),
     buttonColor: returnAppropriateColor(element, 'icon', section),
+    textColor,
     styles: {
       box: boxStyle(element, section),
       textCard: { padding: returnCardContentPadding(element, section), 'justify-content': returnUnitRowJustification(section) },
       textColumn: { flex: share(returnContentWidthConsideringMediaPosition(element, section)) },
       writing: {
         'text-align': returnAlignment(element, 'text', section),
-        color: ink(returnAppropriateColor(element, 'text', section)),
+        color: ink(textColor),
       },
       heading: {
         'font-size': growing(returnSize(element, 'heading', section)),

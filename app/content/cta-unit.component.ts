@@ -6,7 +6,9 @@ import type { ContentPageRecord } from '#domain/content';
 import type { CtaElement } from '#domain/cta-element';
 import { tileLook } from '#domain/cta-format';
 import { elementText } from '#domain/dynamic-elements';
+import { type ColorFamily, familyColor, hexToRGB, readableOn } from '#domain/theme';
 import { SanitizePipe } from '../core/sanitize.pipe';
+import { ThemeService } from '../core/theme.service';
 import { ContentCtaUnitMultimediaComponent } from './cta-unit-multimedia.component';
 import { Templates } from './templates.service';
 
@@ -21,7 +23,12 @@ import { Templates } from './templates.service';
       <ng-container *ngTemplateOutlet="media" />
     }
     @if (look().hasText) {
-      <div [class]="'text ' + (look().overlay ? 'over ' + look().overlay : '')" [class.veil]="veiled()" [style]="look().styles.textCard">
+      <div
+        [class]="'text ' + (look().overlay ? 'over ' + look().overlay : '')"
+        [style]="look().styles.textCard"
+        [style.color]="over()?.color"
+        [style.background]="over()?.veil"
+      >
         @if (look().mediaPosition === 'left') {
           <div class="start" [style]="look().styles.sideColumn"><ng-container *ngTemplateOutlet="media" /></div>
         }
@@ -32,7 +39,11 @@ import { Templates } from './templates.service';
             </div>
           }
           @if (look().hasWriting) {
-            <div [style]="look().styles.writing">
+            <div
+              [class.inked]="look().overlay || look().textColor"
+              [style]="look().styles.writing"
+              [style.color]="over() ? 'inherit' : undefined"
+            >
               @if (heading()) {
                 <h2
                   [class.cut]="look().styles.heading['-webkit-line-clamp']"
@@ -104,6 +115,9 @@ import { Templates } from './templates.service';
       line-height: 1.3;
       overflow-wrap: anywhere;
     }
+    .inked h2 {
+      color: inherit;
+    }
     h2 + div {
       margin-top: var(--space-4);
       line-height: 1.4;
@@ -132,22 +146,26 @@ import { Templates } from './templates.service';
       top: 50%;
       transform: translateY(-50%);
     }
-    /* Where staff chose no colour, text on a picture is white, on a ground on which it can be read */
-    .veil {
-      color: #ffffff;
-      background: rgb(0 0 0 / 45%);
-    }
   `,
 })
 export class ContentCtaUnitComponent {
   readonly cta = input.required<CtaElement>();
   readonly content = input.required<ContentPageRecord>();
   private readonly templates = inject(Templates);
+  private readonly theme = inject(ThemeService);
 
   protected readonly look = computed(() => tileLook(this.cta(), this.content()));
   protected readonly heading = computed(() => this.text('cta'));
   protected readonly description = computed(() => this.text('description'));
-  protected readonly veiled = computed(() => this.look().overlay && this.cta().image && !this.look().styles.writing['color']);
+  /** On a picture text has the colour that staff chose for it, else white, and a veil behind it on which it can be read. */
+  protected readonly over = computed(() => {
+    if (!this.look().overlay || !this.cta().image) return undefined;
+    const family = this.look().textColor;
+    if (!family) return { color: '#ffffff', veil: 'rgb(0 0 0 / 45%)' };
+    const color = familyColor(this.theme.defaults(), family as ColorFamily);
+    // The theme has no red: that is the same everywhere, and dark
+    return { color: color ?? `var(--ion-color-${family})`, veil: hexToRGB(color ? readableOn(color) : '#ffffff', 0.7) };
+  });
   protected readonly buttonColor = computed(() => this.look().buttonColor ?? undefined);
 
   private text(field: 'cta' | 'description'): string | null {
