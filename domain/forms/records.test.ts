@@ -1,8 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { queryRules } from '../queries.ts';
 import { recordOf, rewritten, withRecord } from './answers.ts';
 import { type FormField, type FormRecord, newField, newForm } from './form.ts';
-import { filterCondition, placesInOrder, recordText, sortedRecords, submissionTitle, useAllRoute } from './records.ts';
+import { filterConditions, placesInOrder, recordText, sortedRecords, submissionTitle, useAllRoute } from './records.ts';
 
 const field = (name: string, type: FormField['type'], options: string[] = []): FormField => ({
   ...newField(name),
@@ -88,8 +89,25 @@ test('what lists, filters and links say of records', () => {
     ['Anna', 'high', '7 February 2024', '', ''],
   );
   const filter = { object_filter_name: 'Done', object_filter_id: 'd', object_filter_byproperty: 'v1.0', object_filter_operator: '==' };
-  assert.deepEqual(filterCondition({ ...filter, object_filter_value: 'true' }), { field: ['v1.0'], op: '==', value: true });
-  assert.equal(filterCondition({ ...filter, object_filter_value: '5' })?.value, '5');
+  assert.deepEqual(filterConditions({ ...filter, object_filter_value: 'true' }, form()), [{ field: ['v1.0'], op: '==', value: true }]);
+  assert.equal(filterConditions({ ...filter, object_filter_value: '5' }, form())[0]?.value, '5');
+  const found = (object_filter_operator: string, object_filter_value: string) => {
+    const conditions = filterConditions(
+      { ...filter, object_filter_byproperty: 'seen', object_filter_operator, object_filter_value },
+      form(),
+    );
+    return queryRules({ collection: 'x', where: conditions, order: [] }).matches({ id: 'x', path: 'x/x', data: record });
+  };
+  assert.deepEqual(
+    [
+      found('==', '2024-02-07'),
+      found('==', '2024-02-06'),
+      found('<=', '2024-02-07'),
+      found('>', '2024-02-07'),
+      found('>', '7 Feb 2024 12:00'),
+    ],
+    [true, false, true, false, true],
+  );
   assert.deepEqual(useAllRoute(form({ object_use_allformobjects: '/chart/${fid}?heading=My%20mood&location=fab-bottom-right' })), {
     route: '/chart/f?heading=My%20mood&location=fab-bottom-right',
     heading: 'My mood',

@@ -1,5 +1,6 @@
 /** Lists of an entity form's records: titles, sorting and filters. */
 
+import { dayjs } from '../dates.ts';
 import type { Condition, Data, Operator } from '../documents.ts';
 import { answerKey } from './answers.ts';
 import type { FieldType, FormField, FormObjectFilter, FormObjectRecord, FormRecord } from './form.ts';
@@ -78,12 +79,35 @@ export function comparable(
   return { object_filter_value: isNumber && Number.isFinite(number) ? number : value };
 }
 
-/** Null where staff haven't said what to look at. */
-export function filterCondition(filter: FormObjectFilter | null): Condition | null {
-  if (!filter?.object_filter_byproperty) return null;
-  const { object_filter_byproperty: key, object_filter_operator: op, object_filter_value: value } = filter;
+type Asked = Pick<FormRecord, 'items' | 'object_property'>;
+
+/** None where staff haven't said what to look at. */
+export function filterConditions(filter: FormObjectFilter | null, form: Asked): Condition[] {
+  if (!filter?.object_filter_byproperty) return [];
+  const { object_filter_byproperty: key, object_filter_operator, object_filter_value: value } = filter;
+  const op = (object_filter_operator || '==') as Operator;
   // What people call a field may hold a dot
-  return { field: [key], op: (op || '==') as Operator, value: value === 'true' ? true : value === 'false' ? false : value };
+  const field = [key];
+  if (asksForDay(filter, form)) return dayConditions(op, String(value)).map((condition) => ({ field, ...condition }));
+  return [{ field, op, value: value === 'true' ? true : value === 'false' ? false : value }];
+}
+
+export const asksForDay = ({ object_filter_byproperty }: FormObjectFilter, form: Asked) =>
+  fieldOf(form, object_filter_byproperty)?.type === 'date';
+
+/** Records hold a moment, and people mean the whole day unless they name a time. */
+function dayConditions(op: Operator, text: string): Omit<Condition, 'field'>[] {
+  const from = dayjs(text);
+  if (!from.isValid()) return [{ op, value: text }];
+  const [start, end] = [from.toDate(), (text.includes(':') ? from : from.add(1, 'day')).toDate()];
+  if (op === '==' && end > start)
+    return [
+      { op: '>=', value: start },
+      { op: '<', value: end },
+    ];
+  if (op === '<=' && end > start) return [{ op: '<', value: end }];
+  if (op === '>' && end > start) return [{ op: '>=', value: end }];
+  return [{ op, value: start }];
 }
 
 /** A page of the app that works on all records of a form: "/chart?heading=Mood&icon=pulse&color=dark&location=button-top". */

@@ -8,10 +8,11 @@ import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { type FormObjectFilter, type FormObjectRecord, type FormRecord, formsPath } from '#domain/forms/form';
 import {
+  asksForDay,
   asksForValue,
   comparable,
   fieldOf,
-  filterCondition,
+  filterConditions,
   placesInOrder,
   recordText,
   sortedRecords,
@@ -78,8 +79,7 @@ export class FormObjectsIndexPage {
     const path = this.path();
     if (!path) return null;
     let records = this.database.collection<FormObjectRecord>(path).orderBy('index', 'desc').limit(this.size());
-    const condition = filterCondition(this.activeFilter());
-    if (condition) records = records.where(condition.field, condition.op, condition.value);
+    for (const { field, op, value } of filterConditions(this.activeFilter(), this.form()!)) records = records.where(field, op, value);
     const before = this.passed().at(-1);
     return before ? records.startAfter(before) : records;
   });
@@ -209,7 +209,7 @@ export class FormObjectsIndexPage {
     if (!filter || !asksForValue(filter)) return this.activeFilter.set(filter);
     const { data, role } = await this.overlays.ask({
       header: 'Input Value',
-      inputs: [{ name: 'value', type: 'text', placeholder: 'search' }],
+      inputs: [{ name: 'value', type: asksForDay(filter, this.form()!) ? 'date' : 'text', placeholder: 'search' }],
       buttons: [
         { text: 'Cancel', role: 'cancel' },
         { text: 'Search', role: 'search' },
