@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { type NoteCollectionRecord, newNote, newNotebook, notebooksPath, notesPath } from '#domain/notes';
 import { balancesPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
 import { journey } from './browser.ts';
+import { until } from './person.ts';
 
 const notebook = (id: string, own: Partial<NoteCollectionRecord>) =>
   ({ type: 'set', path: `${notebooksPath}/${id}`, data: { ...newNotebook(), id, name: id, ...own } }) as const;
@@ -106,6 +107,10 @@ journey('a long notebook goes on to its end, earns, and all of it moves to anoth
   await anna.tap('Complete');
   await anna.see('Four more!');
   assert.equal(documents.read(balancesPath(uid))?.['points'], 4);
+  await anna.page.getByText('Day 1', { exact: true }).click();
+  await anna.tap('Complete');
+  await until(() => documents.read(balancesPath(uid))?.['points'] === 8);
+  await anna.page.goBack();
   const rows = anna.page.locator('app-list-row');
   while ((await rows.count()) < 25) await rows.last().scrollIntoViewIfNeeded();
 

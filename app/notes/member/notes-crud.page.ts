@@ -29,6 +29,8 @@ import type { Changes } from '../../platform/documents/database';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { isNative } from '../../platform/phone/device';
+import { RewardProgramsService } from '../../rewards/reward-programs.service';
+import { noteCompletion } from '../completing';
 import { NoteCollectionsService } from '../note-collections.service';
 
 const buttons = {
@@ -154,6 +156,8 @@ export class NotesCrudPage {
   private readonly library = inject(MemberMediaService);
   private readonly navigation = inject(NavController);
   private readonly overlays = inject(Overlays);
+  private readonly complete = noteCompletion();
+  private readonly rewards = inject(RewardProgramsService);
   private readonly router = inject(Router);
   protected readonly buttons = buttons;
 
@@ -242,9 +246,14 @@ export class NotesCrudPage {
     if (this.isSaving) return;
     if (this.mode() === 'add' && this.isBlank()) return this.feedback.presentToast('There is nothing in it yet', 1000);
     this.isSaving = true;
-    if (this.mode() === 'add') await this.leaveAfter(this.draft.add());
+    if (this.mode() === 'add') await this.leaveAfter(this.add());
     else if (await this.feedback.saved(this.draft.save())) this.mode.set('view');
     this.isSaving = false;
+  }
+
+  private async add(): Promise<void> {
+    const id = await this.draft.add();
+    if (this.draft.record().complete) void this.rewards.earnFor('customerNotes', id, this.uid());
   }
 
   private async choose(): Promise<void> {
@@ -264,8 +273,8 @@ export class NotesCrudPage {
 
   protected async toggleComplete(): Promise<void> {
     const complete = !this.draft.record().complete;
-    if (this.adds) this.draft.record.update((note) => ({ ...note, complete }));
-    else await this.change({ complete });
+    if (this.adds) this.draft.record.update((note) => ({ ...note, complete, completedAt: complete ? new Date() : null }));
+    else await this.complete(this.uid()!, this.id()!, complete);
   }
 
   private async moveNote(): Promise<void> {

@@ -17,7 +17,7 @@ import { NavbarComponent } from '../../kit/page/navbar.component';
 import type { Changes } from '../../platform/documents/database';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
-import { RewardProgramsService } from '../../rewards/reward-programs.service';
+import { noteCompletion } from '../completing';
 import { NoteCollectionsService } from '../note-collections.service';
 
 /** How many are read at a time where the notebook doesn't say it. */
@@ -59,7 +59,7 @@ export class NotesIndexPage {
   private readonly feedback = inject(UiFeedbackService);
   private readonly notebooks = inject(NoteCollectionsService);
   private readonly overlays = inject(Overlays);
-  private readonly rewards = inject(RewardProgramsService);
+  private readonly complete = noteCompletion();
   private readonly router = inject(Router);
   private readonly theme = inject(ThemeService);
 
@@ -129,7 +129,7 @@ export class NotesIndexPage {
               {
                 icon: note.complete ? 'remove-circle-outline' : 'checkmark-circle',
                 label: note.complete ? 'Not Complete' : 'Complete',
-                press: () => this.complete(note),
+                press: () => this.complete(this.auth.uid()!, note.id!, !note.complete),
               },
             ]
           : []),
@@ -164,12 +164,6 @@ export class NotesIndexPage {
 
   private change({ id }: CustomerNoteRecord, changes: Changes): Promise<boolean> {
     return this.feedback.saved(this.database.doc(`${notesPath(this.auth.uid()!)}/${id}`).update(changes));
-  }
-
-  private async complete(note: CustomerNoteRecord): Promise<void> {
-    const complete = !note.complete;
-    const saved = await this.change(note, { complete, completedAt: complete ? new Date() : null });
-    if (saved && complete) await this.rewards.earnFor('customerNotes', note.id!);
   }
 
   /** Only staff write on the other side. */
