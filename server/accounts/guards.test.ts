@@ -31,6 +31,13 @@ test('the last account that runs the business stays, and hears why', async () =>
   assert.equal((await business.call('stripeExpressApp/user/delete', { uid: owner.uid, password: owner.password }, owner)).status, 200);
 });
 
+test('who has no account yet is kept with an address in small letters, as accounts are', async () => {
+  await using business = await testBusiness();
+  const staff = business.connect(await business.member('staff')).business;
+  await staff.doc('users/kim').set({ noAuth: true, email: ' Kim@Example.com' });
+  assert.equal(business.documents.read('users/kim')!['email'], 'kim@example.com');
+});
+
 test('names are kept as they are searched, and shown as they were typed', async () => {
   await using business = await testBusiness();
   const anna = await business.member();

@@ -6,6 +6,7 @@ import { storedName } from '#domain/users';
 import type { Accounts, Business, Documents, Writer } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import { numberOf } from '../phone-numbers.ts';
+import { cleanEmail } from './accounts.ts';
 
 /** Fields that people can't change in their own record. */
 const kept = [
@@ -50,6 +51,9 @@ export function guardPeople({ accounts, db, documents }: Pick<Business, 'account
     if (!after) return;
     const own = trusted ? undefined : kept.find((field) => compareValues(before?.[field], after[field]) !== 0);
     if (own) refuse(`Only staff may change "${own}" in your record.`);
+    // As accounts have it: who is no member yet is found by it, too
+    const email: unknown = after['email'];
+    if (typeof email === 'string' && email !== cleanEmail(email)) correct({ email: cleanEmail(email) });
     const typed = Object.entries({ firstName: after['firstName'], lastName: after['lastName'] }).filter(
       (entry): entry is [string, string] => typeof entry[1] === 'string' && entry[1] !== storedName(entry[1]),
     );

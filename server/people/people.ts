@@ -5,6 +5,7 @@ import { isStaff } from '#domain/roles';
 import { splitName } from '#domain/users';
 import { isMap } from '#domain/encoding';
 import { type Business, CallError } from '../business.ts';
+import { cleanEmail } from '../accounts/accounts.ts';
 import { foundBy } from '../accounts/guards.ts';
 import { changeDataOnce } from '../data-change.ts';
 import { internationalPhone } from '../phone-numbers.ts';
@@ -34,6 +35,11 @@ async function makeFindable({ documents }: Business, formerly?: Data) {
 async function keepFindable(business: Business) {
   const { clock, documents, jobs } = business;
   await changeDataOnce(business, 'people:internationalPhone2', () => makeFindable(business));
+  await changeDataOnce(business, 'people:emails of prospects', async () => {
+    const prospects = documents.query({ collection: 'users', where: [{ field: 'noAuth', op: '==', value: true }], order: [] });
+    const written = prospects.filter(({ email }) => email && email !== cleanEmail(email));
+    await documents.write(written.map(({ id, email }) => ({ type: 'merge', path: `users/${id}`, data: { email: cleanEmail(email) } })));
+  });
   jobs.handle('numbers of people', ({ id, address }) => makeFindable(business, { id, address }));
   documents.guard(`${locationsPath}/{id}`, ({ params, before, after }) => {
     const dialled = (place: Data) => [place['address']?.country ?? null, place['address']?.internationalCallingPrefix ?? null];
