@@ -1,6 +1,6 @@
 import { Component, computed, inject } from '@angular/core';
 import type { ViewWillEnter } from '@ionic/angular';
-import { type LocationRecord, isPlaced } from '#domain/locations';
+import { type LocationRecord, displayManualSelectionButton, isPlaced } from '#domain/locations';
 import { AuthService } from '../../core/auth.service';
 import { OrderService } from '../../orders/order.service';
 import { MapComponent } from '../../platform/maps/map.component';
@@ -21,10 +21,11 @@ import { LocationCardComponent } from './location-card.component';
       @if (service.locations().length) {
         <div class="cards">
           @for (location of service.locations(); track location.id) {
+            @let active = location.id === auth.getCurrentActiveLocationLid();
             <app-location-card
               [location]="location"
-              [active]="location.id === auth.getCurrentActiveLocationLid()"
-              [choosable]="service.locations().length > 1 && auth.signedIn()"
+              [active]="active"
+              [choosable]="service.locations().length > 1 && auth.signedIn() && (active || isOffered(location))"
               (choose)="changeLocation(location)"
             />
           }
@@ -57,6 +58,10 @@ export class DetailsLocationPage implements ViewWillEnter {
   ionViewWillEnter() {
     if (!this.service.geolocateComplete()) void this.service.getLocation();
   }
+
+  /** As staff have said. Locations of earlier versions say nothing. */
+  protected readonly isOffered = (location: LocationRecord) =>
+    !location.manualSelect || displayManualSelectionButton(location, this.auth.getCurrentActiveLocationLid());
 
   protected changeLocation(location: LocationRecord) {
     if (location.id !== this.auth.getCurrentActiveLocationLid()) void this.setAsDefaultLocation(location);
