@@ -98,6 +98,7 @@ journey('staff give a segment a lower price, and take back what they restricted 
     put(`${segmentsPath}/regulars`, newSegment({ name: 'Regulars' })),
     put(`users/${anna.uid}/groups/regulars`, { name: 'Regulars', type: 'group' }),
     put('products/mat', { title: 'Mat', price: 20, basePrice: 20, requiredGroups: ['team', 'regulars'] }),
+    put('forms/forms/forms/health', { name: 'Health' }),
   ]);
   const saved = async (who: typeof anna) =>
     (await business.call('stripeExpressApp/discounts/automatic', { kind: 'product', id: 'mat' }, who)).body.code?.fixedDiscount;
@@ -117,4 +118,10 @@ journey('staff give a segment a lower price, and take back what they restricted 
   await sam.tap('Remove restriction of Mat');
   await sam.see('not accessible to "Regulars" group members, only to 1 other group.');
   assert.deepEqual(documents.read('products/mat')!['requiredGroups'], ['team']);
+
+  await sam.tap('Forms');
+  await sam.seeNoMore('Mat (Product)');
+  await sam.tap('Discounts');
+  await sam.tap('Forms');
+  await sam.see('Mat (Product)');
 });

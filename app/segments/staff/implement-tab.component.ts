@@ -39,7 +39,7 @@ type View = (typeof views)[number];
       }
     </div>
     @if (view(); as view) {
-      @if (relevant().length > 1) {
+      @if (relevant().length > 1 || filterAsset()) {
         <div class="kinds">
           @for (type of relevant(); track type.path) {
             <ion-chip [appPressed]="type === filterAsset()" (click)="toggle(type)">
@@ -158,7 +158,8 @@ export class ImplementTabComponent {
 
   private readonly offered = computed(() => this.assets().filter(({ type }) => this.view()?.list !== 'codes' || type.discount));
   protected readonly relevant = computed(() => {
-    const there = new Set(this.offered().map(({ type }) => type));
+    // A filter stays when the view changes, and has to be there to be taken off
+    const there = new Set([this.filterAsset(), ...this.offered().map(({ type }) => type)]);
     return restrictableKinds.filter((type) => there.has(type));
   });
   protected readonly rows = computed(() => {
