@@ -27,7 +27,7 @@ journey('staff keep a function for the build of their app, and the code outlives
   await staff.see('Saved build config');
   assert.ok(stored()[0]!['lastChanged'] > lastChanged);
   await staff.tap('History');
-  await staff.see('edit');
+  await staff.see('changed by');
   await staff.tap('Delete');
   await staff.page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await staff.isAt('#/buildcustomization/manager');

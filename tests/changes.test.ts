@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { locationsPath } from '#domain/locations';
 import { newOpeningHours } from '#domain/opening-hours';
+import { newProduct, newProductCollection } from '#domain/products';
 import { journey } from './browser.ts';
 import type { Person } from './person.ts';
 
@@ -17,14 +18,15 @@ journey('staff take one change of a record back, keep what was changed since, an
     { type: 'set', path: 'trackedChanges/one', data: change },
   ]);
   const sam = await person('staff', { at: '#/trackedChanges', width: 1280 });
-  await sam.tap('pages');
-  await sam.see('"heading": "Hello",');
+  await sam.tap('Page: Hello');
+  await sam.see('What is different');
+  await sam.see('Tags');
   await revert(sam);
   assert.deepEqual(stored(), { ...old, image: 'b.jpg' });
   await sam.page.goBack();
-  await sam.seeNoMore('Compare changes');
-  await sam.tap('revert');
-  await sam.see('"heading": "Welcome",');
+  await sam.seeNoMore('What is different');
+  await sam.tap('taken back by');
+  await sam.see('Tags');
   await revert(sam);
   assert.deepEqual(stored(), { ...now, image: 'b.jpg' });
 });
@@ -43,6 +45,25 @@ journey('a day whose hours go back to how they were is still one day of seven', 
   const sam = await person('staff', { at: '#/trackedChanges/one' });
   await revert(sam);
   assert.deepEqual(documents.read(path)!['openingHours'], week('07:00').openingHours);
+});
+
+journey('what staff have deleted is found from its list, by its name, and comes back', async ({ business, person }) => {
+  const { documents } = business;
+  const shelf = 'collections/collections/collections/mats';
+  const mat = { ...newProduct(), id: 'mat', title: 'Yoga mat', price: 45, basePrice: 45, collection: 'mats' };
+  await documents.write([
+    { type: 'set', path: shelf, data: { ...newProductCollection(), id: 'mats', name: 'Mats' } },
+    { type: 'set', path: 'products/mat', data: mat },
+  ]);
+  const sam = await person('staff', { at: '#/products/manager/mat' });
+  await sam.field('Name');
+  await sam.tap('Delete');
+  await sam.page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
+  await sam.tap('History');
+  await sam.see('deleted by member1');
+  await sam.tap('Product: Yoga mat');
+  await revert(sam);
+  assert.equal(documents.read('products/mat')!['price'], 45);
 });
 
 async function revert(staff: Person) {

@@ -48,6 +48,7 @@ journey('staff make a page collection, and coming back to it never makes another
   await anna.see('None');
   await anna.tap('Back');
   await anna.isAt('#/contentContainerManager');
+  await anna.see('Home');
   assert.deepEqual([await listed(anna), stored(business, 'contentContainers').length], [['Home'], 1]);
 });
 

@@ -44,7 +44,7 @@ journey('two staff edit one record at the same time, and both edits survive', as
   assert.equal(stored()['taxRate'], null);
 
   await anna.tap('History');
-  const edits = anna.page.getByText('edit', { exact: true });
+  const edits = anna.page.getByText('changed by');
   await edits.nth(2).waitFor();
   assert.equal(await edits.count(), 3);
 });

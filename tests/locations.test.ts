@@ -64,7 +64,7 @@ journey('staff add a location on the map, with its hours, a break and a photo', 
   assert.equal(business.documents.read(`staffDisplay/${stored!.id}`)?.['setupOpeningHours'], true);
 
   await staff.tap('History');
-  await staff.see('locations');
+  await staff.see('Location: Main');
   const [noted] = find(business, 'trackedChanges', 'path', `${locationsPath}/${stored!.id}`);
   assert.deepEqual(noted!['new'], stored);
 });
@@ -162,4 +162,10 @@ journey('a member sees the nearest location first, chooses another, and every pa
   assert.equal(business.documents.read(own)?.['activeLocation'], 'berlin');
   await staff.tap('OK');
   await staff.see('Berlin');
+
+  await staff.open('#/location');
+  const choice = staff.page.locator('app-location-card', { hasText: 'Perth' }).getByText('Press to change to this location');
+  await choice.waitFor();
+  await business.documents.write([{ type: 'merge', path: perth.path, data: { manualSelect: 'never' } }]);
+  await choice.waitFor({ state: 'detached' });
 });

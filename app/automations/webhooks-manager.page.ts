@@ -15,7 +15,7 @@ import { webhookHelp, webhooksRoute } from './help';
   selector: 'webhooks-manager',
   imports: [EmptyComponent, IonButton, IonIcon, ListRowComponent, StaffPageComponent],
   template: `
-    <app-staff-page backTo="/controls/integrations" [heading]="type() === 'hook' ? 'Webhooks' : 'Endpoints'" [help]="help">
+    <app-staff-page backTo="/controls/integrations" [heading]="type() === 'hook' ? 'Webhooks' : 'Endpoints'" [changes]="path" [help]="help">
       <ion-button actions fill="clear" aria-label="Add" (click)="add()">
         <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
       </ion-button>
@@ -35,6 +35,7 @@ export class WebhooksManager {
   private readonly database = inject(DATABASE);
   private readonly router = inject(Router);
   protected readonly help = webhookHelp;
+  protected readonly path = webhooksPath;
 
   readonly type = input<string>();
   protected readonly hooks = live(

@@ -1,15 +1,19 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { Component, computed, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { type TrackedChangeRecord, changedParts, changedThing, doneTo } from '#domain/changes';
 import { type DiffLine, lineDiff, sortObjectProperties } from '#domain/line-diff';
 import { dateText } from '#domain/dates';
 import { textChange } from '#domain/text-change';
 import { weekLists } from '#domain/opening-hours';
 import { type UserRecord, nameOf } from '#domain/user-records';
 import { capitalise } from '#domain/users';
-import { AnalyticsService, type TrackedChangeRecord } from '../core/analytics.service';
+import { AnalyticsService } from '../core/analytics.service';
+import { GroupsService } from '../core/groups.service';
 import { live } from '../core/live';
+import { LocationService } from '../core/location.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { EmptyComponent } from '../kit/empty.component';
 import { FactsComponent } from '../kit/facts.component';
@@ -20,13 +24,19 @@ import { Overlays } from '../platform/overlays/overlays.service';
 /** Settings share a document, in which something was added that doesn't stand for all of it. */
 const shared = ['checkoutSettings', 'theme'];
 
+/** One or several. */
+const addresses = /^((https?:|assets\/|data:image)[^\s]+(, )?)+$/;
+
 /** How much is shown of a text that a change has left alone. A whole page can be one line. */
 const inSight = 40;
 const startOf = (text: string) => (text.length > inSight ? `${text.slice(0, inSight)}…` : text);
 const endsOf = (text: string) => (text.length > 2 * inSight ? startOf(text) + text.slice(-inSight) : text);
 
 /** The second part of three is what differs. */
-const cell = (kind: string, ...parts: string[]) => ({ kind, parts });
+const cell: (kind: string, ...parts: string[]) => { kind: string; parts: string[]; pictures?: string[] } = (
+  kind: string,
+  ...parts: string[]
+) => ({ kind, parts });
 
 /** Before and after, beside each other. */
 function cellsOf({ old, new: now, same }: Exclude<DiffLine, number>) {
@@ -40,7 +50,7 @@ function cellsOf({ old, new: now, same }: Exclude<DiffLine, number>) {
 /** What somebody on the staff has changed in a record, and the way back. */
 @Component({
   selector: 'app-tracked-changes-detail',
-  imports: [EmptyComponent, FactsComponent, IonButton, IonIcon, StaffPageComponent],
+  imports: [EmptyComponent, FactsComponent, IonButton, IonIcon, NgTemplateOutlet, StaffPageComponent],
   template: `
     <app-staff-page heading="History" badge="Manager" backTo="/trackedChanges">
       <ng-container ngProjectAs="[actions]">
@@ -53,43 +63,70 @@ function cellsOf({ old, new: now, same }: Exclude<DiffLine, number>) {
       @if (subjectTrackChange(); as change) {
         <app-facts
           [of]="[
-            [capitalise(change.type), capitalise(change.operation)],
-            ['By', userDescription()],
+            ['Record', thing(change)],
+            [capitalise(done(change)) + ' by', userDescription()],
             ['Date', format(change.date)],
-            ['Record', change.path],
           ]"
         />
-        <h2 class="section">Compare changes</h2>
-        <div class="card" tabindex="0" role="region" aria-label="Changes">
-          <table>
-            <thead>
-              <tr>
-                <th>Before</th>
-                <th>After</th>
-              </tr>
-            </thead>
-            <tbody>
-              @for (row of rows(); track $index) {
+        @if (parts().length) {
+          <h2 class="section">What is different</h2>
+          <div class="card" tabindex="0" role="region" aria-label="What is different">
+            <table>
+              <thead>
                 <tr>
-                  @if (row.alike; as count) {
-                    <td colspan="2" class="same">{{ count === 1 ? 'One line is' : count + ' lines are' }} the same</td>
-                  }
-                  @for (cell of row.cells; track $index) {
-                    <td [class]="cell.kind">
-                      @for (part of cell.parts; track $index) {
-                        <span>{{ part }}</span>
-                      }
-                    </td>
-                  }
+                  <th>Before</th>
+                  <th>After</th>
                 </tr>
-              }
-            </tbody>
-          </table>
-        </div>
+              </thead>
+              <tbody>
+                @for (part of parts(); track $index) {
+                  <tr>
+                    <th colspan="2" scope="rowgroup">{{ part.label }}</th>
+                  </tr>
+                  <ng-container *ngTemplateOutlet="beside; context: { $implicit: part.cells }" />
+                }
+              </tbody>
+            </table>
+          </div>
+        }
+        <details>
+          <summary>Compare changes</summary>
+          <p class="muted">{{ change.path }}</p>
+          <div class="card stored" tabindex="0" role="region" aria-label="Changes">
+            <table>
+              <tbody>
+                @for (row of rows(); track $index) {
+                  @if (row.alike; as count) {
+                    <tr>
+                      <td colspan="2" class="same">{{ count === 1 ? 'One line is' : count + ' lines are' }} the same</td>
+                    </tr>
+                  } @else {
+                    <ng-container *ngTemplateOutlet="beside; context: { $implicit: row.cells }" />
+                  }
+                }
+              </tbody>
+            </table>
+          </div>
+        </details>
       } @else {
         <app-empty [of]="subjectTrackChange" icon="time-outline" heading="There is no such change" />
       }
     </app-staff-page>
+
+    <ng-template #beside let-cells>
+      <tr>
+        @for (cell of cells; track $index) {
+          <td [class]="cell.kind">
+            @for (part of cell.parts; track $index) {
+              <span>{{ part }}</span>
+            }
+            @for (picture of cell.pictures; track $index) {
+              <img alt="" [src]="picture" />
+            }
+          </td>
+        }
+      </tr>
+    </ng-template>
   `,
   styles: `
     .card {
@@ -106,14 +143,32 @@ function cellsOf({ old, new: now, same }: Exclude<DiffLine, number>) {
       font-size: var(--text-12);
       text-align: start;
     }
+    tbody th {
+      padding-block: var(--space-12) var(--space-4);
+      font-size: var(--text-14);
+    }
     td {
-      padding: 2px var(--space-8);
-      font-family: monospace;
-      font-size: var(--text-12);
+      padding: var(--space-4) var(--space-8);
+      font-size: var(--text-14);
       vertical-align: top;
       white-space: pre-wrap;
       overflow-wrap: anywhere;
       user-select: text;
+    }
+    .stored td {
+      padding-block: 2px;
+      font-family: monospace;
+      font-size: var(--text-12);
+    }
+    img {
+      width: 64px;
+      height: 64px;
+      border-radius: 8px;
+      object-fit: cover;
+    }
+    summary {
+      padding: var(--space-12) var(--space-16);
+      cursor: pointer;
     }
     .old {
       background: color-mix(in srgb, var(--ion-color-danger) 14%, transparent);
@@ -135,6 +190,8 @@ export class TrackedChangesDetailPage {
   private readonly analytics = inject(AnalyticsService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
+  private readonly groups = inject(GroupsService);
+  private readonly locations = inject(LocationService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
   readonly id = input<string>();
@@ -156,6 +213,26 @@ export class TrackedChangesDetailPage {
     return rows.map((row) => (typeof row === 'number' ? { alike: row, cells: [] } : { alike: 0, cells: cellsOf(row) }));
   });
 
+  protected readonly parts = computed(() => {
+    const change = this.subjectTrackChange();
+    const parts = change ? changedParts(change.old, change.new) : [];
+    const names = new Map([...this.groups.allgroups(), ...this.locations.locations()].map(({ id, name }) => [id, name]));
+    const told = (text: string | null) =>
+      text &&
+      text
+        .split(', ')
+        .map((word) => names.get(word) ?? word)
+        .join(', ');
+    return parts.map(({ label, old, new: now }) => {
+      const isPicture = /image|photo|picture|logo/i.test(label) && [old, now].every((text) => !text || addresses.test(text));
+      const pictures = (kind: string, text: string | null) => ({ ...cell(text ? kind : ''), pictures: text?.split(', ') });
+      const cells = isPicture ? [pictures('old', old), pictures('new', now)] : cellsOf({ old: told(old), new: told(now), same: false });
+      return { label, cells };
+    });
+  });
+
+  protected readonly thing = changedThing;
+  protected readonly done = doneTo;
   protected readonly capitalise = capitalise;
   protected readonly format = (date: Date) => dateText(date);
 

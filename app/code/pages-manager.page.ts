@@ -21,7 +21,7 @@ import { help } from './help';
   selector: 'app-pages-manager',
   imports: [CollectionRowsComponent, EmptyComponent, IonButton, IonIcon, ReorderActionsComponent, StaffPageComponent],
   template: `
-    <app-staff-page heading="Code" backTo="/controls" helpId="page-collections-helper-modal" [help]="help">
+    <app-staff-page heading="Code" backTo="/controls" changes="pages" helpId="page-collections-helper-modal" [help]="help">
       <ng-container ngProjectAs="[actions]">
         @if (order.items().length) {
           <app-reorder-actions [reordering]="order" />

@@ -1,5 +1,6 @@
 import { Injectable, computed, effect, inject, signal } from '@angular/core';
 import { NavigationEnd, Router } from '@angular/router';
+import type { TrackedChangeRecord } from '#domain/changes';
 import type { Data } from '#domain/documents';
 import { PageMeta, visitedName } from '#domain/header-bars';
 import { LogEntry, LogType, SessionLogRecord, logLine, logTypes, sortLogs } from '#domain/session-logs';
@@ -13,18 +14,6 @@ import { currentAddress } from './address';
 import { AuthService } from './auth.service';
 import { live } from './live';
 import { Overlays } from '../platform/overlays/overlays.service';
-
-/** `trackedChanges/{id}`: what staff changed, with the record before and after. */
-export interface TrackedChangeRecord {
-  id: string;
-  type: string;
-  operation: string;
-  path: string;
-  old: Data | null;
-  new: Data | null;
-  date: Date;
-  staffUid: string | null;
-}
 
 const channels = { log: 'log', error: 'err', warn: 'warn', debug: 'debug' } as const satisfies Record<string, LogType>;
 

@@ -53,6 +53,8 @@ export type DraftState = 'loading' | 'new' | 'ready' | 'missing' | 'deleted' | '
 export interface Draft<T extends Data = Data> {
   /** Nobody deletes it, and its history is that of the whole document. */
   readonly settings?: boolean;
+  /** Whether the history has what becomes of it. */
+  readonly tracked?: boolean;
   /** The working copy. Forms are made over it: `form(draft.record)`. */
   readonly record: WritableSignal<T>;
   /** What is stored by now, as it is; null for a new record. */
@@ -168,6 +170,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
 
   return {
     settings: options.settings,
+    tracked: !!options.changeType,
     record,
     stored: stored.asReadonly(),
     id: id.asReadonly(),

@@ -24,6 +24,7 @@ const historyTab: EditorTab = { value: 'history', label: 'History' };
     <app-staff-page
       [heading]="heading()"
       [backTo]="listRoute()"
+      [changes]="changes()"
       [help]="help()"
       [helpId]="helpId()"
       [tabs]="allTabs()"
@@ -121,6 +122,8 @@ export class EditorPageComponent {
       .map((tab) => ({ ...tab, incomplete: isRead && (!!tab.lacks?.(record) || problemsOf([tab], this.form() as never).length > 0) }));
     return this.draft().id() && this.history() && !this.draft().settings ? [...tabs, historyTab] : tabs;
   });
+  /** Where there is no tab for it, the frame leads to the history. */
+  protected readonly changes = computed(() => (this.draft().tracked && !this.allTabs().includes(historyTab) ? this.draft().path() : null));
   protected readonly shown = computed(() => this.allTabs().find(({ value }) => value === this.tab()) ?? this.allTabs()[0]);
 
   /** As the button does, for one with a name among the content. */

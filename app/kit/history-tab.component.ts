@@ -1,63 +1,69 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonNote } from '@ionic/angular/ion-note';
+import { type TrackedChangeRecord, changedThing, doneTo } from '#domain/changes';
 import { dateText } from '#domain/dates';
-import { AnalyticsService, TrackedChangeRecord } from '../core/analytics.service';
+import { nameOf } from '#domain/user-records';
+import { AnalyticsService } from '../core/analytics.service';
 import { live } from '../core/live';
+import { PeopleService } from '../core/people.service';
 import { DATABASE } from '../platform/hosts';
 import { EmptyComponent } from './empty.component';
+import { ListRowComponent } from './list-row.component';
 
-/** What staff changed in one document, or with no path the newest changes of all. */
+/** What staff changed in one document or in the records of a collection, also in those that are gone; or with no path the newest of all. */
 @Component({
   selector: 'app-history-tab',
-  imports: [EmptyComponent, IonButton, IonItem, IonLabel, IonList, IonNote],
+  imports: [EmptyComponent, IonButton, IonList, ListRowComponent],
   template: `
     @if (trackedChanges().length) {
       <ion-list>
         @for (change of trackedChanges(); track change.id) {
-          <ion-item button (click)="showDetail(change)">
-            <ion-label>
-              <h2>{{ change.type }}</h2>
-              <p>{{ format(change.date) }}</p>
-            </ion-label>
-            <ion-note slot="end">{{ change.operation }}</ion-note>
-          </ion-item>
+          <app-list-row opens [heading]="thing(change)" [line]="done(change)" (press)="showDetail(change)" />
         }
       </ion-list>
-      @if (!path() && trackedChanges().length === limitTracker()) {
+      @if (!isDocument() && trackedChanges().length === limitTracker()) {
         <ion-button expand="block" fill="clear" (click)="increaseLimit()">Show More</ion-button>
       }
     } @else {
       <app-empty [of]="trackedChanges" icon="time-outline" heading="No tracked changes" />
     }
   `,
-  styles: `
-    ion-note {
-      text-transform: capitalize;
-    }
-  `,
 })
 export class HistoryTab {
   private readonly analytics = inject(AnalyticsService);
   private readonly database = inject(DATABASE);
+  private readonly people = inject(PeopleService);
   private readonly router = inject(Router);
 
-  /** The document's path. */
+  /** The path of a document or of a collection. */
   readonly path = input<string | null>(null);
   protected readonly limitTracker = signal(10);
 
+  private readonly itsPath = computed(() => this.path()?.replace(/^\//, ''));
+  protected readonly isDocument = computed(() => !!this.itsPath() && this.itsPath()!.split('/').length % 2 === 0);
+
   private readonly newest = computed(() => this.database.collection<TrackedChangeRecord>('trackedChanges').orderBy('date', 'desc'));
   protected readonly trackedChanges = live(() => {
-    const path = this.path()?.replace(/^\//, '');
+    const path = this.itsPath();
     // Some changes were noted with a "/" in front
-    return path ? this.newest().where('path', 'in', [path, `/${path}`]) : this.newest().limit(this.limitTracker());
+    if (this.isDocument()) return this.newest().where('path', 'in', [path, `/${path}`]);
+    // "0" is the character after "/"
+    const all = path ? this.newest().where('path', '>', `${path}/`).where('path', '<', `${path}0`) : this.newest();
+    return all.limit(this.limitTracker());
   }, []);
 
-  protected readonly format = (date: Date) => dateText(date);
+  private readonly staff = computed(() => {
+    const uids = new Set(this.trackedChanges().flatMap(({ staffUid }) => staffUid ?? []));
+    return new Map(this.people.byId([...uids]).map((person) => [person.uid, nameOf(person)]));
+  });
+
+  protected readonly thing = changedThing;
+  protected done(change: TrackedChangeRecord): string {
+    const name = this.staff().get(change.staffUid!);
+    return `${doneTo(change)}${name ? ` by ${name}` : ''}, ${dateText(change.date)}`;
+  }
 
   protected increaseLimit() {
     this.limitTracker.update((limit) => limit + 10);

@@ -30,6 +30,8 @@ export interface OrderedKind {
   line?: (record: Stored) => string;
   /** As what other apps can install one. */
   offered?: AssetName;
+  /** The history has nothing of them. */
+  untracked?: true;
   /** Staff can duplicate one, and merge two. */
   copied?: boolean;
 }
@@ -39,9 +41,9 @@ export interface OrderedKind {
   imports: [CollectionRowsComponent, EmptyComponent, IonButton, IonIcon, ReorderActionsComponent, StaffPageComponent],
   template: `
     @let its = kind();
-    <app-staff-page [heading]="its.heading" [backTo]="its.backTo" [help]="its.help">
+    <app-staff-page [heading]="its.heading" [backTo]="its.backTo" [changes]="its.untracked ? null : its.collection" [help]="its.help">
       <ng-container ngProjectAs="[actions]">
-        @if (order.items().length > 1) {
+        @if (order.items().length > (its.copied ? 0 : 1)) {
           <app-reorder-actions [reordering]="order" />
         }
         <ion-button fill="clear" aria-label="Add" (click)="open('add')">

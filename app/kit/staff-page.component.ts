@@ -1,4 +1,5 @@
 import { Component, inject, input, model } from '@angular/core';
+import { Router } from '@angular/router';
 import { IonBackButton } from '@ionic/angular/ion-back-button';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -36,6 +37,11 @@ import { type Tab, TabStripComponent } from './tab-strip.component';
         <ion-buttons slot="end">
           @if (note()) {
             <ion-badge color="light">{{ note() }}</ion-badge>
+          }
+          @if (changes()) {
+            <ion-button aria-label="History" title="History" (click)="showChanges()">
+              <ion-icon slot="icon-only" name="time-outline" aria-hidden="true" />
+            </ion-button>
           }
           @if (help()) {
             <ion-button aria-label="Help" [id]="helpId()" (click)="showHelp()">
@@ -86,6 +92,7 @@ import { type Tab, TabStripComponent } from './tab-strip.component';
 })
 export class StaffPageComponent {
   private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
 
   readonly heading = input.required<string>();
   /** Without a text there is none. */
@@ -95,10 +102,16 @@ export class StaffPageComponent {
   readonly backTo = input.required<string>();
   /** While there is a way back within the page, it stands in the place of the one out of it. */
   readonly inside = input<{ icon: string; label: string; press(): void } | null>();
+  /** The path of what this page edits or lists: a button leads to all that staff have changed there, and back from it. */
+  readonly changes = input<string | null>();
   readonly help = input<Help>();
   readonly helpId = input<string>();
   readonly tabs = input<readonly Tab[]>([]);
   readonly tab = model<string>();
+
+  protected showChanges() {
+    return this.router.navigate(['/trackedChanges'], { queryParams: { path: this.changes()!.replaceAll('/', '-') } });
+  }
 
   protected async showHelp() {
     const { EditorHelpModal } = await import('./editor-help.modal');

@@ -49,7 +49,7 @@ const isFor =
     TitleCasePipe,
   ],
   template: `
-    <app-staff-page badge="Manager" backTo="/controls/marketing" [heading]="heading() | titlecase" [help]="help()">
+    <app-staff-page badge="Manager" backTo="/controls/marketing" [heading]="heading() | titlecase" [changes]="draft.path()" [help]="help()">
       @if (!isNew && draft.state() === 'ready') {
         <app-editor-actions
           ngProjectAs="[actions]"

@@ -2,7 +2,7 @@ import { Component, computed, inject, linkedSignal } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonList } from '@ionic/angular/ion-list';
 import { dateText } from '#domain/dates';
-import type { NotificationRecord } from '#domain/notifications';
+import { type NotificationRecord, newsPath } from '#domain/notifications';
 import { pageQuery } from '../core/address';
 import { EmptyComponent } from '../kit/empty.component';
 import { ListRowComponent } from '../kit/list-row.component';
@@ -15,7 +15,7 @@ import { NotificationService } from './notification.service';
   selector: 'notifications-manager',
   imports: [EmptyComponent, IonList, ListRowComponent, StaffPageComponent],
   template: `
-    <app-staff-page heading="Marketing" badge="Manager" backTo="/controls/marketing" [help]="help()">
+    <app-staff-page heading="Marketing" badge="Manager" backTo="/controls/marketing" [changes]="path" [help]="help()">
       @if (shown().length) {
         <ion-list>
           @for (notification of shown(); track notification.id) {
@@ -51,6 +51,7 @@ export class NotificationsManager {
     source: () => this.query.get('type'),
     computation: (type, before) => type ?? before?.value ?? 'scheduled',
   });
+  protected readonly path = newsPath;
   protected readonly help = computed(() => helpOn(this.segment()));
   protected readonly shown = computed(() =>
     this.notifications()

@@ -48,7 +48,7 @@ const switches: readonly (FieldRow<Switches> & { key: string })[] = [
     UploadSettingComponent,
   ],
   template: `
-    <app-staff-page heading="Discounts" backTo="/controls/checkout" [help]="help">
+    <app-staff-page heading="Discounts" backTo="/controls/checkout" [changes]="draft.path()" [help]="help">
       <ng-container ngProjectAs="[actions]">
         @if (draft.changed()) {
           <app-editor-actions

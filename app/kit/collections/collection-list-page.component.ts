@@ -2,12 +2,14 @@ import { Component, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonList } from '@ionic/angular/ion-list';
 import { byIndex } from '#domain/collections';
 import { offeredType } from '#domain/library/asset-types';
 import { live } from '../../core/live';
 import { DATABASE } from '../../platform/hosts';
 import { EditorToolsComponent } from '../editor-tools.component';
 import { EmptyComponent } from '../empty.component';
+import { ListRowComponent } from '../list-row.component';
 import { ReorderActionsComponent } from '../reorder-actions.component';
 import { reordering } from '../reordering';
 import { StaffPageComponent } from '../staff-page.component';
@@ -18,11 +20,22 @@ import { type RowAction, type Stored, uploadAction } from './row-actions';
 /** All collections of a feature, which its page provides with `collectionPages`. */
 @Component({
   selector: 'app-collection-list-page',
-  imports: [CollectionRowsComponent, EditorToolsComponent, EmptyComponent, IonButton, IonIcon, ReorderActionsComponent, StaffPageComponent],
+  imports: [
+    CollectionRowsComponent,
+    EditorToolsComponent,
+    EmptyComponent,
+    IonButton,
+    IonIcon,
+    IonList,
+    ListRowComponent,
+    ReorderActionsComponent,
+    StaffPageComponent,
+  ],
   template: `
     <app-staff-page
       [heading]="title"
       [backTo]="pages.backTo ?? '/controls'"
+      [changes]="pages.collections.path"
       [help]="pages.help.list"
       [helpId]="pages.help.id + '-collections-helper-modal'"
     >
@@ -44,6 +57,11 @@ import { type RowAction, type Stored, uploadAction } from './row-actions';
       } @else {
         <app-empty [of]="collections" icon="albums-outline" button="Add" (press)="open('add')" />
       }
+      @if (loose().length) {
+        <ion-list>
+          <app-list-row opens [heading]="'All ' + pages.plural" line="Some are in no collection." (press)="open()" />
+        </ion-list>
+      }
     </app-staff-page>
   `,
   styles: `
@@ -63,13 +81,24 @@ export class CollectionListPage {
     this.pages.collections.path,
     computed(() => this.collections().toSorted(byIndex)),
   );
+  /** What was installed by itself, or comes from a script, may name no collection of this business. It is still found. */
+  protected readonly loose = live(() => {
+    if (this.collections.loading()) return null;
+    const { belongsTo, items } = this.pages;
+    const ids = this.collections().map(({ id }) => id);
+    return this.database
+      .collection(items.path)
+      .without(...(items.unlisted ?? []))
+      .where(belongsTo, 'not-in', ids)
+      .limit(1);
+  }, []);
   protected readonly line = (collection: Stored) => this.pages.collectionLine?.(collection);
   protected readonly actions: RowAction[] = [
     { label: 'Settings', icon: 'pencil', at: 'beside', run: ({ id }) => this.openSettings(id) },
     uploadAction(offeredType(this.pages.collections)),
   ];
 
-  protected open(collectionId: string, mode?: 'edit') {
+  protected open(collectionId?: string, mode?: 'edit') {
     return this.router.navigate([this.pages.managerRoute], { queryParams: { ...this.pages.queryParams, collectionId, mode } });
   }
 

@@ -4,7 +4,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
-import type { LocationRecord } from '#domain/locations';
+import { type LocationRecord, locationsPath } from '#domain/locations';
 import { AuthService } from '../../core/auth.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -32,7 +32,7 @@ const help: Help = {
   selector: 'app-details-location-set',
   imports: [EmptyComponent, IonButton, IonIcon, IonItem, IonLabel, StaffPageComponent],
   template: `
-    <app-staff-page heading="Locations" backTo="/controls" [help]="help" helpId="location-collections-helper-modal">
+    <app-staff-page heading="Locations" backTo="/controls" [changes]="path" [help]="help" helpId="location-collections-helper-modal">
       <ion-button actions fill="clear" aria-label="Add" (click)="onAdd()">
         <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
       </ion-button>
@@ -107,6 +107,7 @@ export class LocationsManagerPage {
   private readonly router = inject(Router);
   protected readonly service = inject(LocationService);
   protected readonly help = help;
+  protected readonly path = locationsPath;
 
   protected isActiveLocation = (id: string) => this.auth.userObject()?.activeLocation === id;
   protected checkIfInGroup = (id: string) => this.auth.mygroups().includes(id);

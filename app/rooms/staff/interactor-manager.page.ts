@@ -20,6 +20,7 @@ export class InteractorManagerPage {
     route: '/interactor/manager',
     backTo: '/controls/tools',
     icon: 'chatbubbles-outline',
+    untracked: true,
     help: {
       heading: 'Interactor',
       paragraphs: [

@@ -39,7 +39,7 @@ const help: Help = { heading: 'Theme', paragraphs: [], lessons: 'theme' };
     PressedDirective,
   ],
   template: `
-    <app-staff-page heading="Theme" backTo="/controls/theme" [help]="help">
+    <app-staff-page heading="Theme" backTo="/controls/theme" changes="theme/theme" [help]="help">
       <ng-container actions>
         @if (theme.changed('images')) {
           <ion-button aria-label="Discard images" title="Discard images" (click)="theme.discardImageChanges()">
