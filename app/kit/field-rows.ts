@@ -62,6 +62,9 @@ interface Field<T extends Data> extends Line<T> {
   also?(record: T): Partial<T>;
 }
 
+/** For a line whose field only scripts and code of staff can read: `{ label, key, ...unused, control }`. */
+export const unused = { help: 'Kept for your own pages. The app doesn’t use it.' };
+
 /** One line of an editor: what it is called, which control, which field. */
 export type FieldRow<T extends Data = Data> =
   | (Field<T> &

@@ -1,6 +1,6 @@
 import { type CheckoutSettings, newCheckoutSettings } from '#domain/checkout';
 import type { EntryKind } from '../../kit/entry-list.component';
-import type { Choice, FieldRow } from '../../kit/field-rows';
+import { type Choice, type FieldRow, unused } from '../../kit/field-rows';
 import { statusRows } from '../../statuses/status-steps';
 
 /** What this page edits. The codes, their switches and the form of addresses have pages of their own. */
@@ -37,8 +37,8 @@ export const sections = (groups: () => Choice[] | null): readonly Section[] => {
         { key: 'surchage', label: 'Amount (1.50)', control: 'number', when: ({ applyPaymentSurchage }) => applyPaymentSurchage },
         { key: 'applyPaymentPercentage', label: 'Percentage Surcharge', control: 'toggle' },
         { key: 'percentage', label: 'Percentage', control: 'number', when: ({ applyPaymentPercentage }) => applyPaymentPercentage },
-        { key: 'applyPaymentMinimum', label: 'Minimum Spend', control: 'toggle' },
-        { key: 'minimum', label: 'Amount', control: 'number', when: ({ applyPaymentMinimum }) => applyPaymentMinimum },
+        { key: 'applyPaymentMinimum', ...unused, label: 'Minimum Spend', control: 'toggle' },
+        { key: 'minimum', ...unused, label: 'Amount', control: 'number', when: ({ applyPaymentMinimum }) => applyPaymentMinimum },
       ],
     },
     {
@@ -109,7 +109,7 @@ export const sections = (groups: () => Choice[] | null): readonly Section[] => {
       heading: 'In-store Payment Methods',
       rows: [{ key: 'instorePaymentMethods', label: 'In-store Payment Methods', control: 'own' }],
     },
-    { key: 'tips', heading: 'Tip Suggestions', rows: [{ key: 'tipSuggestions', label: 'Tip Suggestions', control: 'own' }] },
+    { key: 'tips', heading: 'Tip Suggestions', rows: [{ key: 'tipSuggestions', ...unused, label: 'Tip Suggestions', control: 'own' }] },
     {
       key: 'invoice',
       heading: 'Invoice Information',
@@ -118,7 +118,7 @@ export const sections = (groups: () => Choice[] | null): readonly Section[] => {
         { key: 'businessName', label: 'Business Name', control: 'text' },
         { key: 'tradingName', label: 'Trading Name', control: 'text' },
         { key: 'invoiceTerms', label: 'Invoice Notes', control: 'textarea' },
-        { key: 'staffContactEmail', label: 'Contact Email', control: 'text' },
+        { key: 'staffContactEmail', ...unused, label: 'Contact Email', control: 'text' },
         {
           key: 'bsb',
           label: 'BSB',

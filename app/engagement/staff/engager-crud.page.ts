@@ -3,7 +3,7 @@ import { form, validate } from '@angular/forms/signals';
 import { type EngagerReaction, type EngagerRecord, engagersPath, newEngager } from '#domain/engagements';
 import { draft } from '../../kit/draft';
 import { EditorPageComponent } from '../../kit/editor-page.component';
-import { type EditorTab, type ElementKind, rulesOf } from '../../kit/field-rows';
+import { type EditorTab, type ElementKind, rulesOf, unused } from '../../kit/field-rows';
 import { DATABASE } from '../../platform/hosts';
 import { editorHelp, engagersRoute } from './help';
 
@@ -55,9 +55,16 @@ export class EngagerCrudPage {
         { label: 'Name', key: 'name', control: 'text', placeholder: '...', expected: true },
         { label: 'Comments', key: 'comments', control: 'toggle' },
         { label: 'Ratings', key: 'ratings', control: 'toggle' },
-        { label: 'Ratings Total Number', key: 'ratingsTotalNumber', control: 'number', placeholder: '...', when: ({ ratings }) => ratings },
-        { label: 'Ratings Icon', key: 'ratingsIcon', control: 'icon', when: ({ ratings }) => ratings },
-        { label: 'Ratings Colour', key: 'ratingsColor', control: 'colour', when: ({ ratings }) => ratings },
+        {
+          label: 'Ratings Total Number',
+          key: 'ratingsTotalNumber',
+          ...unused,
+          control: 'number',
+          placeholder: '...',
+          when: ({ ratings }) => ratings,
+        },
+        { label: 'Ratings Icon', key: 'ratingsIcon', ...unused, control: 'icon', when: ({ ratings }) => ratings },
+        { label: 'Ratings Colour', key: 'ratingsColor', ...unused, control: 'colour', when: ({ ratings }) => ratings },
         { label: 'Share', key: 'share', control: 'toggle' },
       ],
     },

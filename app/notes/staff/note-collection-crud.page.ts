@@ -6,7 +6,7 @@ import { itemDraft } from '../../kit/collections/item-draft';
 import type { Help } from '../../kit/editor-help.modal';
 import { EditorPageComponent } from '../../kit/editor-page.component';
 import { EditorToolsComponent } from '../../kit/editor-tools.component';
-import { type EditorTab, orNone, rulesOf } from '../../kit/field-rows';
+import { type EditorTab, orNone, rulesOf, unused } from '../../kit/field-rows';
 import { RowDirective } from '../../kit/field-rows.component';
 import { restrictLines } from '../../kit/restrict-tab.component';
 import { notebookCollections } from './notebook-collections';
@@ -100,7 +100,14 @@ export class NoteCollectionCrud {
         { label: 'Complete', key: 'showComplete', control: 'toggle' },
         { label: 'None Icon', key: 'noneIcon', control: 'icon' },
         { label: 'Date', key: 'showDate', control: 'toggle' },
-        { label: 'Date Input Format', key: 'dateSelector', control: 'text', placeholder: 'MM/YYYY', when: ({ showDate }) => showDate },
+        {
+          label: 'Date Input Format',
+          key: 'dateSelector',
+          ...unused,
+          control: 'text',
+          placeholder: 'MM/YYYY',
+          when: ({ showDate }) => showDate,
+        },
         { label: 'Date Display', key: 'dateDisplay', control: 'text', placeholder: 'MM yyy' },
         { label: 'Show Recurring Link', key: 'showRecurringLink', control: 'toggle' },
         { label: 'Show Sequence Completions Link', key: 'showAssociatedSequenceCompletionsLink', control: 'toggle' },

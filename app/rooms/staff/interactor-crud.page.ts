@@ -7,7 +7,7 @@ import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { draft } from '../../kit/draft';
 import type { Help } from '../../kit/editor-help.modal';
 import { EditorPageComponent } from '../../kit/editor-page.component';
-import { type EditorTab, rulesOf } from '../../kit/field-rows';
+import { type EditorTab, rulesOf, unused } from '../../kit/field-rows';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { recordChoices } from '../../kit/record-choices';
 
@@ -120,13 +120,13 @@ export class InteractorCrudPage {
             { value: 'feed-facebook', label: 'feed facebook' },
           ],
         },
-        { label: 'Show Title', key: 'showTitle', control: 'toggle' },
+        { label: 'Show Title', key: 'showTitle', ...unused, control: 'toggle' },
         { label: 'Show Text', key: 'showText', control: 'toggle' },
         { label: 'Show Image', key: 'showImage', control: 'toggle' },
         { label: 'Show Video', key: 'showVideo', control: 'toggle' },
         { label: 'Show Audio', key: 'showAudio', control: 'toggle' },
         { label: 'Show Mic', key: 'showMic', control: 'toggle' },
-        { label: 'Show Dm Participants', key: 'showDmParticipants', control: 'toggle' },
+        { label: 'Show Dm Participants', key: 'showDmParticipants', ...unused, control: 'toggle' },
         {
           label: 'Engager',
           key: 'engagerId',

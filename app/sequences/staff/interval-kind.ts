@@ -1,6 +1,6 @@
 import { newId } from '#domain/documents';
 import { type SequenceInterval, newInterval } from '#domain/sequences';
-import { type ElementKind, choices } from '../../kit/field-rows';
+import { type ElementKind, choices, unused } from '../../kit/field-rows';
 
 const isTimer = ({ type }: SequenceInterval) => type === 'timer';
 const shows = (display: SequenceInterval['displayMessage']) => (interval: SequenceInterval) => interval.displayMessage === display;
@@ -28,7 +28,7 @@ export const intervalKind = (developer: () => boolean): ElementKind<SequenceInte
       placeholder: 'Next',
       when: (interval) => !isTimer(interval),
     },
-    { label: 'Show Progress Bar', key: 'showTimerbarOnStart', control: 'toggle', when: isTimer },
+    { label: 'Show Progress Bar', key: 'showTimerbarOnStart', ...unused, control: 'toggle', when: isTimer },
     { label: 'Hide Time', key: 'hideTime', control: 'toggle', when: isTimer },
     {
       label: 'Message Display',

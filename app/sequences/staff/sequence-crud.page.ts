@@ -12,7 +12,7 @@ import { AnalysisLinksComponent } from '../../kit/analysis-links.component';
 import { itemDraft } from '../../kit/collections/item-draft';
 import { EditorPageComponent } from '../../kit/editor-page.component';
 import { EditorToolsComponent } from '../../kit/editor-tools.component';
-import { type Choice, type EditorTab, type FieldRow, orNone, rulesOf } from '../../kit/field-rows';
+import { type Choice, type EditorTab, type FieldRow, orNone, rulesOf, unused } from '../../kit/field-rows';
 import { RowDirective } from '../../kit/field-rows.component';
 import { recordChoices } from '../../kit/record-choices';
 import { restrictLines } from '../../kit/restrict-tab.component';
@@ -180,6 +180,7 @@ export class SequenceCrud {
         {
           label: 'Reward Programs',
           key: 'rewardPrograms',
+          ...unused,
           control: 'choice',
           choices: recordChoices(features.counters.items),
           several: true,

@@ -3,7 +3,7 @@ import { newId } from '#domain/documents';
 import { type InventoryLevel, type InventoryTracker, newTracker } from '#domain/products';
 import { AuthService } from '../../core/auth.service';
 import { LocationService } from '../../core/location.service';
-import type { Any, ElementKind } from '../../kit/field-rows';
+import { type Any, type ElementKind, unused } from '../../kit/field-rows';
 import { locationChoices } from '../../kit/record-choices';
 import { ProductOptionsService } from '../product-options.service';
 
@@ -60,7 +60,7 @@ export function trackerKind(offered: () => readonly string[]): TrackerKind {
       { label: 'Name', key: 'name', control: 'text', placeholder: 'name', when: () => offered().length > 0 },
       { label: 'Location', key: 'location', control: 'choice', placeholder: 'select', choices: locationChoices(), when: severalPlaces },
       { label: 'Allow Negative', key: 'allowNegative', control: 'toggle' },
-      { label: 'Display Inventory Level', key: 'displayInventoryLevel', control: 'toggle' },
+      { label: 'Display Inventory Level', key: 'displayInventoryLevel', ...unused, control: 'toggle' },
       {
         label: 'Levels',
         key: 'inventoryLevels',

@@ -13,7 +13,7 @@ import { itemDraft } from '../../kit/collections/item-draft';
 import { EditorPageComponent } from '../../kit/editor-page.component';
 import { EditorToolsComponent } from '../../kit/editor-tools.component';
 import { EmptyComponent } from '../../kit/empty.component';
-import { type EditorTab, orNone, rulesOf } from '../../kit/field-rows';
+import { type EditorTab, orNone, rulesOf, unused } from '../../kit/field-rows';
 import { groupChoices } from '../../kit/group-choices';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { recordChoices } from '../../kit/record-choices';
@@ -166,8 +166,8 @@ export class SubscribableCrud {
       value: 'settings',
       label: 'Settings',
       rows: [
-        { label: 'Payment Title', key: 'subscriptionPaymentTitle', control: 'text' },
-        { label: 'Payment Message', key: 'subscriptionPaymentMessage', control: 'textarea' },
+        { label: 'Payment Title', key: 'subscriptionPaymentTitle', ...unused, control: 'text' },
+        { label: 'Payment Message', key: 'subscriptionPaymentMessage', ...unused, control: 'textarea' },
         { label: 'Requires Delivery', key: 'subscriptionRequresDelivery', control: 'toggle' },
         { label: 'Cta', key: 'cta', control: 'text' },
         { label: 'Link OnSubscribe', key: 'linkOnSubscribe', control: 'link' },

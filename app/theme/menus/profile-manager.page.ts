@@ -3,7 +3,7 @@ import { form } from '@angular/forms/signals';
 import { newProfileSettings } from '#domain/profile';
 import { draft } from '../../kit/draft';
 import { EditorPageComponent } from '../../kit/editor-page.component';
-import { type EditorTab, rulesOf } from '../../kit/field-rows';
+import { type EditorTab, rulesOf, unused } from '../../kit/field-rows';
 import { UploadSettingComponent } from '../../kit/upload-setting.component';
 import { WayToControls } from '../way-to-controls.service';
 import { profileHelp } from './help';
@@ -44,7 +44,7 @@ export class ProfileManager {
         { label: 'Show Store Selection', key: 'showLocation', control: 'toggle' },
         { label: 'Show Payment Cards', key: 'showPaymentCards', control: 'toggle' },
         { label: 'Show Phone', key: 'showPhone', control: 'toggle' },
-        { label: 'Show Profile Image', key: 'showProfileImage', control: 'toggle' },
+        { label: 'Show Profile Image', key: 'showProfileImage', ...unused, control: 'toggle' },
       ],
     },
   ];

@@ -1,7 +1,7 @@
 import { newId } from '#domain/documents';
 import type { FormObjectFilter, FormRecord } from '#domain/forms/form';
 import { objectScopes, objectsPath } from '#domain/forms/scopes';
-import type { Choice, ElementKind, FieldRow } from '../../../kit/field-rows';
+import { type Choice, type ElementKind, type FieldRow, unused } from '../../../kit/field-rows';
 import { keysWarning } from './field-kind';
 import { comparable } from '#domain/forms/records';
 import { answerKeys } from './form-rules';
@@ -156,7 +156,7 @@ export function entityRows({ form, developer }: EntityAround): Row[] {
     { label: 'None', control: 'heading' },
     { label: 'Message', key: 'object_nonemessage', control: 'text', placeholder },
     { label: 'Icon', key: 'object_noneicon', control: 'icon', when: developer },
-    { label: 'Image', key: 'object_noneimage', control: 'image' },
+    { label: 'Image', key: 'object_noneimage', ...unused, control: 'image' },
 
     { label: 'Routing', control: 'heading' },
     { label: 'Save', key: 'saveRoute', control: 'link' },

@@ -1,6 +1,6 @@
 import type { FormRecord } from '#domain/forms/form';
 import type { Help } from '../../../kit/editor-help.modal';
-import { type Choice, type EditorTab, type FieldRow, elementProblem } from '../../../kit/field-rows';
+import { type Choice, type EditorTab, type FieldRow, elementProblem, unused } from '../../../kit/field-rows';
 import { restrictLines } from '../../../kit/restrict-tab.component';
 import { type EntityAround, entityRows, propertyRows, scopeRows } from './entity-rows';
 import type { FieldKind } from './field-kind';
@@ -71,8 +71,8 @@ export function formTabs(around: FormTabsAround): readonly EditorTab<FormRecord>
     },
     { label: 'Background Colour', key: 'backgroundColor', control: 'choice', choices: colours },
     { label: 'Card Colour', key: 'cardColor', control: 'choice', choices: colours },
-    { label: 'Start Colour', key: 'startColor', control: 'choice', choices: colours, when: hasSlides },
-    { label: 'Next Colour', key: 'nextColor', control: 'choice', choices: colours, when: hasSlides },
+    { label: 'Start Colour', key: 'startColor', ...unused, control: 'choice', choices: colours, when: hasSlides },
+    { label: 'Next Colour', key: 'nextColor', ...unused, control: 'choice', choices: colours, when: hasSlides },
     { label: 'Save Colour', key: 'saveColor', control: 'choice', choices: colours, when: saves },
     { label: 'Submit Colour', key: 'submitColor', control: 'choice', choices: colours, when: submits },
     {
@@ -100,7 +100,7 @@ export function formTabs(around: FormTabsAround): readonly EditorTab<FormRecord>
     { label: 'Allow Delete Submission', key: 'showSubmissionDelete', control: 'toggle' },
     { label: 'Next Steps Title', key: 'nextStepsTitle', control: 'text', placeholder },
     { label: 'Next Steps Text', key: 'nextStepsText', control: 'textarea', placeholder },
-    { label: 'Trigger Sequence Next On Submit', key: 'triggerSequenceNextOnSubmit', control: 'toggle' },
+    { label: 'Trigger Sequence Next On Submit', key: 'triggerSequenceNextOnSubmit', ...unused, control: 'toggle' },
     { label: 'Analysis Links', key: 'analysisUrls', control: 'own' },
     around.collectionRow,
     ...entityRows(around),
