@@ -2,6 +2,7 @@
 
 import { type CollectionKind, features, kindsOf } from './collections.ts';
 import { type DiscountCode, newDiscountCode } from './discounts.ts';
+import { type Role, roleIds } from './roles.ts';
 import { shippingMethodsPath } from './shipping.ts';
 import { type VisibilityRule, openToAll } from './visibility.ts';
 
@@ -47,6 +48,13 @@ export const newSegment = (own: Partial<SegmentRecord> = {}): SegmentRecord => (
   userGroup: false,
   ...own,
 });
+
+/** The roles stand beside the segments, in a collection of their own. */
+export const team = 'team';
+const segmentOf = (role: Role) => newSegment({ id: role, name: role, collection: team, publiclyVisible: false });
+export const roleSegments = roleIds.map(segmentOf);
+/** `users/{uid}/groups/{role}` */
+export const newRoleMembership = (role: Role) => ({ ...segmentOf(role), id: role, type: 'group' });
 
 /** `groups/groups/collections/{id}` */
 export const newSegmentCollection = () => ({

@@ -100,14 +100,18 @@ const functions = {
     'POST stripeExpressApp/users/getByReward',
     'POST stripeExpressApp/users/getByCart',
   ],
-  manager: ['POST stripeExpressApp/charges/getAll', 'POST stripeExpressApp/charges/getAllBetween'],
+  manager: ['POST stripeExpressApp/charges/getAll', 'POST stripeExpressApp/charges/getAllBetween', 'POST stripeExpressApp/users/giveRoles'],
 };
 
 /** Members ask for the names of others. */
 const aboutOthers = ['POST stripeExpressApp/users/exchangeuids'];
 
 /** Whoever holds a phone that is signed in doesn't get far without the password. */
-const withPassword = ['POST stripeExpressApp/users/changeEmail', 'POST stripeExpressApp/user/delete'];
+const withPassword: Record<string, (uid: string) => Data> = {
+  'POST stripeExpressApp/users/changeEmail': (uid) => ({ uid }),
+  'POST stripeExpressApp/user/delete': (uid) => ({ uid }),
+  'POST stripeExpressApp/users/giveRoles': (uid) => ({ given: [{ uid, role: 'staff' }] }),
+};
 
 test('who may call each function', async () => {
   const { business, visitors } = await people();
@@ -134,7 +138,11 @@ test('who may call each function', async () => {
     found[['anyone', 'member', 'staff', 'manager'][least] ?? 'nobody']!.push(door);
     assert.ok(!enters.slice(least).includes(false), `${door} lets in some, and not those above them`);
     if (door.startsWith('GET')) continue;
-    if (withPassword.includes(door)) assert.equal(await call(door, { uid: self.uid }, self), 'password', door);
+    const asks = withPassword[door];
+    if (asks) {
+      const by = least === 3 ? manager : self;
+      assert.equal(await call(door, asks(by.uid), by), 'password', door);
+    }
     const mayName = aboutOthers.includes(door);
     assert.equal(await call(door, { uid: self.uid }, other), mayName, `${door} for another member`);
   }

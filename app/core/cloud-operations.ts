@@ -6,6 +6,7 @@ import type { Data } from '#domain/documents';
 import type { IntentCreateResponse, StripeCharge, StripeCustomer, StripeInvoice, StripeList, StripePaymentMethod } from '#domain/payments';
 import type { Refundable } from '#domain/refunds';
 import type { RewardMessage } from '#domain/rewards';
+import type { Role } from '#domain/roles';
 import type { UserRecord } from '#domain/user-records';
 import { encode } from '#domain/encoding';
 
@@ -15,6 +16,11 @@ interface SubscribedFor {
   /** Several may sell the same plan, and people can have each of them. */
   subscribableId?: string;
   recordId?: string;
+}
+
+export interface GivenRole {
+  uid: string;
+  role: Role;
 }
 
 export interface CloudCalls {
@@ -117,6 +123,7 @@ export abstract class CloudOperations {
   addUserPasswordUnset = (user: Data, source = 'manual') => this.post<{ uid: string }>('webhooks/endpoints/create_user', { user, source });
   checkUserPasswordUnset = (email: string) => this.post<boolean>('users/checkPasswordUnknown', { email });
   deleteUser = (uid: string, password?: string) => this.post('user/delete', { uid, password });
+  giveRoles = (given: readonly GivenRole[], password?: string) => this.post('users/giveRoles', { given, password });
   exchangeUidsForUsers = (uids: string[]) => this.post<UserRecord[]>('users/exchangeuids', { uids });
   getUsersByGroup = (gid: string) => this.post<string[]>('users/get', { gid });
   getUsersLastActiveBefore = (days: number) => this.post<string[]>('users/getByLastActive', { days });

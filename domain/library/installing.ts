@@ -3,7 +3,7 @@
 import { checkoutSettingsPath } from '../checkout.ts';
 import type { Data } from '../documents.ts';
 import { asRead } from '../records.ts';
-import { roleIds } from '../roles.ts';
+import { isRole } from '../roles.ts';
 import { copy, isMap, put, textOf } from '../encoding.ts';
 import { webhooksPath } from '../webhooks.ts';
 import { assetType } from './asset-types.ts';
@@ -34,8 +34,6 @@ export function refusal(asset: Pick<PlatformAssetRecord, 'firestorePath' | 'asse
   const grants = target.startsWith('groups/') && isRole(parts.at(-1));
   return grants || makesStaff(asset.asset) ? 'It would make somebody staff.' : null;
 }
-
-const isRole = (id: unknown) => roleIds.some((role) => role === id);
 
 /** Fields that name the groups into which people are taken for what they do. */
 const joining = /addToGroup|grouperUserGroupId/i;

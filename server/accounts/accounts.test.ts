@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { readFile } from 'node:fs/promises';
 import { test } from 'node:test';
 import { locationsPath } from '#domain/locations';
+import { isManager, roleIds } from '#domain/roles';
 import { type Person, testBusiness } from '../../tests/business.ts';
 import { allDone, sent } from '../../tests/wait-for-jobs.ts';
 import type { Message } from '../business.ts';
@@ -153,23 +154,31 @@ test('who holds a signed-in phone for a moment takes no account', async () => {
   const [anna, mia, owner] = [await business.member(), await business.member('manager'), await business.owner()];
   const [location] = business.documents.paths({ collection: locationsPath, where: [], order: [] });
   await business.documents.write([{ type: 'merge', path: location!, data: { phone: '0400 111 222' } }]);
+  const sam = await business.member('staff');
   const attempts = (of: Person, password?: string) =>
     [
       ['users/changeEmail', { newEmail: 'thief@example.com' }],
       ['user/delete', {}],
+      ...(isManager(business.accounts.rolesOf(of.uid)) ? [['users/giveRoles', { given: [{ uid: anna.uid, role: 'staff' }] }]] : []),
     ].map(([path, body]) => [`stripeExpressApp/${path as string}`, { uid: of.uid, password, ...(body as object) }] as const);
   for (const [by, of] of [
     [anna, anna],
     [owner, owner],
     [mia, owner],
+    [owner, sam],
   ] as const) {
-    // prettier-ignore
     for (const [path, body] of [...attempts(of), ...attempts(of, 'guess'), ...attempts(of, '')]) {
       const { status, body: answer } = await business.call(path, body, by);
       assert.deepEqual([status, answer.passwordNeeded], [403, true], path);
     }
   }
-  await assert.rejects(business.connect(owner).business.doc(`users/${owner.uid}`).delete(), /takes your password/);
+  const { business: asOwner } = business.connect(owner);
+  await assert.rejects(asOwner.doc(`users/${owner.uid}`).delete(), /takes your password/);
+  for (const role of roleIds) {
+    const joined = asOwner.batch().set(`users/${anna.uid}/groups/gold`, {}).set(`users/${anna.uid}/groups/${role}`, { id: role });
+    await assert.rejects(joined.commit(), /needs your password. If you are not asked for it, close the app/);
+  }
+  assert.deepEqual(business.accounts.rolesOf(anna.uid), []);
   for (let n = 0; n < 6; n++) await business.call(...attempts(anna, 'guess')[0]!, anna);
   assert.equal((await business.call(...attempts(anna, anna.password)[0]!, anna)).status, 429, 'nobody tries all passwords');
   business.clock.move({ minutes: 16 });

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { newId, type Write } from '#domain/documents';
 import { roleIds } from '#domain/roles';
+import { newRoleMembership } from '#domain/segments';
 import { type Accounts, type Business, CallError, type Message, type TimedLink } from '../business.ts';
 import { afterAccountDeleted } from './after-account-deleted.ts';
 import { addressChangedMail, confirmAddressMail, passwordMail } from './mails.ts';
@@ -70,10 +71,9 @@ export class BusinessAccounts implements Accounts {
     const hash = password === undefined ? null : await this.goodPassword(password, from);
     const uid = newId();
     const own = { id: uid, uid, email: address, signedUp: this.business.clock.now() };
-    const memberships = roles.map((id) => ({ id, name: id, index: id === 'staff' ? 0 : 1, type: 'group' }));
     const writes: Write[] = [
       { type: 'set', path: `users/${uid}`, data: { stripeCustomerId: null, activeLocation: null, ...record, ...own } },
-      ...memberships.map((data): Write => ({ type: 'set', path: `users/${uid}/groups/${data.id}`, data })),
+      ...roles.map((role): Write => ({ type: 'set', path: `users/${uid}/groups/${role}`, data: newRoleMembership(role) })),
     ];
     await this.business.documents.write(writes, () => {
       this.mustBeFree(address);

@@ -1,9 +1,10 @@
-import type { Data } from '#domain/documents';
-import { isManager, isStaff } from '#domain/roles';
+import type { Data, Write } from '#domain/documents';
+import { type Role, isRole, isStaff } from '#domain/roles';
+import { newRoleMembership } from '#domain/segments';
 import type { PersonRecord } from '#domain/user-records';
 import { type Business, type Call, type Caller, CallError } from '../business.ts';
 import type { BusinessAccounts } from './accounts.ts';
-import { mayChangeAccount, notOfManager } from './guards.ts';
+import { mayChangeAccount, notOfManager, passwordMissing } from './guards.ts';
 import { addressRange, Limits } from '../rate-limit.ts';
 import { askerOf, inTurn } from '../turns.ts';
 import { tooMany } from './routes.ts';
@@ -18,6 +19,7 @@ const passwordNeeded = { passwordNeeded: true };
 /** How many names a member may ask for in one call, and how many are looked up before others get their turn. */
 const mostPeople = 2000;
 const peopleInTurn = 200;
+const rolesAtOnce = 100;
 
 export function accountFunctions(business: Business, accounts: BusinessAccounts) {
   const tries = new Limits(business.clock);
@@ -34,22 +36,20 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
     return uid;
   };
 
-  /**
-   * Somebody may have picked up a phone that is signed in: what takes an account from its owner needs the password, and so does what
-   * takes that of a manager, who could be shut out of the business.
-   */
-  const confirm = async ({ caller, body, address }: Call, uid: string) => {
+  const confirm = async ({ caller, body, address }: Call) => {
     const { uid: own } = caller!;
-    if (uid !== own && !isManager(accounts.rolesOf(uid))) return;
     const password: unknown = body['password'];
-    if (typeof password !== 'string') {
-      throw new CallError(403, 'This needs your password. If you are not asked for it, close the app and open it again.', passwordNeeded);
-    }
+    if (typeof password !== 'string') throw new CallError(403, passwordMissing, passwordNeeded);
     if (!tries.take(`password of ${own}`, passwords)) throw tooMany();
     if (!(await accounts.check(accounts.byId(own)!.email, password, addressRange(address)))) {
       throw new CallError(403, "That password isn't right.", passwordNeeded);
     }
     tries.giveBack(`password of ${own}`);
+  };
+
+  /** What takes an account from its owner needs the password, and so does what takes one of staff, with all that it may do. */
+  const confirmFor = async (call: Call, uid: string) => {
+    if (uid === call.caller!.uid || isStaff(accounts.rolesOf(uid))) await confirm(call);
   };
 
   business.functions.add(
@@ -66,7 +66,7 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
       who: 'member',
       async run(call) {
         const uid = subject(call.caller, call.body['uid']);
-        await confirm(call, uid);
+        await confirmFor(call, uid);
         countQuestion(call);
         await accounts.changeEmail(uid, String(call.body['newEmail']));
       },
@@ -76,8 +76,22 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
       who: 'member',
       async run(call) {
         const uid = subject(call.caller, call.body['uid']);
-        await confirm(call, uid);
+        await confirmFor(call, uid);
         await accounts.delete(uid);
+      },
+    },
+    {
+      path: 'stripeExpressApp/users/giveRoles',
+      who: 'manager',
+      async run(call) {
+        const given: unknown = call.body['given'];
+        if (!Array.isArray(given) || !given.every(isGiven)) throw new CallError(400, 'Who gets which role?');
+        await confirm(call);
+        const writes = given
+          .filter(({ uid }) => business.documents.read(`users/${uid}`))
+          .map(({ uid, role }): Write => ({ type: 'set', path: `users/${uid}/groups/${role}`, data: newRoleMembership(role) }));
+        if (!writes.length) throw new CallError(404, 'This account no longer exists.');
+        while (writes.length) await business.documents.write(writes.splice(0, rolesAtOnce));
       },
     },
     {
@@ -104,6 +118,8 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
 }
 
 const isUid = (uid: unknown): uid is string => typeof uid === 'string' && /^[\w-]+$/.test(uid);
+
+const isGiven = (given: Data | null): given is { uid: string; role: Role } => isUid(given?.['uid']) && isRole(given!['role']);
 
 const asOthersSeeThem = ({ uid, firstName, lastName, typedNames, photo }: Data): PersonRecord => ({
   ...{ uid, firstName, lastName, photo },

@@ -27,7 +27,8 @@ test('the last account that runs the business stays, and hears why', async () =>
 
   await quit().set(`${roles}/director`, { id: 'director' }).commit();
   const next = await business.member();
-  await asOwner.doc(`users/${next.uid}/groups/manager`).set({ id: 'manager' });
+  const given = [{ uid: next.uid, role: 'manager' }];
+  assert.equal((await business.call('stripeExpressApp/users/giveRoles', { given, password: owner.password }, owner)).status, 200);
   assert.equal((await business.call('stripeExpressApp/user/delete', { uid: owner.uid, password: owner.password }, owner)).status, 200);
 });
 

@@ -1,7 +1,7 @@
 import type { Data } from '#domain/documents';
 import { searchTexts } from '#domain/people-search';
 import { compareValues } from '#domain/queries';
-import { isManager } from '#domain/roles';
+import { isManager, isRole } from '#domain/roles';
 import { storedName } from '#domain/users';
 import type { Accounts, Business, Documents, Writer } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
@@ -20,6 +20,9 @@ const kept = [
  */
 export const mayChangeAccount = (accounts: Pick<Accounts, 'rolesOf'>, caller: Writer, uid: string) =>
   caller.uid === uid || isManager(caller.roles) || !isManager(accounts.rolesOf(uid));
+
+/** Somebody may have picked up a phone that is signed in: what gives rights for good goes through a cloud function that asks for it. */
+export const passwordMissing = 'This needs your password. If you are not asked for it, close the app and open it again.';
 
 export const notOfManager = 'Only a manager may change the account of a manager.';
 
@@ -66,7 +69,8 @@ export function guardPeople({ accounts, db, documents }: Pick<Business, 'account
   const somebodyWhoRunsIt = db.prepare(`SELECT 1 FROM accounts WHERE EXISTS (
     SELECT 1 FROM documents WHERE collection = 'users/' || uid || '/groups' AND id IN ('manager', 'director')
   ) LIMIT 1`);
-  documents.guard('users/{uid}/groups/{group}', ({ params, after }) => {
+  documents.guard('users/{uid}/groups/{group}', ({ params, before, after, caller }) => {
+    if (caller && after && !before && isRole(params['group'])) refuse(passwordMissing);
     if (after || !isManager([params['group'] ?? ''])) return;
     documents.flush();
     if (somebodyWhoRunsIt.get()) return;

@@ -18,11 +18,25 @@ async function people() {
     await business.member('manager'),
   ];
   const open = (person?: typeof anna) => business.connect(person).business;
-  return { business, anna, ben, sam, mia, asGuest: open(), asAnna: open(anna), asBen: open(ben), asSam: open(sam), asMia: open(mia) };
+  const makeStaff = ({ uid }: typeof anna) =>
+    business.call('stripeExpressApp/users/giveRoles', { given: [{ uid, role: 'staff' }], password: mia.password }, mia);
+  return {
+    business,
+    anna,
+    ben,
+    sam,
+    mia,
+    makeStaff,
+    asGuest: open(),
+    asAnna: open(anna),
+    asBen: open(ben),
+    asSam: open(sam),
+    asMia: open(mia),
+  };
 }
 
 test('nobody becomes staff by themselves', async () => {
-  const { business, anna, sam, mia, asAnna, asSam, asMia } = await people();
+  const { business, anna, sam, mia, makeStaff, asAnna, asSam } = await people();
   await using _ = business;
   const role = (uid: string, id: string) => `users/${uid}/groups/${id}`;
   for (const group of ['staff', 'manager', 'director', 'developer', 'staff-location1']) {
@@ -32,7 +46,7 @@ test('nobody becomes staff by themselves', async () => {
   await assert.rejects(asSam.doc(role(sam.uid, 'manager')).set({ id: 'manager' }), denied);
   await assert.rejects(asSam.doc(role(mia.uid, 'manager')).delete(), denied);
   await asSam.doc(role(sam.uid, 'staff-location1')).set({ id: 'staff-location1' });
-  await asMia.doc(role(anna.uid, 'staff')).set({ id: 'staff' });
+  await makeStaff(anna);
   await asAnna.doc('pages/a').set({ title: 'Written as staff' });
   await asAnna.doc(role(anna.uid, 'staff')).delete();
   await assert.rejects(asAnna.doc('pages/a').set({ title: 'No longer' }), denied);
@@ -137,7 +151,7 @@ test('a room between two people is theirs', async () => {
 });
 
 test('what is followed begins, changes and ends with the person’s rights', async () => {
-  const { business, anna, asMia } = await people();
+  const { business, anna, makeStaff, asMia } = await people();
   await using _ = business;
   const reports: unknown[] = [];
   const until = async (count: number) => {
@@ -159,7 +173,7 @@ test('what is followed begins, changes and ends with the person’s rights', asy
   await asMia.doc('users/x').set({});
   assert.deepEqual(await until(1), [0]);
   await business.documents.write([{ type: 'set', path: 'orders/o', data: { uid: 'x' } }]);
-  await asMia.doc(`users/${anna.uid}/groups/staff`).set({ id: 'staff' });
+  await makeStaff(anna);
   assert.deepEqual(await until(1), [1]);
   await asMia.doc(`users/${anna.uid}/groups/staff`).delete();
   assert.deepEqual(await until(1), [0]);

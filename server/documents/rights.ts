@@ -3,7 +3,7 @@
 import type { Condition, Data } from '#domain/documents';
 import { type NotificationRecord, isShownTo } from '#domain/notifications';
 import { isOpenTo } from '#domain/rooms';
-import { roleIds, isManager, isStaff } from '#domain/roles';
+import { isManager, isRole, isStaff } from '#domain/roles';
 import type { Caller } from '../business.ts';
 
 /** The question that a right answers: may this caller do this with this document? */
@@ -45,7 +45,6 @@ export type Row = [path: string, read: Right | Right[], create: Right | Right[],
 const isSelf = ({ caller, params }: Situation) => caller !== null && params['uid'] === caller.uid;
 const callerIsStaff = ({ caller }: Situation) => caller !== null && isStaff(caller.roles);
 const callerIsManager = ({ caller }: Situation) => caller !== null && isManager(caller.roles);
-const isRole = (group: string | undefined) => roleIds.some((role) => role === group);
 
 export const everyone: Right = { says: 'everybody', holds: () => true };
 export const nobody: Right = { says: 'the system', holds: () => false };

@@ -4,7 +4,7 @@ import websocket from '@fastify/websocket';
 import type { FastifyRequest } from 'fastify';
 import type { Duplex } from 'node:stream';
 import { largestMessage } from '#domain/socket-protocol';
-import { roleIds, isStaff } from '#domain/roles';
+import { isRolePath, isStaff } from '#domain/roles';
 import { addressRange, Limits } from '../rate-limit.ts';
 import { CallError, type Business, type Documents } from '../business.ts';
 import { inBatches } from '../in-batches.ts';
@@ -99,7 +99,5 @@ function open(documents: Documents, rows: Row[], secrets: Record<string, string>
 }
 
 function changesRights({ path, after }: Changed): boolean {
-  const [users, , groups, group, ...more] = path.split('/');
-  if (users !== 'users' || more.length > 0) return false;
-  return groups === undefined ? after === null : groups === 'groups' && roleIds.some((role) => role === group);
+  return isRolePath(path) || (after === null && /^users\/[^/]+$/.test(path));
 }

@@ -229,3 +229,22 @@ test('what is deleted ends what would go on by itself, and leaves what people ha
   await allDone(business);
   assert.deepEqual([documents.read(note)?.['title'], documents.read(recurring)?.['archived'], documents.read(step)], ['Run', true, null]);
 });
+
+test('merging makes nobody staff, and takes the role from nobody', async () => {
+  await using business = await testBusiness();
+  const [sam, mia] = [await business.member('staff'), await business.member('manager')];
+  const { business: database } = business.connect(sam);
+  await database.doc(`users/${sam.uid}/groups/gold`).set({ id: 'gold' });
+  await database.doc(`users/${sam.uid}/sheet/director`).set({ id: 'director' });
+  await database.doc(`${subscribablesPath}/manager`).set({ title: 'Gold', mergedFrom: 'gold' });
+  await database.doc(`${forms.items.path}/groups`).set({ name: 'Sheet', mergedFrom: 'sheet' });
+  await allDone(business);
+  await database.doc(`${subscribablesPath}/silver`).set({ title: 'Silver', mergedFrom: 'manager' });
+  await database.doc(`${subscribablesPath}/manager`).delete();
+  await database.doc(`${subscribablesPath}/bronze`).set({ title: 'Bronze', mergedFrom: 'manager' });
+  await allDone(business);
+  assert.deepEqual(
+    [sam, mia].map(({ uid }) => business.accounts.rolesOf(uid)),
+    [['staff'], ['manager']],
+  );
+});

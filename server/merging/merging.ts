@@ -6,6 +6,7 @@ import { assetTypes } from '#domain/library/asset-types';
 import { newsPath } from '#domain/notifications';
 import { lastSegment } from '#domain/paths';
 import { balancesPath, leaderboardPath, programsPath } from '#domain/rewards';
+import { isRolePath } from '#domain/roles';
 import type { Business, Change } from '../business.ts';
 import { inBatches } from '../in-batches.ts';
 import { type Held, type Kind, kinds } from './kinds.ts';
@@ -39,7 +40,7 @@ export function addMerging(business: Business) {
   const all = (collection: string, group = false, where: QuerySpec['where'] = []) =>
     documents.seek({ collection, group, where, order: [] });
 
-  /** Each of them changes by itself, from what it is by then. */
+  /** Each of them changes by itself, from what it is by then. Roles don't: staff choose ids, so one may be named like a role. */
   async function changeAll(paths: readonly string[], change: (record: Data, path: string) => Write[]) {
     for (let at = 0; at < paths.length; at += batchSize) {
       const written: Promise<void>[] = [];
@@ -47,7 +48,8 @@ export function addMerging(business: Business) {
       await inBatches(paths.slice(at, at + batchSize), (path) => {
         const record = documents.read(path);
         const writes = record ? change(record, path) : [];
-        if (writes.length) written.push(documents.write(writes).catch((failure: unknown) => void failures.push(failure)));
+        const isLeft = !writes.length || writes.some((write) => isRolePath(write.path));
+        if (!isLeft) written.push(documents.write(writes).catch((failure: unknown) => void failures.push(failure)));
       });
       await Promise.all(written);
       if (failures.length) throw failures[0];

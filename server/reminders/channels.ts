@@ -1,7 +1,7 @@
 import { type Write, newId } from '#domain/documents';
 import { emailPath, twilioPath } from '#domain/integrations';
 import { type Channel, type ReminderRecord, channels, ownTextsADay, toMember } from '#domain/reminders';
-import { roleIds } from '#domain/roles';
+import { isRole } from '#domain/roles';
 import { segmentsPath } from '#domain/segments';
 import { newStaffTask } from '#domain/staff-tasks';
 import { type UserRecord, fullName, nameOf } from '#domain/user-records';
@@ -90,7 +90,7 @@ export function createChannels(business: Pick<Business, 'documents' | 'accounts'
 
     /** Never adds or removes roles. */
     grouper({ uid, grouperOperation, grouperUserGroupId: id }) {
-      if (!id || roleIds.some((role) => role === id) || !documents.read(`${segmentsPath}/${id}`)) return null;
+      if (!id || isRole(id) || !documents.read(`${segmentsPath}/${id}`)) return null;
       return {
         writes: grouperOperation === 'remove' ? [{ type: 'delete', path: `users/${uid}/groups/${id}` }] : joining(documents, uid, [id]),
       };

@@ -1,6 +1,6 @@
 import { features } from '#domain/collections';
 import type { Data, Write } from '#domain/documents';
-import { roleIds } from '#domain/roles';
+import { isRole } from '#domain/roles';
 import { segmentsPath } from '#domain/segments';
 import type { Documents } from '../business.ts';
 
@@ -24,5 +24,5 @@ export const leaving = (documents: Pick<Documents, 'read'>, uid: string, ids: re
 
 const membershipsAt = (uid: string, ids: readonly unknown[]) =>
   [...new Set(ids)].flatMap((id): [path: string, id: string][] =>
-    typeof id !== 'string' || !id || id.includes('/') || roleIds.some((role) => role === id) ? [] : [[`users/${uid}/groups/${id}`, id]],
+    typeof id !== 'string' || !id || id.includes('/') || isRole(id) ? [] : [[`users/${uid}/groups/${id}`, id]],
   );

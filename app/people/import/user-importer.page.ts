@@ -12,9 +12,11 @@ import type { CatalogueGroup } from '#domain/groups';
 import { newSegment, segmentsPath } from '#domain/segments';
 import type { ApiError } from '../../core/cloud-api';
 import { AuthService } from '../../core/auth.service';
+import type { GivenRole } from '../../core/cloud-operations';
 import { GroupsService } from '../../core/groups.service';
 import { PaymentService } from '../../core/payment.service';
 import { LocationService } from '../../core/location.service';
+import { roleGiver } from '../../core/role-giver';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { ChoiceFieldComponent } from '../../kit/choice-field.component';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -93,6 +95,7 @@ export class UserImporter {
   private readonly payments = inject(PaymentService);
   private readonly router = inject(Router);
   private readonly addUser = peopleImport();
+  private readonly giveRoles = roleGiver();
 
   protected readonly outcomes = outcomes;
   protected readonly help = { heading: 'Import Users', paragraphs: [], lessons: 'users' };
@@ -218,11 +221,12 @@ export class UserImporter {
     if (newGroupAllName && !(await this.feedback.saved(this.makeGroupAll(newGroupAllName)))) return;
     // Shown together at the end: a long table takes a while to be drawn again
     const results = new Map<number, Outcome>();
+    const given: GivenRole[] = [];
     this.results.set(new Map());
     const { length: total } = table.dataArrays;
     const offline = await this.overlays.busy(async (say) => {
       for (const [at, cells] of table.dataArrays.entries()) {
-        const outcome = await this.importRow(table, cells);
+        const outcome = await this.importRow(table, cells, given);
         results.set(at, outcome);
         this.importIndex.set(at + 1);
         say(`${at + 1}/${total}`);
@@ -233,6 +237,9 @@ export class UserImporter {
     }, `0/${total}`);
     this.importIndex.set(0);
     this.results.set(results);
+    if (given.length && !(await this.giveRoles(given))) {
+      await this.feedback.presentAlert('No Roles Given', null, 'The people of this list are here, but none of them has become staff.');
+    }
     if (offline) {
       return this.feedback.presentAlert('Import Stopped', null, 'There is no connection. Import the list again when it is back.');
     }
@@ -250,13 +257,13 @@ export class UserImporter {
     this.options.update((options) => ({ ...options, addAllToGroup: id, newGroupAllName: '' }));
   }
 
-  private async importRow(table: PeopleTable, cells: readonly string[]): Promise<Outcome> {
+  private async importRow(table: PeopleTable, cells: readonly string[], given: GivenRole[]): Promise<Outcome> {
     const person = personIn(table, cells);
     if (!person) return { is: 'empty' };
     const { addAllToGroup, updateExisting } = this.options();
     const groups = this.allgroups().filter(({ id }) => id === addAllToGroup || person.groups.includes(id));
     try {
-      return { is: await this.addUser(person, { updateExisting, groups }) };
+      return { is: await this.addUser(person, { updateExisting, groups, given }) };
     } catch (failure) {
       console.error(failure);
       const { message, status, code } = failure as { message: string; status?: number; code?: string };

@@ -5,12 +5,13 @@ import { IonList } from '@ionic/angular/ion-list';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { byIndex, features } from '#domain/collections';
 import type { Data } from '#domain/documents';
-import { roleIds } from '#domain/roles';
-import { type SegmentCollectionRecord, type SegmentRecord, newSegment, segmentsPath } from '#domain/segments';
+import { isRole } from '#domain/roles';
+import { type SegmentCollectionRecord, type SegmentRecord, roleSegments, segmentsPath, team } from '#domain/segments';
 import type { MembershipRecord } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { LocationService } from '../../core/location.service';
+import { roleGiver } from '../../core/role-giver';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { EmptyComponent } from '../../kit/empty.component';
 import { TabStripComponent } from '../../kit/tab-strip.component';
@@ -18,10 +19,6 @@ import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { memberOfPage } from '../member-of-page';
 import { UserTabComponent } from '../user-tab.component';
-
-/** The tab of what makes somebody staff, beside those of the business's own segments. */
-const team = 'team';
-const staffGroups = roleIds.map((id) => newSegment({ id, name: id, collection: team, publiclyVisible: false }));
 
 /** What a member belongs to: segments, the staff, and those who hear of what is new at a location. */
 @Component({
@@ -38,7 +35,7 @@ const staffGroups = roleIds.map((id) => newSegment({ id, name: id, collection: t
             <ion-item>
               <ion-toggle
                 [checked]="checkIfInGroup(group.id)"
-                [disabled]="isRole(group) && !grantsRoles()"
+                [disabled]="isRole(group.id) && !grantsRoles()"
                 (ionChange)="toggleGroup($any($event.target), group)"
               >
                 {{ group.name | titlecase }}
@@ -69,6 +66,7 @@ export class UserSegmentPage {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
+  private readonly giveRoles = roleGiver();
   private readonly overlays = inject(Overlays);
   protected readonly locations = inject(LocationService).locations;
   protected readonly member = memberOfPage();
@@ -93,15 +91,17 @@ export class UserSegmentPage {
     computation: (first) => first,
   });
   protected readonly relevantGroups = computed(() =>
-    [...staffGroups, ...this.availableGroups()].filter(({ collection }) => collection === this.focusCollection()).toSorted(byIndex),
+    [...roleSegments, ...this.availableGroups()].filter(({ collection }) => collection === this.focusCollection()).toSorted(byIndex),
   );
 
-  protected readonly isRole = (group: SegmentRecord) => staffGroups.includes(group);
+  protected readonly isRole = isRole;
   protected readonly grantsRoles = computed(() => this.auth.manager() || this.auth.director());
   protected readonly checkIfInGroup = (id: string | null) => this.memberships().some((membership) => membership.id === id);
 
   protected async toggleGroup(toggle: HTMLIonToggleElement, group: SegmentRecord) {
-    await this.overlays.busy(() => this.switch(toggle, group.id!, { ...group, type: 'group' }));
+    const { id } = group;
+    if (toggle.checked && isRole(id)) toggle.checked = await this.giveRoles([{ uid: this.member.uid, role: id }]);
+    else await this.overlays.busy(() => this.switch(toggle, id!, { ...group, type: 'group' }));
   }
 
   protected async toggleStaffNotification(toggle: HTMLIonToggleElement, location: string) {

@@ -7,6 +7,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { firstValueFrom } from 'rxjs';
+import { isRole } from '#domain/roles';
 import type { SubscriptionRecord } from '#domain/subscriptions';
 import { nameOf } from '#domain/user-records';
 import { dataExport } from '../../core/data-export';
@@ -15,6 +16,7 @@ import { forEverybody } from '../../core/for-everybody';
 import { GroupsService } from '../../core/groups.service';
 import { live, onScreen } from '../../core/live';
 import { PaymentService } from '../../core/payment.service';
+import { roleGiver } from '../../core/role-giver';
 import { StaffDisplayService } from '../../core/staff-display.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
@@ -89,6 +91,7 @@ export class SubscriptionsManager {
   private readonly service = inject(SubscribablesService);
   private readonly exportData = dataExport();
   private readonly forEverybody = forEverybody();
+  private readonly giveRoles = roleGiver();
   protected readonly router = inject(Router);
   protected readonly help = help;
   protected readonly statuses = statuses;
@@ -156,10 +159,12 @@ export class SubscriptionsManager {
     });
     const group = groups.find(({ id }) => id === (data?.values as unknown));
     if (role !== 'add' || !group) return;
-    const left = await this.forEverybody(this.lsubs(), 'Not Grouped', ({ uid }) =>
-      this.database.doc(`users/${uid}/groups/${group.id}`).set(group),
-    );
-    if (!left.length) await this.feedback.presentAlert('Grouped', '', `All subscribed users have been added to the "${group.name}".`);
+    const { id } = group;
+    const people = this.lsubs();
+    const areIn = isRole(id)
+      ? await this.giveRoles(people.map(({ uid }) => ({ uid, role: id })))
+      : !(await this.forEverybody(people, 'Not Grouped', ({ uid }) => this.database.doc(`users/${uid}/groups/${id}`).set(group))).length;
+    if (areIn) await this.feedback.presentAlert('Grouped', '', `All subscribed users have been added to the "${group.name}".`);
   }
 
   protected async runStripeStatusCheck() {
