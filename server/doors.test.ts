@@ -465,6 +465,30 @@ test('who gets what pages hold', async () => {
   stopPage();
 });
 
+test('no search tells whether a closed page holds anything', async () => {
+  const { business, visitors } = await people();
+  await using _ = business;
+  const holds = { content: [{ codehtml: 'film' }], ctas: [{ route: '/film' }], videoUrl: 'm', audioUrl: 'm' };
+  await business.documents.write([
+    put('content/full', { ...holds, requiredGroups: ['gold'] }),
+    put('content/empty', { content: [], ctas: [], videoUrl: null, audioUrl: null, requiredGroups: ['gold'] }),
+  ]);
+  const foundBy = async (person?: Person) => {
+    const { business: database } = business.connect(person);
+    const searches = [database.collection('content'), database.collectionGroup('content')].flatMap((pages) =>
+      Object.keys(holds).flatMap((field) => [
+        pages.where(field, '==', null),
+        pages.where([field], '==', []),
+        pages.where(field, 'not-in', ['x']),
+        pages.orderBy(field),
+      ]),
+    );
+    return (await Promise.all(searches.map((search) => search.get()))).flat().length;
+  };
+  assert.deepEqual([await foundBy(), await foundBy(visitors.self)], [0, 0]);
+  assert.ok(await foundBy(visitors.staff));
+});
+
 const noRight = /^(Only .+|Nobody) may (read "|\w+ ".+\/)/;
 
 function closed(error: Error): null {

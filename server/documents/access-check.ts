@@ -181,7 +181,8 @@ export class AccessCheck {
     if (!this.named(spec.collection).some(({ read }) => read.some(({ inGroups }) => inGroups)))
       return { key, what: spec, allows: (entry) => !!partOf(entry) };
     const groups = asked.groups();
-    return { key: `${key} ${this.turn} ${groups.join('/')}`, groups, ...this.partly(spec, partOf) };
+    const empties = this.named(spec.collection).flatMap(({ read }) => read.flatMap((right) => right.empties ?? []));
+    return { key: `${key} ${this.turn} ${groups.join('/')}`, groups, ...this.partly(spec, partOf, empties) };
   }
 
   /** Throws when the caller can't see any document of such a group. */
@@ -221,7 +222,7 @@ export class AccessCheck {
     return {
       key: `${this.turn} ${right.asOf?.(asked)}`,
       ...(right.inGroups && { groups: asked.groups() }),
-      ...this.partly(what, ({ data }) => right.part!({ ...asked, records: [data] })),
+      ...this.partly(what, ({ data }) => right.part!({ ...asked, records: [data] }), right.empties),
     };
   }
 
@@ -229,15 +230,21 @@ export class AccessCheck {
    * A query is checked against the visible part, too. What is sorted or compared by size has to be seen as it is stored: otherwise the
    * place of a record among others would tell what is hidden, letter by letter.
    */
-  private partly(what: Followable, partOf: (entry: Entry) => Data | null): Required<Pick<Seen, 'what' | 'allows' | 'show'>> {
+  private partly(
+    what: Followable,
+    partOf: (entry: Entry) => Data | null,
+    empties: readonly string[] = [],
+  ): Required<Pick<Seen, 'what' | 'allows' | 'show'>> {
     const rules = typeof what === 'string' ? null : queryRules(what);
-    const placedBy = typeof what === 'string' ? [] : [...what.order, ...what.where.filter(({ op }) => !finding.has(op))];
-    const fields = placedBy.map(({ field }) => keysOf(field));
+    const asked = typeof what === 'string' ? [] : [...what.order, ...what.where];
+    const isForWhole = asked.some(({ field }) => empties.includes(keysOf(field)[0]!));
+    const fields = asked.filter((one) => !('op' in one && finding.has(one.op))).map(({ field }) => keysOf(field));
     return {
       what,
       allows: (entry) => {
         const data = partOf(entry);
         if (!data || !rules) return !!data;
+        if (isForWhole && data !== entry.data) return false;
         const seen = { path: entry.path, id: entry.id, data };
         return (data === entry.data || fields.every((keys) => isSame(valueAt(entry, keys), valueAt(seen, keys)))) && rules.matches(seen);
       },

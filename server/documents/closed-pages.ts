@@ -27,6 +27,7 @@ export const pageReader: Right = {
   says: 'everybody',
   holds: () => true,
   inGroups: true,
+  empties: Object.keys(holds),
   asOf: ({ groups }) => [...groups()].sort().join('/'),
   part(situation) {
     const [page] = situation.records;

@@ -36,6 +36,8 @@ export interface Right {
   part?(situation: Situation): Data | null;
   /** For a `part`: a text that is the same for all who see the same, and changes when they see something else. */
   asOf?(situation: Situation): string;
+  /** Fields that are empty in a `part`. To a search it is as if it hadn't got them: also what isn't there tells something. */
+  empties?: readonly string[];
   /** A `part` that searches through all collections of a name give, too. */
   inGroups?: boolean;
 }
