@@ -293,7 +293,7 @@ const documents: Record<string, string[]> = {
   '- - - wc rwdc': ['bookingsArchive/{id}', 'ordersArchive/{id}'],
   '- - r rwdc rwdc': ['subscriptionPayments/{id}', 'users/{uid}/custom/staff/{form}/{id}', 'users/{uid}/rewards/{id}'],
   '- - rwc rwdc rwdc': ['formSubmissions/{id}', 'users/{uid}/support/{id}'],
-  '- - rw rwdc rwdc': ['users/{uid}'],
+  '- - rw rwDc rwDc': ['users/{uid}'],
   '- - rWdC rwdc rwdc': ['users/{uid}/groups/{group}', 'users/{uid}/reminders/{id}'],
   '- - rwdc rwdc rwdc': ['users/{uid}/custom/display/{form}/{id}', 'users/{uid}/{collection}/{id}'],
   '- - rwdc c c': ['users/{uid}/custom/user/{form}/{id}'],

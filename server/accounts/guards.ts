@@ -24,6 +24,8 @@ export const mayChangeAccount = (accounts: Pick<Accounts, 'rolesOf'>, caller: Wr
 /** Somebody may have picked up a phone that is signed in: what gives rights for good goes through a cloud function that asks for it. */
 export const passwordMissing = 'This needs your password. If you are not asked for it, close the app and open it again.';
 
+const ownRecord = 'Your own record goes with your account. Deleting that takes your password.';
+
 export const notOfManager = 'Only a manager may change the account of a manager.';
 
 /** What the backend keeps in a member's record for those who look for them. */
@@ -34,9 +36,12 @@ export function foundBy(documents: Pick<Documents, 'read' | 'query'>, record: Da
 export function guardPeople({ accounts, db, documents }: Pick<Business, 'accounts' | 'db' | 'documents'>) {
   documents.guard('users/{uid}', ({ before, after, caller, params }) => {
     if (!caller || !before) return;
-    // The app wouldn't work for them any more
-    if (!after && caller.uid === params['uid']) refuse('Your own record goes with your account. Deleting that takes your password.');
-    if (before['email'] === after?.['email']) return;
+    // The app wouldn't work for them any more, though they could still sign in
+    if (!after)
+      refuse(
+        caller.uid === params['uid'] ? ownRecord : 'This record goes with the account, which you can delete on the page of its owner.',
+      );
+    if (before['email'] === after['email']) return;
     if (!mayChangeAccount(accounts, caller, params['uid']!)) refuse(notOfManager);
   });
 
