@@ -103,6 +103,24 @@ journey('staff bring in the list of their last system, twice', async ({ business
   assert.equal(documents.query({ collection: segmentsPath, where: [], order: [] }).filter(({ name }) => name === all!['name']).length, 1);
 });
 
+journey('a manager brings in new staff, which takes the password once for the whole list', async ({ business, person }) => {
+  const { accounts } = business.business;
+  const mia = await person('manager', { at: '#/controls/users/import', width: 1280 });
+  await mia.tap('Multiple');
+  const chooser = mia.page.waitForEvent('filechooser');
+  await mia.tap('Select CSV');
+  const buffer = Buffer.from('email,Team\nsam@example.com,TRUE\nsue@example.com,TRUE\neve@example.com,');
+  await (await chooser).setFiles({ name: 'team.csv', mimeType: 'text/csv', buffer });
+  await mia.tap('Team');
+  await mia.tap('"Staff" Grouper');
+  await mia.tap('Import');
+  await mia.fill('Password', 'secret');
+  await mia.tap('Continue');
+  await mia.see('Import Complete');
+  const roles = ['sam', 'sue', 'eve'].map((name) => accounts.rolesOf(accounts.find(`${name}@example.com`)!.uid));
+  assert.deepEqual(roles, [['staff'], ['staff'], []]);
+});
+
 journey('staff add one person, and find the one who was there already', async ({ business, person }) => {
   const sam = await person('staff', { at: '#/controls/users/import' });
   await sam.fill('Email', 'Eve@Example.com');
