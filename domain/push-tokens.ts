@@ -15,7 +15,7 @@ export const openAppToken = (id: string) => openApp + id;
 export const isOpenApp = (token: string) => token.startsWith(openApp);
 
 export function tokenOf({ endpoint, keys }: Subscription): string {
-  const address = btoa(endpoint).replace(/\+/g, '-').replace(/\//g, '_').replace(/=+$/, '');
+  const address = btoa(endpoint).replace(/\+/g, '-').replace(/\//g, '_').replace(/=/g, '');
   return `${address}.${keys.p256dh}.${keys.auth}`;
 }
 

@@ -52,5 +52,5 @@ const withoutSecrets = (text: string): string =>
     .replace(/\bBearer\s+[^\s,"']+/gi, `Bearer ${hidden}`)
     .replace(/(_secret_)[\w-]+/g, `$1${hidden}`)
     .replace(/\b(?:sk|rk|ek|whsec)_\w{8,}/g, hidden)
-    .replace(/\b[\w-]{10,}\.[\w-]{10,}\.[\w-]{20,}/g, hidden)
+    .replace(/(?<![\w-])[\w-]{10,}\.[\w-]{10,}\.[\w-]{20,}/g, hidden)
     .replace(named, `$1${hidden}`);

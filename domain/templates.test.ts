@@ -84,3 +84,8 @@ test('dates are written as staff ask, in local time', () => {
   assert.equal(render('?day={{date}}', 'route', { date }), `?day=${date.toISOString()}`);
   mock.timers.reset();
 });
+
+test('a long page opens at once, whatever stands in it', { timeout: 5000 }, () => {
+  const page = '<A'.repeat(50_000);
+  assert.equal(render(`${page}>{{count}}`, 'markup', values), `${page}>5`);
+});

@@ -66,16 +66,16 @@ const put: Record<Spot, (value: unknown, clean: ((markup: string) => string) | n
 
 /** Wraps every value of a template in an escape function for its context. */
 function withPlacedValues(program: hbs.AST.Program, place: TemplatePlace, known: Record<string, unknown>): hbs.AST.Program {
-  let before = '';
+  let tag = '';
   const visit = (inner: hbs.AST.Program) => {
     inner.body = inner.body.map((statement) => {
-      if (isA<hbs.AST.ContentStatement>(statement, 'ContentStatement')) before += statement.value;
+      if (isA<hbs.AST.ContentStatement>(statement, 'ContentStatement')) tag = openTag(tag + statement.value);
       if (isA<hbs.AST.BlockStatement>(statement, 'BlockStatement')) {
         visit(statement.program);
         if (statement.inverse) visit(statement.inverse);
       }
       return isA<hbs.AST.MustacheStatement>(statement, 'MustacheStatement')
-        ? placed(statement, place === 'markup' ? spotAfter(before) : place, known)
+        ? placed(statement, place === 'markup' ? spotIn(tag) : place, known)
         : statement;
     });
   };
@@ -103,11 +103,26 @@ function placed(statement: hbs.AST.MustacheStatement, spot: Spot, known: Record<
   };
 }
 
-/** The context at the end of this markup. */
-function spotAfter(markup: string): Spot {
-  const tag = /<[a-z](?:[^"'>]|"[^"]*"|'[^']*')*(?:"[^"]*|'[^']*)?$/i.exec(markup)?.[0];
-  if (!tag) return 'between-tags';
-  const [, attribute = '', begun = ''] = /([^\s"'<>/=]+)\s*=\s*("[^"]*|'[^']*|[^\s"'>]*)$/.exec(tag) ?? [];
+const beginsTag = /^<(?:[a-z]|$)/i;
+
+/** The tag that this markup ends in. Sign by sign, since pages can be long. */
+function openTag(markup: string): string {
+  let begin = -1;
+  let quote = '';
+  for (let at = 0; at < markup.length; at++) {
+    const sign = markup[at]!;
+    if (begin < 0) begin = sign === '<' && beginsTag.test(markup.slice(at, at + 2)) ? at : -1;
+    else if (quote) quote = sign === quote ? '' : quote;
+    else if (sign === '>') begin = -1;
+    else if (sign === '"' || sign === "'") quote = sign;
+  }
+  return begin < 0 ? '' : markup.slice(begin);
+}
+
+/** The context at the end of a tag that is still open. */
+function spotIn(tag: string): Spot {
+  if (tag.length < 2) return 'between-tags';
+  const [, attribute = '', begun = ''] = /(?<![^\s"'<>/=])([^\s"'<>/=]+)\s*=\s*("[^"]*|'[^']*|[^\s"'>]*)$/.exec(tag) ?? [];
   if (/^on/i.test(attribute)) return 'script';
   return /^((xlink:)?href|src|action|formaction)$/i.test(attribute) && /^["']?\s*$/.test(begun) ? 'link' : 'attribute';
 }

@@ -179,7 +179,7 @@ export const readableOn = (color: string) => (isDark(color) ? '#ffffff' : '#0000
 
 /** The same for any style of a background, as far as it names a colour. */
 export function readableOver(background: string | null | undefined): string | undefined {
-  const color = background?.match(/#[\da-f]{3,8}\b|(rgb|hsl)a?\([^)]*\)/i)?.[0] ?? background ?? '';
+  const color = background?.match(/#[\da-f]{3,8}\b|(rgb|hsl)a?\([^()]*\)/i)?.[0] ?? background ?? '';
   return new TinyColor(color).isValid ? readableOn(color) : undefined;
 }
 

@@ -39,4 +39,4 @@ export async function findsControls(theme: ThemeSettings, profile: ProfileSettin
 }
 
 const leads = (links: readonly { route?: string | null }[], to: string) =>
-  links.some(({ route }) => route?.replace(/^\/|\?.*$/g, '') === to);
+  links.some(({ route }) => route?.split('?')[0]!.replace(/^\//, '') === to);

@@ -163,13 +163,16 @@ export function pickerColumns({ configurations }: Pick<Asked, 'configurations'>)
   });
 }
 
+/** Staff write the patterns and members the answers: together they could keep the page busy for minutes. No link is as long. */
+const longestReplaced = 2000;
+
 const openable = /^(https?|mailto|tel|sms|geo):/i;
 
 /** How staff want an answer to be read: with replacements and, where they made a pattern for it, as a link. */
 export function readAnswer({ configurations }: Pick<Asked, 'configurations'>, answer: string): { text: string; link: string | null } {
   let text = answer;
   for (const { key, value } of configurations ?? []) {
-    if (key !== 'link_replacer') continue;
+    if (key !== 'link_replacer' || text.length > longestReplaced) continue;
     const [pattern, replacement] = String(value ?? '').split(':');
     if (!pattern || replacement === undefined) continue;
     try {

@@ -279,6 +279,8 @@ describe('Answers', () => {
     );
     assert.equal(links([['link_formatter', '${}']], 'javascript:alert(1)').link, null);
     assert.equal(links([['link_replacer', '(:x']], 'a(b').text, 'axb');
+    const long = `${' '.repeat(200_000)}.`;
+    assert.equal(links([['link_replacer', '\\s+$:x']], long).text, long, 'nobody waits minutes for a pattern');
     assert.deepEqual(summaryOf({ configurations: settings({ map_heading_key: 'Qty x Item' }) }, { Item: 'Qty', Qty: 4 }), {
       heading: '4 x Qty',
       subheading: null,

@@ -117,9 +117,13 @@ function markupOf({ type, url, text }: QuickFolderFile): string {
 
 const signs: Record<string, string> = { '&': '&amp;', '<': '&lt;' };
 
+const hasTag = (text: string) => {
+  const tag = text.search(/<\/?[a-z]/i);
+  return tag >= 0 && text.includes('>', tag);
+};
+
 /** Who wrote no markup meant every sign and every line as it is. */
-const asMarkup = (text: string) =>
-  /<\/?[a-z][^>]*>/i.test(text) ? text : text.replace(/[&<]/g, (sign) => signs[sign]!).replace(/\r?\n/g, '<br>');
+const asMarkup = (text: string) => (hasTag(text) ? text : text.replace(/[&<]/g, (sign) => signs[sign]!).replace(/\r?\n/g, '<br>'));
 
 const plainPage: Partial<ContentPageRecord> = {
   ...{ icon: 'list', ctaDisplayType: 'button', wrapText: false, backgroundOpacity: null, dynamicLimit: null, mediaLeftRightWidth: null },
