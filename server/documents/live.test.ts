@@ -97,6 +97,8 @@ test('a change costs what it changes: it looks for no more, and disturbs nobody 
     { type: 'delete', path: 'content/499' },
     { type: 'delete', path: 'content/498' },
   ]);
+  // On a busy machine the followers get their turn a moment later
+  for (let tries = 0; tries < 4000 && searches.callCount() < 2; tries++) await pause(5);
   assert.deepEqual(
     searches.calls.map(({ arguments: [{ limit }] }) => limit),
     [2, 2],

@@ -20,9 +20,12 @@ const entriesAtOnce = 100_000;
 /** Sorts after every id. */
 const last = '\u{10ffff}';
 
-/** Documents above this length are cached after decoding: calendars with all their free times are read at every booking. */
-const large = 100_000;
-const mostKnown = 20;
+/**
+ * Documents above this length are cached after decoding, up to so many characters in all: calendars with all their free times are read at
+ * every booking, and settings, people and payments again by each guard.
+ */
+const large = 500;
+const mostKnown = 5_000_000;
 
 export interface Found {
   records: Stored[];
@@ -51,8 +54,9 @@ export class Reader {
     StatementSync
   >;
 
-  /** Cache of large documents. */
+  /** Cache, the last used at its end. */
   private readonly known = new Map<string, Stored>();
+  private knownLength = 0;
 
   constructor(db: DatabaseSync, table: string) {
     const columns = `SELECT row, collection, id, version, data FROM ${table}`;
@@ -80,10 +84,19 @@ export class Reader {
     if (row.data.length < large) return new Stored(row);
     const known = this.known.get(path);
     const found = known?.version === row.version ? known : new Stored(row);
-    this.known.delete(path);
+    if (known) this.forget(known);
     this.known.set(path, found);
-    if (this.known.size > mostKnown) this.known.delete(this.known.keys().next().value!);
+    this.knownLength += found.text.length;
+    for (const oldest of this.known.values()) {
+      if (this.knownLength <= mostKnown || oldest === found) break;
+      this.forget(oldest);
+    }
     return found;
+  }
+
+  private forget({ path, text }: Stored) {
+    this.known.delete(path);
+    this.knownLength -= text.length;
   }
 
   at(row: number): Stored | null {

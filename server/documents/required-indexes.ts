@@ -21,6 +21,9 @@ export const requiredIndexes: QuerySpec[] = [
   ask('subscriptions', ['uid']),
   ask('subscriptionPayments', ['uid']),
   ask('formSubmissions', ['uid']),
+  // What somebody has booked already, and has paid together.
+  ask('bookings', ['uid', 'bookableId', 'bookableItemId']),
+  ask('bookings', ['uid', 'paymentIntentId']),
   // Occupancy of a class and of a calendar.
   ask('bookings', ['bookableId', 'bookableItemId', 'status']),
   ask('bookings', ['bookableId', 'status'], 'startTime'),

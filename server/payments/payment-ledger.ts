@@ -106,12 +106,12 @@ export function feeOf(
   documents: Reader,
   { path, write }: Pick<Guarded, 'path' | 'write'>,
   paymentId: unknown,
-  together: readonly { path: string; price: number }[],
+  together: () => readonly { path: string; price: number }[],
   feesFor: (total: number) => number,
 ): number {
   const { id, uses, fees: known = {} } = paymentOf(documents, paymentId)!;
   if (known[path] !== undefined) return fromCents(known[path]);
-  const fresh = together.filter((one) => known[one.path] === undefined);
+  const fresh = together().filter((one) => known[one.path] === undefined);
   const before = Object.keys(known).map((one) => fromCents(uses[one] ?? 0));
   const fees = feesFor(sum([...before, ...fresh.map(({ price }) => price)]));
   const shares = sharesOf(sum([fees, -fromCents(sum(Object.values(known)))]), fresh.map(({ price }) => price)); // prettier-ignore

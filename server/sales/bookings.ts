@@ -120,7 +120,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
       { paymentId, type: 'booking', price },
       { uid: uid!, currency: currencyOf(documents, { location: location.id }), fees: feesFor },
     );
-    fees = feeOf(documents, change, paymentId, paidTogether(documents, booking), feesFor);
+    fees = feeOf(documents, change, paymentId, () => paidTogether(documents, booking), feesFor);
   } else if (booking.paid) {
     const isOnTheirWord = bookable.allowUserMarkPaid && settings.instorePaymentMethods.some((method) => method === paymentMethod);
     if (!isOnTheirWord) refuse('Only staff can say that this booking has been paid.');
