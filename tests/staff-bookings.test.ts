@@ -145,6 +145,33 @@ journey('staff confirm an appointment whose time has gone only if they want to, 
   await sam.see('Kim Berg');
 });
 
+journey('staff look back through the dates of a class, and put away all of them, also those that they haven’t looked at', async (start) => {
+  const { documents } = start.business.business;
+  const book = await studio(start, 'recurring', {});
+  const day = 24 * 60 * minute;
+  for (let ago = 3; ago < 29; ago++) {
+    const time = { startTime: inMinutes(0 - (ago * day) / minute), endTime: inMinutes(60 - (ago * day) / minute) };
+    const bookableItem = { id: `d${ago}`, name: `${ago} days ago`, price: 20, capacity: 5, ...time };
+    for (let n = 0; n < 5; n++) await book(`b${ago}-${n}`, { bookableItemId: `d${ago}`, bookableItem, ...time });
+  }
+  const sam = await start.person('staff', { at: '#/bookings/manager?bookableId=yoga' });
+  await sam.tap('Show past bookings');
+  await sam.see('21 Days Ago');
+  assert.equal(await sam.page.getByText('22 Days Ago').count(), 0, 'a date with some of its people would look half empty');
+  assert.equal(await sam.page.getByText('5 /5').count(), 19);
+  await sam.tap('Show earlier');
+  await sam.see('28 Days Ago');
+  await sam.seeNoMore('Show earlier');
+  await sam.tap('Hide past bookings');
+  await sam.tap('Show past bookings');
+  await sam.see('Show earlier');
+  await sam.tap('Archive all');
+  await sam.page.getByRole('checkbox', { name: 'Past', exact: true }).click();
+  await sam.tap('Ok');
+  await sam.seeNoMore('Days Ago');
+  assert.equal(documents.paths({ collection: 'bookings', where: [], order: [] }).length, 0);
+});
+
 journey('a class of ten is called off in three taps: everybody is told and paid back', async (start) => {
   const { business } = start;
   const { documents } = business;

@@ -7,10 +7,11 @@ import { IonButton } from '@ionic/angular/ion-button';
   imports: [IonButton],
   template: `
     @if (of().hasMore()) {
-      <ion-button fill="clear" expand="block" [disabled]="of().loading()" (click)="of().more()">Show more</ion-button>
+      <ion-button fill="clear" expand="block" [disabled]="of().loading()" (click)="of().more()">{{ label() }}</ion-button>
     }
   `,
 })
 export class ShowMoreComponent {
+  readonly label = input('Show more');
   readonly of = input.required<{ hasMore(): boolean; loading(): boolean; more(): void }>();
 }

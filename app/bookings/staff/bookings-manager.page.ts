@@ -1,8 +1,9 @@
-import { Component, computed, inject, linkedSignal, signal } from '@angular/core';
+import { Component, computed, effect, inject, linkedSignal, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
+import type { BookableRecord } from '#domain/bookables';
 import type { BookingRecord } from '#domain/bookings';
 import { dayjs } from '#domain/dates';
 import { deviceZone } from '#domain/time-zones';
@@ -10,12 +11,14 @@ import { pageQuery } from '../../core/address';
 import { archiving } from '../../core/archiving';
 import { AuthService } from '../../core/auth.service';
 import { everyMinute } from '../../core/clock';
+import { inParts } from '../../core/in-parts';
 import { live } from '../../core/live';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
+import { ShowMoreComponent } from '../../kit/show-more.component';
 import { StaffPageComponent } from '../../kit/staff-page.component';
 import { DATABASE } from '../../platform/hosts';
 import { BookablesService } from '../bookables.service';
@@ -25,13 +28,26 @@ import { otherZone } from './device-zone';
 import { ItemCardComponent } from './item-card.component';
 import { calculateDisplay, isPast } from './item-entries';
 
+/** How many past bookings are read at first. */
+const part = 100;
+
 /**
  * Who comes to what is offered at this location: appointments one by one, classes and events with everybody on their list, also those who
  * have booked when it took place elsewhere.
  */
 @Component({
   selector: 'bookings-manager',
-  imports: [BookingRowComponent, EmptyComponent, IonButton, IonIcon, IonList, ItemCardComponent, ListRowComponent, StaffPageComponent],
+  imports: [
+    BookingRowComponent,
+    EmptyComponent,
+    IonButton,
+    IonIcon,
+    IonList,
+    ItemCardComponent,
+    ListRowComponent,
+    ShowMoreComponent,
+    StaffPageComponent,
+  ],
   template: `
     <app-staff-page
       badge="Manager"
@@ -50,8 +66,9 @@ import { calculateDisplay, isPast } from './item-entries';
         }
       </ng-container>
       @if (filteringBookable(); as bookable) {
+        <app-show-more label="Show earlier" [of]="earlier" />
         @if (!bookings()) {
-          <app-empty [of]="bookings" icon="calendar-outline" />
+          <app-empty [of]="coming" icon="calendar-outline" />
         } @else if (bookable.type === 'ongoing') {
           @if (bookings()!.length) {
             <ion-list>
@@ -121,26 +138,66 @@ export class BookingsManager {
 
   protected readonly pastFilterOn = signal(true);
   private readonly yesterday = computed(() => dayjs(everyMinute()).startOf('day').subtract(1, 'day').valueOf());
-  /** Who comes from the calendar for one class sees who was there, however long ago. An event without a date is never over. */
-  private readonly since = computed(() => {
+  /**
+   * What comes from then on is read at once, what was before only if somebody asks for it. Null for who comes from the calendar for one
+   * class, and sees who was there, however long ago. An event without a date is never over.
+   */
+  private readonly from = computed(() => {
     const { type, eventOptions } = this.filteringBookable()!;
     const isTimeless = type === 'event' && !eventOptions?.startTime;
     const isFocused = type !== 'ongoing' && this.focusBookableItemId();
-    return this.pastFilterOn() && !isFocused && !isTimeless ? new Date(this.yesterday()) : null;
+    return isFocused || isTimeless ? null : new Date(this.yesterday());
   });
-  protected readonly bookings = live(() => {
+  private readonly found = (bookable: BookableRecord) =>
+    this.database.collection<BookingRecord>('bookings').where('bookableId', '==', bookable.id).without('bookable');
+  protected readonly coming = live(() => {
     const bookable = this.filteringBookable();
     if (!bookable) return null;
-    let found = this.database.collection<BookingRecord>('bookings').where('bookableId', '==', bookable.id).orderBy('startTime');
-    if (this.since()) found = found.where('startTime', '>', this.since());
+    const found = this.found(bookable).orderBy('startTime');
+    if (this.from()) return found.where('startTime', '>', this.from());
     const item = bookable.type !== 'ongoing' && this.focusBookableItemId();
     return item ? found.where('bookableItemId', '==', item) : found;
+  });
+
+  /** A class can have years of them, so they are read from today backwards. */
+  private readonly limit = linkedSignal({
+    source: () => `${this.filteringBookable()?.id} ${this.pastFilterOn()}`,
+    computation: () => part,
+  });
+  private readonly past = live(() => {
+    const bookable = this.filteringBookable();
+    if (!bookable || this.pastFilterOn() || !this.from()) return null;
+    return this.found(bookable).orderBy('startTime', 'desc').startAt(this.from()).limit(this.limit());
+  }, []);
+  protected readonly earlier = {
+    hasMore: computed(() => this.past().length >= (this.past.loading() ? 1 : this.limit())),
+    loading: this.past.loading,
+    more: () => this.limit.update((before) => 2 * before),
+  };
+  /** From here on everything is listed. Of the last date that was read, some may still be missing. */
+  private readonly since = computed(() => {
+    if (this.pastFilterOn()) return this.from();
+    return this.earlier.hasMore() ? this.past().at(-1)!.startTime : null;
+  });
+  protected readonly bookings = computed(() => {
+    const since = this.since();
+    const past = this.past().filter(({ startTime }) => !since || (startTime ?? 0) > since);
+    return this.coming() && [...past.toReversed(), ...this.coming()!];
   });
   protected readonly displayByItem = computed(() => {
     const focus = this.focusBookableItemId();
     const entries = calculateDisplay(this.filteringBookable()!, this.bookings() ?? [], this.since());
     return focus ? entries.filter(({ id }) => id === focus) : entries;
   });
+
+  constructor() {
+    effect(() => {
+      // All of them come to one date
+      if (this.past.loading() || !this.earlier.hasMore()) return;
+      const [newest, since] = [this.past()[0]!.startTime, this.since()];
+      if (newest && since && newest <= since) this.earlier.more();
+    });
+  }
 
   protected choose(bookableId: string) {
     // Back leads to where people came from: the list is gone for good
@@ -165,13 +222,13 @@ export class BookingsManager {
 
   protected archiveAll() {
     const isOver = (booking: BookingRecord) => isPast(booking, new Date());
-    return this.archiving.archiveTicked(
-      async () => this.bookings() ?? [],
-      [
-        ['Past & Paid', (booking) => isOver(booking) && (booking.paid || booking.bookableItem?.price === 0)],
-        ['Cancelled', ({ status }) => status === 'cancelled'],
-        ['Past', isOver],
-      ],
-    );
+    return this.archiving.archiveTicked(() => {
+      const found = this.found(this.filteringBookable()!).orderBy('startTime');
+      return inParts(this.pastFilterOn() && this.from() ? found.where('startTime', '>', this.from()) : found);
+    }, [
+      ['Past & Paid', (booking) => isOver(booking) && (booking.paid || booking.bookableItem?.price === 0)],
+      ['Cancelled', ({ status }) => status === 'cancelled'],
+      ['Past', isOver],
+    ]);
   }
 }
