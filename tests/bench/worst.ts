@@ -5,12 +5,14 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setTimeout as pause } from 'node:timers/promises';
 import { WebSocket } from 'ws';
+import { type BookableItem, type BookableRecord, bookablesPath, newBookable, withItems } from '#domain/bookables';
+import { encode } from '#domain/encoding';
 import { createDatabase } from '../../app/platform/documents/client.ts';
 import type { BusinessAccounts } from '../../server/accounts/accounts.ts';
 import { systemClock } from '../../server/clock.ts';
+import { firstLocation } from '../../server/seed/documents.ts';
 import { testBusiness, type Person } from '../business.ts';
 import { figure } from './figure.ts';
 
@@ -20,7 +22,8 @@ import { figure } from './figure.ts';
  *     node tests/bench/worst.ts                      everything, a few seconds each
  *     node tests/bench/worst.ts 60 300 slashes       a minute with 300 members, and only the attacks that are named so
  *
- * It ends by itself. On a quiet machine 99 of 100 answers should come within 50 ms, and none after more than 500.
+ * It ends by itself. On a quiet machine 99 of 100 answers should come within 50 ms, and none after more than 500. On a busy one compare with
+ * who does nothing, and look at the work in one go: that is counted in time of the processor, whatever else it does.
  */
 
 const isChild = process.send !== undefined;
@@ -85,6 +88,38 @@ const attacks: Record<string, (url: string, person: Person) => Promise<unknown>>
     const records = JSON.stringify(Array.from({ length: 100 }, () => ({ price: 10, cart: [{ id: 'x' }, { id: 'y' }] })));
     return requests(100, () => call(url, 'stripeExpressApp/sales/check', person, { kind: 'orders', amount: 1000, records }));
   },
+  'checks a hundred classes at a time, all of which can be booked': (url, person) => {
+    const records = encode(classes.map(bookingOf));
+    return requests(100, () => call(url, 'stripeExpressApp/sales/check', person, { kind: 'bookings', amount: 100_000, records }));
+  },
+  'books a hundred classes at a time': (url, person) =>
+    flood(url, 5, person, (n) =>
+      write(
+        n,
+        ...classes.flatMap((one, place) => {
+          const [id, data] = [`b${n}x${place}`, { ...bookingOf(one), uid: person.uid }];
+          return [`bookings/${id}`, `users/${person.uid}/bookings/${id}`].map((path) => ({ type: 'set', path, data }));
+        }),
+      ),
+    ),
+  'asks for the places of a class, and to count them anew': (url, person) =>
+    requests(100, (n) =>
+      n % 2
+        ? call(url, 'stripeExpressApp/bookings/class/check', person, { bookableId: 'yoga', bookableItemId: `c${n % 100}` })
+        : call(url, 'stripeExpressApp/booking/computeClassAvailabilities', person, { bookableId: 'yoga' }),
+    ),
+  'asks whether a hundred products are in stock': (url, person) => {
+    const cart = Array.from({ length: 100 }, (_, n) => ({ id: `l${n}`, quantity: 1, product: { id: `c${n}`, options: [] } }));
+    return requests(100, () => call(url, 'stripeExpressApp/product/inventory', person, { cart }));
+  },
+  'posts to the room that many read': (url, person) =>
+    flood(url, 30, person, (n) =>
+      write(n, {
+        type: 'set',
+        path: `interactions/m${n}`,
+        data: { interactorId: 'hall', senderUid: person.uid, text: 'x'.repeat(9000) },
+      }),
+    ),
   'asks for the names of 40,000 people': (url, person) => {
     const uids = Array.from({ length: 40_000 }, (_, n) => `nobody${n}`);
     return requests(100, () => call(url, 'stripeExpressApp/users/exchangeuids', person, { uids }));
@@ -117,6 +152,17 @@ const attacks: Record<string, (url: string, person: Person) => Promise<unknown>>
       }),
     ),
 };
+
+/** A hundred dates, each with places for all. */
+const hour = 60 * 60 * 1000;
+const classes = Array.from({ length: 100 }, (_, n) => {
+  const begin = Math.ceil(Date.now() / (24 * hour)) * 24 * hour + n * hour;
+  return { id: `c${n}`, name: `c${n}`, price: 10, startTime: new Date(begin), endTime: new Date(begin + hour) };
+});
+const bookingOf = ({ id, price, startTime }: (typeof classes)[number]) => ({
+  ...{ bookableId: 'yoga', bookableItemId: id, bookableItem: { price }, startTime },
+  ...{ number: 1, status: 'confirmed', paid: false },
+});
 
 /** Calls a cloud function. */
 const call = (url: string, path: string, person: Person | null, body: object) =>
@@ -205,6 +251,17 @@ async function serve() {
     const text = 'Slow and quiet. ';
     await fill('orders', 5_000, (n) => ({ uid: `user${n % 5000}`, price: n % 50, text: text.repeat(40) }));
     await fill('content', 300, (n) => ({ index: n, html: text.repeat(200) }));
+    await fill('products', 100, (n) => ({ title: `Mat ${n}`, type: 'physical', basePrice: 20, price: 20, options: [] }));
+    const own = {
+      id: 'yoga',
+      name: 'yoga',
+      type: 'recurring',
+      availableAt: firstLocation,
+      allowDoubleBook: true,
+      inappPayment: 'optional',
+    };
+    const yoga = withItems({ ...newBookable(), ...own } as BookableRecord, classes as BookableItem[]);
+    await business.documents.write([{ type: 'set', path: `${bookablesPath}/yoga`, data: yoga }]);
     await business.documents.settled();
     const persons: Person[] = [];
     const accounts = business.accounts as BusinessAccounts;
@@ -219,19 +276,33 @@ async function serve() {
     for (const name of [...Object.keys(attacks), everything].filter((name) => name.includes(wanted))) {
       const worst = fork(import.meta.filename, [name, business.url, JSON.stringify([persons[0]])], { silent: true });
       await pause(1000);
-      const held = monitorEventLoopDelay({ resolution: 5 });
-      held.enable();
+      const held = mostWork();
       const waits = await measure(crowd, name === everything ? 60 : seconds);
-      held.disable();
+      const most = held();
       worst.kill('SIGKILL');
       figure(`99 of 100 answers to ${members} members, while somebody ${name}`, waits[Math.floor(0.99 * (waits.length - 1))]!, 'ms');
       figure('  the slowest', waits.at(-1)!, 'ms');
-      figure("  the longest that the backend's thread was held", held.max / 1e6, 'ms');
+      figure('  the most work in one go, while everybody waits', most, 'ms');
       await pause(1000);
     }
     crowd.kill();
   }
   rmSync(dataDir, { recursive: true });
+}
+
+/** Begins to look for the longest piece of work on this thread. */
+function mostWork(): () => number {
+  let most = 0;
+  let before = process.threadCpuUsage();
+  const timer = setInterval(() => {
+    const { user, system } = process.threadCpuUsage(before);
+    most = Math.max(most, (user + system) / 1000);
+    before = process.threadCpuUsage();
+  }, 1);
+  return () => {
+    clearInterval(timer);
+    return most;
+  };
 }
 
 async function measure(crowd: ChildProcess, seconds: number): Promise<number[]> {
@@ -260,6 +331,9 @@ async function useTheApp(persons: Person[]) {
           .limit(20)
           .follow(() => resolve()),
     );
+    const hall = documents.collection('interactions').where('interactorId', '==', 'hall').orderBy('time', 'desc').limit(20);
+    // All of them share one processor here, which would be busy with nothing but reading
+    if (n % 10 === 0) hall.follow(() => {});
     void (async () => {
       await pause(Math.random() * 500);
       for (let turn = 0; ; turn++) {
