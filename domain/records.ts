@@ -196,8 +196,8 @@ const media = like(newMedia(), { onlyGroups: anything, file: anything });
 /** Members don't get the codes. */
 const { discountCodes: _codes, ...termsOfSale } = newCheckoutSettings();
 
-/** By the names of the collections on the way to a record. */
-const kinds: Record<string, Kind<Data>> = {
+/** By the names of the collections on the way to a record. The app reads the theme before it has these. */
+const kinds: Record<string, Kind<Data>> & { theme?: never } = {
   products: product,
   'products/inventory': like<Data>({}, { date, number, trackerIds: texts }),
   'productOptions/productOptions': option,

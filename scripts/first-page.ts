@@ -1,11 +1,23 @@
 import { readFile, readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { pageRoutes } from '../domain/routes.ts';
+import { type PageModule, pageRoutes } from '../domain/routes.ts';
+
+/** What members open in their first days. It is on their device before they ask for it, whatever the line is like by then. */
+const usual: PageModule[] = [
+  ...(['SigninPageModule', 'UserVerificationModule', 'ProfileModule', 'BlankPageModule', 'PagePageModule', 'ThanksPageModule'] as const),
+  ...(['BookableGroupsIndexModule', 'BookableGroupDetailModule', 'BookablesIndexModule', 'BookableSelectItemModule'] as const),
+  ...(['BookableSelectTimeModule', 'BookingCrudModule', 'BookingsIndexModule', 'BookingDetailsPageModule'] as const),
+  ...(['ProductCollectionsIndexModule', 'ProductsIndexModule', 'ProductDetailModule', 'CheckoutPageModule'] as const),
+  ...(['OrdersIndexModule', 'OrderDetailPageModule', 'DetailsLocationPageModule', 'NotificationsIndexModule', 'SupportModule'] as const),
+  ...(['SubscribableGroupsIndexModule', 'SubscribablesIndexModule', 'SubscribableDetailModule', 'SubscriptionsIndexModule'] as const),
+  ...(['SubscriptionDetailModule', 'CounterGroupsIndexModule', 'CounterIndexModule', 'CounterDetailModule'] as const),
+  ...(['ContentContainerIndexPageModule', 'ContentIndexPageModule'] as const),
+];
 
 /**
- * A page is made of many small files, and the browser learns of each only from the one before. On a weak line that is most
- * of the wait for the first page, so its device is told of all of them at once, by a script that runs before the app. Whoever was
- * never here begins with the sign page.
+ * A page is made of many small files, and the browser learns of each only from the one before. On a weak line that is most of the wait, so
+ * it is told of all of them at once: by a script that runs before the app, for the first page of this device, and by the app for each page
+ * that is opened. Whoever was never here begins with the sign page.
  */
 export async function writeFirstPage(folder: string): Promise<void> {
   const names = (await readdir(folder)).filter((name) => name.endsWith('.js'));
@@ -22,20 +34,51 @@ export async function writeFirstPage(folder: string): Promise<void> {
   };
   const main = names.find((name) => /^main-/.test(name))!;
   const there = withAll(main);
+  const records = names.find((name) => /^records-/.test(name));
   const files: string[] = [];
   const numberOf = (name: string) => (files.includes(name) ? files.indexOf(name) : files.push(name) - 1);
   const pages: Record<string, number[]> = {};
   const members = new Set<string>(pageRoutes.filter(({ guard }) => guard !== 'StaffGuard').map(({ page }) => page));
+  const ahead = new Set(there);
   for (const [, page, name] of texts.get(main)!.matchAll(/(\w+Module):\(\)=>import\(["'`]\.\/([^"'`]+)["'`]\)/g)) {
-    if (members.has(page!)) pages[page!] = [...withAll(name!)].filter((file) => !there.has(file)).map(numberOf);
+    if (!members.has(page!)) continue;
+    const own = [...withAll(name!)].filter((file) => !there.has(file));
+    pages[page!] = own.map(numberOf);
+    if ((usual as string[]).includes(page!)) for (const file of own) ahead.add(file);
   }
-  if (!Object.keys(pages).length) throw new Error('The pages are not found in the built app any more.');
+  if (!records || !usual.every((page) => pages[page])) throw new Error('The pages are not found in the built app any more.');
+  ahead.add(records);
   await writeFile(
     join(folder, 'first-page.js'),
-    `for (const file of (${JSON.stringify(pages)})[localStorage.getItem('homePage') ?? 'SigninPageModule'] ?? []) {
-  document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href: ${JSON.stringify(files)}[file] }));
+    `{
+  const files = ${JSON.stringify(files)};
+  const pages = ${JSON.stringify(pages)};
+  const name = (file) => document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href: file }));
+  fetchPage = (page) => {
+    for (const file of pages[page] ?? []) if (files[file]) files[file] = name(files[file]);
+  };
+  const home = localStorage.getItem('homePage');
+  fetchPage(home ?? 'SigninPageModule');
+  if (home) name(${JSON.stringify(records)});
 }
 `,
+  );
+  await prefetch(folder, ahead);
+}
+
+/** Tells the service worker what to fetch ahead, and the app what staff need besides. */
+async function prefetch(folder: string, ahead: ReadonlySet<string>) {
+  const list = join(folder, 'ngsw.json');
+  const worker = JSON.parse(await readFile(list, 'utf8')) as { assetGroups: { name: string; urls: string[] }[] };
+  const [app, pages] = ['app', 'pages'].map((name) => worker.assetGroups.find((group) => group.name === name)!);
+  const later = app!.urls.filter((url) => url.endsWith('.js') && !ahead.has(url.slice(1)));
+  const moved = pages!.urls.filter((url) => ahead.has(url.slice(1)));
+  app!.urls = [...app!.urls.filter((url) => !later.includes(url)), ...moved];
+  pages!.urls = [...pages!.urls.filter((url) => !moved.includes(url)), ...later];
+  await writeFile(list, JSON.stringify(worker));
+  await writeFile(
+    join(folder, 'more-pages.json'),
+    JSON.stringify(pages!.urls.filter((url) => /^\/[^/]+\.js$/.test(url)).map((url) => url.slice(1))),
   );
 }
 

@@ -1,4 +1,4 @@
-import { escape } from 'es-toolkit';
+import { escape } from '#domain/markup';
 import type { CodeBlock, CodeScript } from '#domain/code-blocks';
 import type { RouteLink } from '#domain/menu';
 import { libraries } from './libraries.ts';

@@ -38,11 +38,15 @@ interface PageChange {
       }
       <ion-split-pane contentId="content" when="lg" [disabled]="theme.splitDisabled()">
         @if (menusShown()) {
-          <app-side-menu side="start" />
+          @defer (on immediate) {
+            <app-side-menu side="start" />
+          }
         }
         <ion-router-outlet id="content" [swipeGesture]="false" (stackDidChange)="changePage($event)" />
         @if (menusShown()) {
-          <app-side-menu side="end" />
+          @defer (on immediate) {
+            <app-side-menu side="end" />
+          }
         }
       </ion-split-pane>
     </ion-app>

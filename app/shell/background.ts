@@ -19,8 +19,12 @@ import { nameDialogs } from './name-dialogs';
 import { sheets } from './sheets';
 
 /** What works behind the pages. It is fetched when the first page is open, so that nobody waits for it. */
-export function startBackground(injector: Injector): void {
-  void injector.get(Overlays).controls();
+export async function startBackground(injector: Injector): Promise<void> {
+  // What opens sheets comes before all else: "Login" is the first thing that people press
+  await injector
+    .get(Overlays)
+    .controls()
+    .catch(() => undefined);
   nameDialogs(injector.get(DOCUMENT));
   injector.get(PagesService).loadPagesAsync();
   injector.get(TuvoHotkeysService).defineHotkeys();
@@ -35,12 +39,33 @@ export function startBackground(injector: Injector): void {
   });
   const guest = new GuestWork(injector.get(DATABASE), injector.get(FILES), injector.get(AuthService));
   storeFinishedRuns(injector);
+  fetchStaffPages(injector);
   injector.get(ACCOUNTS).follow((account) => {
     void forgetAnswersOfOthers(account?.uid ?? null);
     if (!account) return;
     setTimeout(() => void fcmInit(injector.get(FcmService)), 5000);
     guest.finishForms(account.uid).catch((error: unknown) => console.error(error));
   });
+}
+
+/** Staff open many pages in a day. Members' devices don't have to fetch these. */
+function fetchStaffPages(injector: Injector): void {
+  const { entersControls } = injector.get(AuthService);
+  const isStaff = effect(
+    () => {
+      if (!entersControls()) return;
+      isStaff.destroy();
+      setTimeout(() => void fetchAhead().catch(() => undefined), 5000);
+    },
+    { injector },
+  );
+}
+
+async function fetchAhead() {
+  // Without it, nothing would keep them
+  if (!globalThis.navigator.serviceWorker?.controller) return;
+  const files = (await (await fetch('more-pages.json')).json()) as string[];
+  for (const file of files) await fetch(file, { priority: 'low' });
 }
 
 /** Nobody is asked where they are before there is a nearest location to find. */

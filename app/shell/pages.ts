@@ -1,8 +1,5 @@
 import type { Type } from '@angular/core';
 import type { PageModule } from '#domain/routes';
-// What members' pages are made of comes with the app: fetched one by one, its parts take longer
-import '../kit/page/member-list.component';
-import '../kit/page/member-page.component';
 
 type Loader = () => Promise<Type<unknown>>;
 
@@ -216,4 +213,14 @@ const pages: Record<PageModule, Loader> = {
   ReleasesIndexModule: () => import('../news/releases-index.page').then((m) => m.ReleasesIndex),
 };
 
-export const loadPage = (module: PageModule): Loader => pages[module];
+declare global {
+  /** Made with each build: fetches all files of a page at once, which would be learnt of one after the other. */
+  var fetchPage: ((module: PageModule) => void) | undefined;
+}
+
+export const loadPage =
+  (module: PageModule): Loader =>
+  () => {
+    globalThis.fetchPage?.(module);
+    return pages[module]();
+  };

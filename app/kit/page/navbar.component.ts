@@ -14,7 +14,6 @@ import {
 import { Router } from '@angular/router';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { MenuController } from '@ionic/angular/menu-controller';
-import { delay } from 'es-toolkit';
 import {
   type NavbarMode,
   type NavbarToolbar,
@@ -222,7 +221,7 @@ export class NavbarComponent {
   /** The menus come a moment after the first page. Whoever presses "Menu" before that has it as soon as it is there. */
   async openLateMenu(): Promise<void> {
     if (await this.menus.get('start')) return;
-    for (let tries = 0; tries < 100 && !(await this.menus.get('start')); tries++) await delay(50);
+    for (let tries = 0; tries < 100 && !(await this.menus.get('start')); tries++) await new Promise((resolve) => setTimeout(resolve, 50));
     await this.menus.open('start');
   }
 

@@ -2,6 +2,7 @@ import { DocumentError, newId, type Write } from '#domain/documents';
 import { largestMessage, type Answer, type DatabaseName, type Followable, type Request, type SentRecord } from '#domain/socket-protocol';
 import { decode, encode } from '#domain/encoding';
 import type { Database, Stop } from './database.ts';
+import { lacksKinds, loadKinds } from './kinds.ts';
 import { openNamespace } from './references.ts';
 
 interface ConnectionOptions {
@@ -228,21 +229,36 @@ class Client implements Channel {
       void this.greet(socket);
     };
     socket.binaryType = 'arraybuffer';
-    let unpacked: Promise<void> | null = null;
+    let earlier: Promise<void> | null = null;
     socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
       this.heardAt = Date.now();
       this.answerBy = null;
-      if (typeof data === 'string' && !unpacked) return this.receive(decode(data) as Answer);
-      // Messages are processed in order, so later ones wait for decompression.
-      const turn = Promise.all([typeof data === 'string' ? data : unpack(data), unpacked])
-        .then(([text]) => {
-          if (turn === unpacked) unpacked = null;
-          if (socket === this.socket) this.receive(decode(text) as Answer);
+      const read = typeof data === 'string' ? (decode(data) as Answer) : unpack(data).then((text) => decode(text) as Answer);
+      if (!earlier && !(read instanceof Promise) && !lacksKinds(read)) {
+        this.receive(read);
+        return void loadKinds().catch(() => undefined);
+      }
+      // Messages are processed in order, so later ones wait for this one.
+      const turn = Promise.all([read, earlier])
+        .then(async ([answer]) => {
+          if (lacksKinds(answer)) await this.kinds(socket);
+          if (turn === earlier) earlier = null;
+          if (socket === this.socket) this.receive(answer);
         })
         .catch((error: unknown) => console.error(error));
-      unpacked = turn;
+      earlier = turn;
     };
     socket.onclose = () => this.lost(socket);
+  }
+
+  private async kinds(socket: WebSocket) {
+    try {
+      await loadKinds();
+    } catch (error) {
+      // The next connection asks again for all that is open.
+      this.lost(socket);
+      throw error;
+    }
   }
 
   /** Tells the backend who is here, and then everything that has been waiting for that. */

@@ -1,11 +1,11 @@
 import { DocumentError, newId, type Condition, type Data, type FieldPath, type QuerySpec, type Write } from '#domain/documents';
 import type { DatabaseName, SentRecord } from '#domain/socket-protocol';
-import { asRead } from '#domain/records';
 import { checkCollectionPath, checkDocumentPath, lastSegment } from '#domain/paths';
 import { checkQuery, keysOf, leaveOut, queryRules, valueAt, type Entry } from '#domain/queries';
 import { copy, encode } from '#domain/encoding';
 import type { Batch, Changes, Collection, Database, Doc, Query, Transaction } from './database.ts';
 import type { Channel } from './client.ts';
+import { readAsKind } from './kinds.ts';
 
 /** The path of each record that was read, for cursors and `pathOf`. */
 const origins = new WeakMap<object, Entry>();
@@ -164,7 +164,7 @@ interface Asked {
 
 function toRecord([path, data]: SentRecord, { asStored, without = [] }: Asked = {}): Data {
   const id = lastSegment(path);
-  const record = asStored ? data : leaveOut({ ...asRead(path, data), id }, without);
+  const record = asStored ? data : leaveOut({ ...readAsKind(path, data), id }, without);
   origins.set(record, { path, id, data });
   return record;
 }

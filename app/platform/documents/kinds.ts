@@ -1,0 +1,23 @@
+import type { Data } from '#domain/documents';
+import type { asRead } from '#domain/records';
+import type { Answer, SentRecord } from '#domain/socket-protocol';
+
+/**
+ * What each kind of record has is a tenth of the app. The first screen of a guest needs only the theme, which has no kind, so the rest comes
+ * after that.
+ */
+let read: typeof asRead | null = null;
+const hasKind = (path: string) => !path.startsWith('theme/');
+
+export async function loadKinds(): Promise<void> {
+  read ??= (await import('#domain/records')).asRead;
+}
+
+/** Whether an answer has to wait for `loadKinds`. */
+export function lacksKinds(answer: Answer): boolean {
+  if (read) return false;
+  const records: SentRecord[] = 'records' in answer ? answer.records : 'put' in answer ? answer.put : [];
+  return records.some(([path]) => hasKind(path));
+}
+
+export const readAsKind = (path: string, data: Data): Data => (hasKind(path) ? read!(path, data) : data);
