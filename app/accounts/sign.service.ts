@@ -46,6 +46,8 @@ export class SignService {
 
   /** The screen of the layouts that show one at a time. */
   readonly mode = signal((/signup|signin|sign/.exec(this.router.url)?.[0] ?? null) as 'sign' | 'signin' | 'signup' | null);
+  /** Whether one of the forms is open. Its parts come after the landing. */
+  readonly asksWho = computed(() => this.mode() === 'signin' || this.mode() === 'signup');
   readonly email = signal('');
   readonly password = signal('');
   readonly confirmPassword = signal('');

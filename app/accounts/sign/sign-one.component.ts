@@ -1,9 +1,8 @@
-import { Component, inject } from '@angular/core';
+import { Component, afterNextRender, inject } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { ThemeService } from '../../core/theme.service';
 import { SignService } from '../sign.service';
-import { SignSheetComponent } from './sign-sheet.component';
 import { SignWelcomeComponent } from './sign-welcome.component';
 
 /** A landing with two ways in, each a sheet over it. */
@@ -63,9 +62,15 @@ export class SignOneComponent {
   protected readonly sign = inject(SignService);
   protected readonly theme = inject(ThemeService);
   private readonly overlays = inject(Overlays);
+  private readonly sheet = () => import('./sign-sheet.component').then((m) => m.SignSheetComponent);
 
-  protected open(form: 'signin' | 'signup') {
+  constructor() {
+    // One of them is the next thing that people press
+    afterNextRender(() => setTimeout(() => Promise.all([this.overlays.controls(), this.sheet()]).catch(() => undefined)));
+  }
+
+  protected async open(form: 'signin' | 'signup') {
     const cssClass = form === 'signin' ? ['form-sheet', 'short'] : 'form-sheet';
-    return this.overlays.openModal(SignSheetComponent, { form }, { presentingElement: this.sign.presentingElement(), cssClass });
+    await this.overlays.openModal(await this.sheet(), { form }, { presentingElement: this.sign.presentingElement(), cssClass });
   }
 }

@@ -11,30 +11,32 @@ import { SignupFormComponent } from './signup-form.component';
   selector: 'app-sign-three',
   imports: [IonButton, SignScreenComponent, SignWelcomeComponent, SigninFormComponent, SignupFormComponent],
   template: `
-    @switch (sign.mode()) {
-      @case ('signin') {
-        <app-sign-screen heading="Login" class="card">
-          <app-signin-form>
-            <ion-button expand="block" fill="clear" (click)="sign.mode.set('signup')">Signup</ion-button>
-          </app-signin-form>
-        </app-sign-screen>
+    @defer (when sign.asksWho(); prefetch on idle) {
+      @switch (sign.mode()) {
+        @case ('signin') {
+          <app-sign-screen heading="Login" class="card">
+            <app-signin-form>
+              <ion-button expand="block" fill="clear" (click)="sign.mode.set('signup')">Signup</ion-button>
+            </app-signin-form>
+          </app-sign-screen>
+        }
+        @case ('signup') {
+          <app-sign-screen heading="Signup" class="card">
+            <app-signup-form>
+              <ion-button expand="block" fill="clear" (click)="sign.mode.set('signin')">Login</ion-button>
+            </app-signup-form>
+          </app-sign-screen>
+        }
       }
-      @case ('signup') {
-        <app-sign-screen heading="Signup" class="card">
-          <app-signup-form>
-            <ion-button expand="block" fill="clear" (click)="sign.mode.set('signin')">Login</ion-button>
-          </app-signup-form>
-        </app-sign-screen>
-      }
-      @default {
-        <app-sign-welcome />
-        <ion-button size="large" expand="block" (click)="sign.mode.set('signup')">Signup</ion-button>
-        <ion-button size="large" expand="block" fill="outline" (click)="sign.mode.set('signin')">Signin</ion-button>
-      }
+    }
+    @if (!sign.asksWho()) {
+      <app-sign-welcome />
+      <ion-button size="large" expand="block" (click)="sign.mode.set('signup')">Signup</ion-button>
+      <ion-button size="large" expand="block" fill="outline" (click)="sign.mode.set('signin')">Signin</ion-button>
     }
   `,
   styleUrl: 'inline-layout.css',
-  host: { '[class.on-card]': "sign.mode() === 'signin' || sign.mode() === 'signup'" },
+  host: { '[class.on-card]': 'sign.asksWho()' },
 })
 export class SignThreeComponent {
   protected readonly sign = inject(SignService);

@@ -11,30 +11,32 @@ import { SignupFormComponent } from './signup-form.component';
   selector: 'app-sign-two',
   imports: [IonButton, SignScreenComponent, SignWelcomeComponent, SigninFormComponent, SignupFormComponent],
   template: `
-    @switch (sign.mode()) {
-      @case ('signin') {
-        <app-sign-screen heading="Login">
-          <app-signin-form>
-            <ion-button expand="block" fill="outline" (click)="sign.mode.set('signup')">Sign Up</ion-button>
-            <ion-button expand="block" fill="clear" [disabled]="!sign.email()" (click)="sign.toConfirmPasswordPage()">
-              Forgotten Password?
-            </ion-button>
-          </app-signin-form>
-        </app-sign-screen>
+    @defer (when sign.asksWho(); prefetch on idle) {
+      @switch (sign.mode()) {
+        @case ('signin') {
+          <app-sign-screen heading="Login">
+            <app-signin-form>
+              <ion-button expand="block" fill="outline" (click)="sign.mode.set('signup')">Sign Up</ion-button>
+              <ion-button expand="block" fill="clear" [disabled]="!sign.email()" (click)="sign.toConfirmPasswordPage()">
+                Forgotten Password?
+              </ion-button>
+            </app-signin-form>
+          </app-sign-screen>
+        }
+        @case ('signup') {
+          <app-sign-screen heading="Create an Account">
+            <app-signup-form>
+              <ion-button expand="block" fill="outline" (click)="sign.mode.set('signin')">Login</ion-button>
+              <ion-button expand="block" fill="clear" (click)="sign.presentTermsModal()">Terms</ion-button>
+            </app-signup-form>
+          </app-sign-screen>
+        }
       }
-      @case ('signup') {
-        <app-sign-screen heading="Create an Account">
-          <app-signup-form>
-            <ion-button expand="block" fill="outline" (click)="sign.mode.set('signin')">Login</ion-button>
-            <ion-button expand="block" fill="clear" (click)="sign.presentTermsModal()">Terms</ion-button>
-          </app-signup-form>
-        </app-sign-screen>
-      }
-      @default {
-        <app-sign-welcome />
-        <ion-button size="large" expand="block" (click)="sign.mode.set('signup')">Signup</ion-button>
-        <ion-button size="large" expand="block" fill="outline" (click)="sign.mode.set('signin')">Signin</ion-button>
-      }
+    }
+    @if (!sign.asksWho()) {
+      <app-sign-welcome />
+      <ion-button size="large" expand="block" (click)="sign.mode.set('signup')">Signup</ion-button>
+      <ion-button size="large" expand="block" fill="outline" (click)="sign.mode.set('signin')">Signin</ion-button>
     }
   `,
   styleUrl: 'inline-layout.css',
