@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { currentEntry, findPage, flatPages } from './menu.ts';
+import { type MenuEntry, currentEntry, findPage, flatPages, wayInto, wayTo, waysOf } from './menu.ts';
 
 test('a page finds its entry in the menus, their sub-entries and the tabs, in this order', () => {
   const flat = flatPages({
@@ -38,4 +38,39 @@ test('the entry under which a page stands', () => {
     ['/pages', undefined],
   ];
   for (const [address, route] of cases) assert.equal(currentEntry(entries, address)?.route, route, address);
+});
+
+test('a page is called what the menus call it, and an empty one leads on by the same names', () => {
+  const way = (title: string, route: string, rule: Partial<MenuEntry> = {}): MenuEntry => ({ title, route, ...rule });
+  const viewer = { platforms: ['mobile'], signedIn: true, locationId: null, groups: [] };
+  const menus = {
+    pages: [
+      way('Join us', '/subscribables', { authStates: ['unauthenticated'] }),
+      way('Manage', '/bookables/manager', { requiredGroups: ['all'] }),
+      way('Lessons', '/groups/lessons?forceMenu=true', { dropdownPages: [way('Gear', '/products')] }),
+      way(' ', '/bookables'),
+      way('Cats', '/objects/pets?type=cat'),
+      way('Pets', 'objects/pets'),
+    ],
+    tabs: [way('Book', '/bookables'), way('Shop', '/products'), way('Cart', 'cart')],
+    profile: [way('My things', '/purchases'), way('Membership', '/subscribables')],
+    utilities: [way('Receipts', '/purchases')],
+  };
+  const ways = waysOf(menus, viewer);
+  const names: [string, string | undefined][] = [
+    ['/subscribables', 'Membership'],
+    ['/bookables', 'Book'],
+    ['/bookables/yoga', undefined],
+    ['/groups/lessons', 'Lessons'],
+    ['/products?find=mat', 'Gear'],
+    ['/purchases', 'My things'],
+    ['/objects/pets?type=cat&forceBack=true', 'Cats'],
+    ['/objects/pets?type=dog', 'Pets'],
+  ];
+  for (const [address, name] of names) assert.equal(wayTo(ways, address)?.title, name, address);
+
+  assert.equal(wayInto(ways, ['/bookables', '/groups'])?.title, 'Book');
+  const withoutTabs = waysOf({ ...menus, tabs: [] }, viewer);
+  assert.equal(wayInto(withoutTabs, ['/bookables', '/groups'])?.title, 'Lessons', 'no page of staff');
+  assert.equal(wayInto(ways, ['/sequences']), null);
 });

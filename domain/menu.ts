@@ -1,4 +1,5 @@
 import type { WithElementId } from './element-ids.ts';
+import { entryAt } from './routes.ts';
 import { type Viewer, type VisibilityRule, isVisible } from './visibility.ts';
 
 /** Menus: an entry of the side menus, the tab bar, the profile's links or staff's own pages, in the order of its list. */
@@ -70,10 +71,50 @@ export function shownEntries(entries: readonly MenuEntry[], viewer: Viewer): Men
   }));
 }
 
+const withDropdowns = (entries: readonly MenuEntry[] = []) => [...entries, ...entries.flatMap((entry) => entry.dropdownPages ?? [])];
+
 /** All entries in which a page looks for its own, the first match winning: left menu, right menu, tabs. */
 export function flatPages(theme: { pages?: MenuEntry[]; utilities?: MenuEntry[]; tabs?: MenuEntry[] }): MenuEntry[] {
-  const withDropdowns = (entries: MenuEntry[] = []) => [...entries, ...entries.flatMap((entry) => entry.dropdownPages ?? [])];
   return [...withDropdowns(theme.pages), ...withDropdowns(theme.utilities), ...(theme.tabs ?? [])];
+}
+
+/** Every way that the business's own menus offer somebody, in the order in which they give pages their names. */
+export function waysOf(menus: Record<'pages' | 'tabs' | 'profile' | 'utilities', readonly MenuEntry[]>, viewer: Viewer): MenuEntry[] {
+  const shown = (menu: readonly MenuEntry[]) => shownEntries(menu, viewer);
+  const all = [withDropdowns(shown(menus.pages)), shown(menus.tabs), shown(menus.profile), withDropdowns(shown(menus.utilities))];
+  return all.flat().filter(({ title, route }) => title?.trim() && route);
+}
+
+/** These say how a page's header looks, and not which page it is. */
+const headerOptions = ['forceMenu', 'forceBack'];
+
+const partsOf = (address: string) => {
+  const [path, query] = address.split('?');
+  const all = [...new URLSearchParams(query)].filter(([name]) => !headerOptions.includes(name));
+  return { path: path.replace(/^\/?/, '/'), query: all.map((pair) => pair.join('=')) };
+};
+
+/** The way to an address, also to one that says more: "/products?find=mat" is the shop, too. The one that says most wins, then the first. */
+export function wayTo(ways: readonly MenuEntry[], address: string): MenuEntry | null {
+  const { path, query } = partsOf(address);
+  const fitting = ways.flatMap((way) => {
+    const its = partsOf(way.route!);
+    return its.path === path && its.query.every((pair) => query.includes(pair)) ? [{ way, says: its.query.length }] : [];
+  });
+  return fitting.toSorted((a, b) => b.says - a.says)[0]?.way ?? null;
+}
+
+const isForMembers = (address: string) => {
+  const entry = entryAt(address);
+  return !!entry && 'statusbarType' in entry && entry.statusbarType === 'user';
+};
+
+/** The way to one of these lists, else to something in them. The first list goes before the others. */
+export function wayInto(ways: readonly MenuEntry[], lists: readonly string[]): MenuEntry | null {
+  const paths = ways.filter(({ route }) => isForMembers(route!)).map((way) => ({ way, path: partsOf(way.route!).path }));
+  const found = lists.flatMap((list) => paths.find(({ path }) => path === list) ?? []);
+  const within = lists.flatMap((list) => paths.find(({ path }) => path.startsWith(`${list}/`)) ?? []);
+  return [...found, ...within][0]?.way ?? null;
 }
 
 /** The whole address counts, query included. */

@@ -7,7 +7,7 @@ const at = '#/pages/header-elements';
 journey("two staff work on the header bars at once, and a member's page follows both", async ({ business, person }) => {
   const bars = () => (business.documents.read('theme/theme') as ThemeSettings).toolbars!;
   const [anna, ben, member] = await Promise.all([person('staff', { at }), person('staff', { at }), person('member', { at: '#/location' })]);
-  await member.see('Location');
+  await member.see('Our studio');
   await member.page.evaluate(() => Object.assign(globalThis, { reloaded: false }));
 
   await anna.tap('Toolbar 1 (Pages)');

@@ -65,7 +65,7 @@ journey('the menu, the header and the tabs can be used without seeing or touchin
   const { page } = anna;
   const title = (name: string) => page.getByRole('banner').getByRole('heading', { name, level: 1 });
   const menu = page.getByRole('navigation', { name: 'Menu' });
-  await title('Location').waitFor();
+  await title('Our studio').waitFor();
   const [{ id: uid }] = business.documents.query({
     collection: 'users',
     where: [{ field: 'email', op: '==', value: 'member1@example.com' }],
@@ -80,7 +80,7 @@ journey('the menu, the header and the tabs can be used without seeing or touchin
   await reach(anna, 'link', 'Shop');
   await page.keyboard.press('Enter');
   await menu.waitFor({ state: 'hidden' });
-  await title('Products').waitFor();
+  await title('Shop').waitFor();
 
   await reach(anna, 'button', 'Menu');
   await page.keyboard.press('Enter');
@@ -96,7 +96,7 @@ journey('the menu, the header and the tabs can be used without seeing or touchin
 
   await reach(anna, 'button', 'Book');
   await page.keyboard.press('Enter');
-  await title('Bookables').waitFor();
+  await title('Book a class').waitFor();
   const tabs = page.getByRole('navigation', { name: 'Tabs' });
   await tabs.locator('[aria-current=page]').getByText('Book').waitFor();
 });
@@ -104,7 +104,7 @@ journey('the menu, the header and the tabs can be used without seeing or touchin
 journey('who opens a page with the keyboard, beside a menu that stays, goes on in that page', async ({ person }) => {
   const { page } = await person('member', { at: '#/location', width: 1280 });
   await page.getByRole('link', { name: 'Shop', exact: true }).press('Enter');
-  const title = page.getByRole('banner').getByRole('heading', { name: 'Products', level: 1 });
+  const title = page.getByRole('banner').getByRole('heading', { name: 'Shop', level: 1 });
   await title.waitFor();
   // What would take the focus away again comes after the page
   await page.waitForTimeout(500);

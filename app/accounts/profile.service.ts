@@ -1,16 +1,16 @@
 import { Injectable, computed, inject, linkedSignal, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
-import { type ProfileSettings, profileLinks } from '#domain/profile';
+import { profileLinks } from '#domain/profile';
 import { type UserRecord, shownName } from '#domain/user-records';
 import { typedName } from '#domain/users';
 import { AuthService } from '../core/auth.service';
 import type { ApiError } from '../core/cloud-api';
-import { live } from '../core/live';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { PaymentService } from '../core/payment.service';
 import { ThemeService } from '../core/theme.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
+import { WaysService } from '../core/ways.service';
 import { withPassword } from '../core/with-password';
 import { DATABASE } from '../platform/hosts';
 import { isNative } from '../platform/phone/device';
@@ -30,7 +30,7 @@ export class ProfileService {
   private readonly router = inject(Router);
   private readonly theme = inject(ThemeService);
 
-  readonly profileSettings = live(() => this.database.doc<ProfileSettings>('profileSettings/profileSettings'), null);
+  readonly profileSettings = inject(WaysService).profile;
   readonly returnCustomPages = computed(() => profileLinks(this.profileSettings(), this.auth.viewer()));
   readonly returnBackground = computed(() => this.theme.defaults().profileBackground ?? undefined);
   readonly returnContrast = computed(() => this.theme.defaults().profileiconcolor ?? undefined);

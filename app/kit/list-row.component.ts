@@ -55,8 +55,9 @@ import { IonNote } from '@ionic/angular/ion-note';
     :host(.capitalize) {
       text-transform: none;
     }
-    :host(.capitalize) h3 {
-      text-transform: capitalize;
+    /* Some names are stored in lower case. In others the capitals are people's own */
+    :host(.capitalize) h3::first-letter {
+      text-transform: uppercase;
     }
     :host(.struck) h3 {
       text-decoration: line-through;

@@ -3,19 +3,17 @@ import type { ProfileSettings } from '#domain/profile';
 import type { ThemeSettings } from '#domain/theme';
 import { findsControls } from '#domain/way-to-controls';
 import { AuthService } from '../core/auth.service';
-import { live } from '../core/live';
 import { ThemeService } from '../core/theme.service';
-import { DATABASE } from '../platform/hosts';
+import { WaysService } from '../core/ways.service';
 import { Overlays } from '../platform/overlays/overlays.service';
 
 /** Keeps staff from locking themselves out by accident. */
 @Injectable({ providedIn: 'root' })
 export class WayToControls {
   private readonly auth = inject(AuthService);
-  private readonly database = inject(DATABASE);
   private readonly overlays = inject(Overlays);
   private readonly theme = inject(ThemeService);
-  private readonly profile = live(() => this.database.doc<ProfileSettings>('profileSettings/profileSettings'), null);
+  private readonly profile = inject(WaysService).profile;
 
   /** Asks before a save that takes the last way to the controls from staff on a phone. False when people think better of it. */
   async confirm({ theme, profile }: { theme?: ThemeSettings; profile?: ProfileSettings }): Promise<boolean> {

@@ -28,10 +28,12 @@ import {
   showToolbar,
 } from '#domain/header-bars';
 import { readableOn, readableOver } from '#domain/theme';
+import { asTitle } from '#domain/users';
 import { currentAddress, ownAddress } from '../../core/address';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
 import { ThemeService } from '../../core/theme.service';
+import { WaysService } from '../../core/ways.service';
 import { windowWidth } from '../../core/window-width';
 import { RunningSequence } from '../../core/running-sequence';
 import { environment } from '../../environment';
@@ -64,6 +66,7 @@ export class NavbarComponent {
   private readonly auth = inject(AuthService);
   private readonly analytics = inject(AnalyticsService);
   private readonly theme = inject(ThemeService);
+  private readonly ways = inject(WaysService);
   protected readonly timer = inject(RunningSequence);
 
   readonly mode = input<NavbarMode>('content');
@@ -133,9 +136,14 @@ export class NavbarComponent {
   );
   protected readonly noBorder = everTrue(() => this.toolbars().some((bar) => bar.noBorderOverride));
 
-  readonly isUnnamed = computed(() => this.analytics.returnPageTitle() === '...');
-  /** A page that doesn't say its name has the one under which it stands in the menu. */
-  readonly title = computed(() => (this.isUnnamed() && this.entry()?.title) || this.analytics.returnPageTitle());
+  /** The business's own name for this page. */
+  private readonly ownName = computed(() => this.ways.nameOf(this.address()));
+  readonly isUnnamed = computed(() => !this.ownName() && (!this.ways.known() || this.analytics.returnPageTitle() === '...'));
+  /** What the page says of itself is for where no menu leads. */
+  readonly title = computed(() => {
+    const stated = this.analytics.returnPageTitle();
+    return this.ownName() ?? ((stated === '...' && this.ways.nameAbove(this.address())) || asTitle(stated));
+  });
   readonly user = this.auth.userObject;
   readonly staff = this.auth.entersControls;
   readonly logo = computed(() => this.theme.images().navbarlogo);

@@ -7,6 +7,7 @@ import type { Data } from '#domain/documents';
 import { type PlatformAssetRecord, type PlatformPackageRecord, isIncomplete, resolved, toSetUp } from '#domain/library/assets';
 import { refusal } from '#domain/library/installing';
 import { minutesOf, newOpeningHours } from '#domain/opening-hours';
+import { type MenuEntry, wayTo, waysOf } from '#domain/menu';
 import { roleIds } from '#domain/roles';
 import { entryAt } from '#domain/routes';
 import { isMap } from '#domain/encoding';
@@ -76,5 +77,16 @@ for (const template of [studio, shop]) {
     };
     const missing = assets.flatMap(({ asset }) => [...textsIn(asset)].filter(([field, text]) => !isThere(field, text)));
     assert.deepEqual(missing, []);
+
+    const { features_menu: pages = [], tabs = [], content = [] } = template.built as Record<string, MenuEntry[]>;
+    const member = { platforms: ['mobile'], signedIn: true, locationId: null, groups: [] };
+    const ways = waysOf({ pages, tabs, profile: [], utilities: [] }, member);
+    const linked = [...textsIn(content)].flatMap(([field, text]) => (field === 'route' ? text : []));
+    assert.ok(linked.length);
+    assert.deepEqual(
+      linked.filter((address) => !wayTo(ways, address)),
+      [],
+      'the menus have a name for each',
+    );
   });
 }

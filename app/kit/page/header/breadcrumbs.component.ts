@@ -1,8 +1,10 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { crumbName, returnCrumbs, returnResponsiveMaxCrumbNumber } from '#domain/header-bars';
+import { asTitle } from '#domain/users';
 import { AnalyticsService } from '../../../core/analytics.service';
 import { Overlays } from '../../../platform/overlays/overlays.service';
+import { WaysService } from '../../../core/ways.service';
 import { windowWidth } from '../../../core/window-width';
 import { OpensDirective } from '../menu-navigation';
 import { CrumbsPopover } from './crumbs.popover';
@@ -20,7 +22,7 @@ import { CrumbsPopover } from './crumbs.popover';
               <li><button aria-label="Show the pages between" (click)="presentCrumbPopover($event)">•••</button></li>
             }
             <li>
-              <a class="capitalize" [appOpens]="crumb.route" [attr.aria-current]="crumb.route === address() ? 'page' : null">
+              <a [appOpens]="crumb.route" [attr.aria-current]="crumb.route === address() ? 'page' : null">
                 <ion-icon [name]="crumb.icon || 'list'" aria-hidden="true" />{{ name(crumb.name) }}
               </a>
             </li>
@@ -34,13 +36,19 @@ import { CrumbsPopover } from './crumbs.popover';
 export class BreadcrumbsComponent {
   private readonly analytics = inject(AnalyticsService);
   private readonly overlays = inject(Overlays);
+  private readonly ways = inject(WaysService);
 
   /** The address at which the trail starts. */
   readonly home = input.required<string | null>();
   readonly address = input.required<string>();
 
   protected readonly name = crumbName;
-  protected readonly crumbs = computed(() => returnCrumbs(this.analytics.pagesMeta(), this.home(), this.address()));
+  protected readonly crumbs = computed(() =>
+    returnCrumbs(this.analytics.pagesMeta(), this.home(), this.address()).map((crumb) => ({
+      ...crumb,
+      name: this.ways.nameOf(crumb.route) ?? asTitle(crumb.name),
+    })),
+  );
   private readonly fits = computed(() => this.crumbs().length <= returnResponsiveMaxCrumbNumber(windowWidth()));
   protected readonly shown = computed(() => (this.fits() ? this.crumbs() : [this.crumbs()[0], this.crumbs().at(-1)!]));
   protected readonly hidden = computed(() => (this.fits() ? [] : this.crumbs().slice(1, -1)));

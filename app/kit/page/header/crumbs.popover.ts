@@ -16,7 +16,7 @@ import { MenuNavigation } from '../menu-navigation';
       @for (crumb of crumbs(); track $index) {
         <ion-item [button]="true" [detail]="false" [lines]="$last ? 'none' : undefined" (click)="open(crumb.route)">
           <ion-icon slot="start" [name]="crumb.icon || 'list'" aria-hidden="true" />
-          <ion-label class="capitalize">{{ name(crumb.name) }}</ion-label>
+          <ion-label>{{ name(crumb.name) }}</ion-label>
         </ion-item>
       }
     </ion-list>
