@@ -115,7 +115,7 @@ journey('a member far away picks a time, on their own clocks or on those of the 
   assert.equal(chosen.toLocaleTimeString('en-GB', { timeZone: 'Europe/London' }), '11:00:00');
 
   await anna.open('#/bookable/select-time?bookableId=gone&itemId=talk');
-  await anna.see('None');
+  await anna.see('This is no longer here');
 });
 
 journey('staff keep bookables in collections', async ({ business, person }) => {

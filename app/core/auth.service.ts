@@ -30,6 +30,9 @@ interface HomeRouteResult {
   current: string;
 }
 
+/** Says of the way to "/home" that the person's own start page is closed to them. */
+export const refused = 'refused';
+
 /** What guests do isn't kept on the device, which others may use after them. */
 const hasOwner = ({ uid }: Data) => !!uid;
 
@@ -140,16 +143,16 @@ export class AuthService {
   async goHome(): Promise<void> {
     const { route } = await this.returnHomeRoute(this.uid());
     // Staff may have chosen a page that this person can't open.
-    await this.open(route, () => this.router.navigateByUrl('/home'));
+    await this.open(route, () => this.router.navigateByUrl('/home', { info: refused }));
   }
 
   /** Opens an address as the start page. If a guard refuses it, opens the person's own. */
-  async open(route: string, refused: () => Promise<unknown> = () => this.goHome()): Promise<void> {
+  async open(route: string, otherwise: () => Promise<unknown> = () => this.goHome()): Promise<void> {
     this.theme.homeRoute.set(route);
     // The entry page doesn't belong in the history.
     const replaceUrl = /^\/(home|sign|signin|signup)?(\?|$)/.test(this.router.url);
     const arrived = isAt(this.router, route) || (await this.router.navigateByUrl(route, { replaceUrl }));
-    if (!arrived && this.uid() && !this.router.currentNavigation()) await refused();
+    if (!arrived && this.uid() && !this.router.currentNavigation()) await otherwise();
   }
 
   /** The start page of members without groups. */

@@ -18,7 +18,7 @@ const newest = 20;
   template: `
     <app-member-page [named]="{ name: 'History', icon: 'time' }">
       @if (auth.uid()) {
-        <app-member-list [of]="all" [row]="row" />
+        <app-member-list none="What you write in chats appears here." from="/interactor" [of]="all" [row]="row" />
       } @else {
         <app-sign-in />
       }

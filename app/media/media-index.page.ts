@@ -14,7 +14,7 @@ import { Overlays } from '../platform/overlays/overlays.service';
   template: `
     <app-member-page [named]="{ name: 'Media', icon: 'images' }">
       <app-navbar utilityEmit utilityIcon="add-circle" utilityLabel="Add a picture" (utilityPress)="library.addMedia()" />
-      <app-member-list [of]="library.media" [row]="row" />
+      <app-member-list none="Your pictures appear here." adds="Add a picture" (add)="library.addMedia()" [of]="library.media" [row]="row" />
     </app-member-page>
   `,
 })

@@ -2,7 +2,7 @@ import { Component, computed, inject, input } from '@angular/core';
 import { type NotificationRecord, headingOf, newsPath } from '#domain/notifications';
 import { live } from '../core/live';
 import { environment } from '../environment';
-import { EmptyComponent } from '../kit/empty.component';
+import { GoneComponent } from '../kit/page/gone.component';
 import { MemberPageComponent } from '../kit/page/member-page.component';
 import { NavbarComponent } from '../kit/page/navbar.component';
 import { DATABASE } from '../platform/hosts';
@@ -10,7 +10,7 @@ import { DATABASE } from '../platform/hosts';
 /** One notification with its picture. */
 @Component({
   selector: 'notification-detail',
-  imports: [EmptyComponent, MemberPageComponent, NavbarComponent],
+  imports: [GoneComponent, MemberPageComponent, NavbarComponent],
   template: `
     <app-member-page [named]="name()">
       <app-navbar defaultBack="notifications" />
@@ -25,7 +25,7 @@ import { DATABASE } from '../platform/hosts';
           }
         </div>
       } @else {
-        <app-empty [of]="notification" icon="notifications-outline" />
+        <app-gone [of]="notification" icon="notifications-outline" from="/notifications" />
       }
     </app-member-page>
   `,

@@ -14,7 +14,7 @@ import { DATABASE } from '../platform/hosts';
   imports: [MemberListComponent, MemberPageComponent],
   template: `
     <app-member-page [named]="{ name: 'Notifications', icon: 'list-circle' }">
-      <app-member-list [of]="notifications" [row]="row" [shows]="isShown" />
+      <app-member-list none="News from us appears here." [of]="notifications" [row]="row" [shows]="isShown" />
     </app-member-page>
   `,
 })

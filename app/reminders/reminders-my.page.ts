@@ -1,4 +1,5 @@
 import { Component, computed, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
 import { dateText } from '#domain/dates';
 import { type ReminderRecord, remindersPath } from '#domain/reminders';
 import { rhythms } from '#domain/schedule';
@@ -21,7 +22,14 @@ type Listed = ReminderRecord & { id: string };
   template: `
     <app-member-page [named]="{ name: recurringNotes ? 'Recurring Notes' : 'Reminders', icon: recurringNotes ? 'list' : 'alarm' }">
       <app-navbar utilityIcon="add-circle" utilityLabel="Add" [utilityRoute]="addRoute()" />
-      <app-member-list [of]="activeReminders" [row]="row" [shows]="shows" />
+      <app-member-list
+        [none]="recurringNotes ? 'Notes that come again and again appear here.' : 'What we are to remind you of appears here.'"
+        adds="Add"
+        (add)="router.navigateByUrl(addRoute())"
+        [of]="activeReminders"
+        [row]="row"
+        [shows]="shows"
+      />
     </app-member-page>
   `,
 })
@@ -29,6 +37,7 @@ export class RemindersMyPage {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly overlays = inject(Overlays);
+  protected readonly router = inject(Router);
 
   readonly ncid = input<string>();
   protected readonly recurringNotes = pagePath().segments[0] === 'myrecurringnotes';

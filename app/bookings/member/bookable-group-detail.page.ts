@@ -14,7 +14,14 @@ import { bookableList } from './bookable-list';
   template: `
     <app-member-page [named]="name()">
       <app-navbar defaultBack="groups" />
-      <app-member-list [of]="list.bookables" [in]="group" [shows]="list.shows" [row]="list.row" />
+      <app-member-list
+        none="What you can book appears here."
+        from="bookables"
+        [of]="list.bookables"
+        [in]="group"
+        [shows]="list.shows"
+        [row]="list.row"
+      />
     </app-member-page>
   `,
 })

@@ -11,7 +11,7 @@ import { DATABASE } from '../../platform/hosts';
   imports: [MemberListComponent, MemberPageComponent],
   template: `
     <app-member-page [named]="{ name: 'Groups', icon: 'list-circle' }">
-      <app-member-list capitalize [of]="groups" [row]="row" />
+      <app-member-list capitalize none="What you can book appears here." [of]="groups" [row]="row" />
     </app-member-page>
   `,
 })

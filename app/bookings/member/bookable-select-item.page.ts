@@ -12,8 +12,10 @@ import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
 import { UserDetailService } from '../../core/user-detail.service';
 import { EmptyComponent } from '../../kit/empty.component';
+import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
+import { NoneComponent } from '../../kit/page/none.component';
 import { PressedDirective } from '../../kit/pressed.directive';
 import { DATABASE } from '../../platform/hosts';
 import { BookingService } from '../booking.service';
@@ -30,6 +32,7 @@ const [first, more] = [10, 5];
   selector: 'bookable-select-item',
   imports: [
     EmptyComponent,
+    GoneComponent,
     IonButton,
     IonChip,
     IonFooter,
@@ -37,6 +40,7 @@ const [first, more] = [10, 5];
     ItemChoicesComponent,
     MemberPageComponent,
     NavbarComponent,
+    NoneComponent,
     PressedDirective,
   ],
   templateUrl: './bookable-select-item.page.html',

@@ -5,9 +5,10 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { isStillOffered } from '#domain/bookings';
 import { pageQuery } from '../../core/address';
 import { everyMinute } from '../../core/clock';
-import { EmptyComponent } from '../../kit/empty.component';
+import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
+import { NoneComponent } from '../../kit/page/none.component';
 import { BookingService } from '../booking.service';
 import { dayText, freeDays, timeText } from './free-days';
 import { oneBookable } from './one-bookable';
@@ -18,12 +19,12 @@ const step = 6;
 /** When somebody comes to an appointment: a new one, or one that is moved. */
 @Component({
   selector: 'bookable-select-time',
-  imports: [EmptyComponent, IonButton, IonIcon, IonSpinner, MemberPageComponent, NavbarComponent],
+  imports: [GoneComponent, IonButton, IonIcon, IonSpinner, MemberPageComponent, NavbarComponent, NoneComponent],
   template: `
     <app-member-page [named]="{ name: 'Time', icon: 'time' }">
       <app-navbar defaultBack="bookables" />
       @if (!bookable() || its.loading()) {
-        <app-empty [of]="its" icon="time-outline" />
+        <app-gone [of]="its" icon="time-outline" from="bookables" />
       } @else {
         @if (its.isElsewhere()) {
           <button type="button" class="zone" (click)="isLocal.set(!isLocal())">
@@ -56,7 +57,7 @@ const step = 6;
           </section>
         } @empty {
           @if (isComputed()) {
-            <app-empty icon="time-outline" />
+            <app-none icon="time-outline" line="There are no free times at the moment." from="/support" />
           } @else {
             <div class="soon" role="status">
               <ion-spinner aria-hidden="true" />

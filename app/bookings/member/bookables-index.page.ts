@@ -9,7 +9,13 @@ import { bookableList } from './bookable-list';
   imports: [MemberListComponent, MemberPageComponent],
   template: `
     <app-member-page [named]="{ name: 'Bookables', icon: 'calendar' }">
-      <app-member-list [of]="list.bookables" [shows]="list.shows" [row]="list.row" />
+      <app-member-list
+        none="What you can book appears here."
+        from="bookables"
+        [of]="list.bookables"
+        [shows]="list.shows"
+        [row]="list.row"
+      />
     </app-member-page>
   `,
 })

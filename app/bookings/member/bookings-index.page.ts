@@ -14,7 +14,7 @@ import { deviceTime } from '../../core/dates';
   imports: [MemberListComponent, MemberPageComponent],
   template: `
     <app-member-page [named]="{ name: 'Bookings', icon: 'calendar' }">
-      <app-member-list capitalize none="What you book stands here." [of]="bookings" [row]="row" />
+      <app-member-list capitalize none="Your bookings appear here." from="bookables" [of]="bookings" [row]="row" />
     </app-member-page>
   `,
 })

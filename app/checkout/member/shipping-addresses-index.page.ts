@@ -13,7 +13,13 @@ import { ShippingService } from '../shipping.service';
   template: `
     <app-member-page [named]="{ name: 'Addresses', icon: 'map' }">
       <app-navbar defaultBack="profile" utilityEmit utilityIcon="add-circle" utilityLabel="Add address" (utilityPress)="handleUtility()" />
-      <app-member-list [of]="addresses" [row]="row">
+      <app-member-list
+        none="Addresses for your deliveries appear here."
+        adds="Add address"
+        (add)="handleUtility()"
+        [of]="addresses"
+        [row]="row"
+      >
         <ng-template let-address>
           <p>
             {{ address.state }} {{ address.postcode || '' }} <span class="country">{{ address.country }}</span>

@@ -12,10 +12,10 @@ import { DATABASE } from '../../platform/hosts';
   template: `
     <app-member-page [named]="{ name: 'Containers', icon: 'list-circle' }">
       @if (shows('topic')) {
-        <app-member-list [of]="topics" [row]="topic" />
+        <app-member-list none="There is nothing to read here yet." [of]="topics" [row]="topic" />
       }
       @if (shows('publication')) {
-        <app-member-list [of]="publications" [row]="publication" />
+        <app-member-list none="There is nothing to read here yet." [of]="publications" [row]="publication" />
       }
     </app-member-page>
   `,

@@ -4,7 +4,7 @@ import { groundOf, returnBackground, sectionStyle } from '#domain/cta-format';
 import type { VisibilityRule } from '#domain/visibility';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
-import { EmptyComponent } from '../../kit/empty.component';
+import { GoneComponent } from '../../kit/page/gone.component';
 import { GroundDirective } from '../../kit/page/ground.directive';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
@@ -16,13 +16,13 @@ import { PageBodyComponent } from '../page-body.component';
 /** A page that staff composed, or with `home` in its address all pages of a collection, one below the other. */
 @Component({
   selector: 'app-content-detail',
-  imports: [EmptyComponent, GroundDirective, MemberPageComponent, NavbarComponent, PageBodyComponent],
+  imports: [GoneComponent, GroundDirective, MemberPageComponent, NavbarComponent, PageBodyComponent],
   template: `
     <app-member-page [named]="name()" width="full" [style.--page-background]="background()">
       <app-navbar defaultBack="content" />
       <div [appGround]="ground()">
         @if (!shown()) {
-          <app-empty [of]="waiting" icon="document-outline" heading="There is nothing here" />
+          <app-gone [of]="waiting" icon="document-outline" />
         } @else if (passes(shown()!)) {
           @for (section of sections(); track section.id) {
             <section

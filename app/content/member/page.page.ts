@@ -8,7 +8,7 @@ import { CodePages } from '../../core/code-pages';
 import { live, onScreen } from '../../core/live';
 import { SanitizePipe } from '../../core/sanitize.pipe';
 import { ThemeService } from '../../core/theme.service';
-import { EmptyComponent } from '../../kit/empty.component';
+import { GoneComponent } from '../../kit/page/gone.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { namePage } from '../../kit/page/page-name';
 import { TabbarComponent } from '../../kit/page/tabbar.component';
@@ -18,7 +18,7 @@ import { runningCode } from '../running-code';
 /** A whole page that staff wrote themselves. It follows every save, and its scripts run as long as it is on screen. */
 @Component({
   selector: 'app-page',
-  imports: [EmptyComponent, IonContent, IonFooter, IonHeader, NavbarComponent, SanitizePipe, TabbarComponent],
+  imports: [GoneComponent, IonContent, IonFooter, IonHeader, NavbarComponent, SanitizePipe, TabbarComponent],
   template: `
     @let its = page();
     @if (its) {
@@ -44,7 +44,7 @@ import { runningCode } from '../running-code';
       }
       <ion-content>
         @if (isMissing()) {
-          <app-empty icon="document-outline" heading="Nothing here any more" [failure]="stored.error()" />
+          <app-gone [of]="stored" icon="document-outline" />
         }
       </ion-content>
     }

@@ -10,7 +10,7 @@ import { DATABASE } from '../../platform/hosts';
   imports: [MemberListComponent, MemberPageComponent],
   template: `
     <app-member-page [named]="{ name: 'Collections', icon: 'list-circle' }">
-      <app-member-list capitalize [of]="formCollections" [row]="row" />
+      <app-member-list capitalize none="Forms to fill in appear here." [of]="formCollections" [row]="row" />
     </app-member-page>
   `,
 })

@@ -27,6 +27,7 @@ import { CarouselComponent } from '../../content/carousel.component';
 import { visits } from '../../core/visits';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
+import { GoneComponent } from '../../kit/page/gone.component';
 import { GroundDirective } from '../../kit/page/ground.directive';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
@@ -48,6 +49,7 @@ import { submissionLimits } from './submission-limits';
     EmptyComponent,
     FormCtaComponent,
     FormItemComponent,
+    GoneComponent,
     GroundDirective,
     IonButton,
     IonFooter,

@@ -25,6 +25,7 @@ import { linkOpener } from '../../core/open-link';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
 import { EmptyComponent } from '../../kit/empty.component';
+import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
@@ -36,7 +37,17 @@ const usualPage = 150;
 /** The records that were kept with an entity form, a page at a time. */
 @Component({
   selector: 'app-form-objects-index',
-  imports: [EmptyComponent, IonButton, IonFab, IonFabButton, IonIcon, MemberListComponent, MemberPageComponent, NavbarComponent],
+  imports: [
+    EmptyComponent,
+    GoneComponent,
+    IonButton,
+    IonFab,
+    IonFabButton,
+    IonIcon,
+    MemberListComponent,
+    MemberPageComponent,
+    NavbarComponent,
+  ],
   templateUrl: './form-objects-index.page.html',
   styles: `
     .pages {
@@ -53,7 +64,7 @@ export class FormObjectsIndexPage {
   private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
-  private readonly router = inject(Router);
+  protected readonly router = inject(Router);
   private readonly openLink = linkOpener();
   readonly fid = input.required<string>();
   readonly filid = input<string>();

@@ -14,7 +14,7 @@ import { leavePage } from '../../core/leave-page';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
-import { EmptyComponent } from '../../kit/empty.component';
+import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { DATABASE } from '../../platform/hosts';
@@ -25,7 +25,7 @@ import { FormService } from '../form.service';
 /** What somebody has sent, or a record of an entity form, to be read. */
 @Component({
   selector: 'app-form-submission-detail',
-  imports: [EmptyComponent, FormDataComponent, MemberPageComponent, NavbarComponent],
+  imports: [FormDataComponent, GoneComponent, MemberPageComponent, NavbarComponent],
   template: `
     <app-member-page width="form" [named]="name()">
       <app-navbar
@@ -46,7 +46,7 @@ import { FormService } from '../form.service';
           <app-form-data [form]="form" [itemId]="field.id" [uid]="uid()" [rid]="form.object_relevant_relator_id" />
         }
       } @else {
-        <app-empty [of]="waiting" icon="document-outline" />
+        <app-gone [of]="waiting" icon="document-outline" from="/myforms" />
       }
     </app-member-page>
   `,

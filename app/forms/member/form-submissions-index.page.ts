@@ -29,7 +29,14 @@ import { Overlays } from '../../platform/overlays/overlays.service';
         [optionLabel]="analysisUrls().length ? 'Analytics' : 'Filter'"
         (optionPress)="handleOption()"
       />
-      <app-member-list [capitalize]="!!fsfid()" [of]="myForms" [row]="row" [shows]="all" />
+      <app-member-list
+        none="What you fill in and send appears here."
+        from="forms"
+        [capitalize]="!!fsfid()"
+        [of]="myForms"
+        [row]="row"
+        [shows]="all"
+      />
     </app-member-page>
   `,
 })

@@ -17,7 +17,7 @@ import { FormService } from '../form.service';
   template: `
     <app-member-page [named]="name()">
       <app-navbar defaultBack="formcollections" />
-      <app-member-list [of]="forms" [row]="row" [shows]="shows" />
+      <app-member-list none="Forms to fill in appear here." from="forms" [of]="forms" [row]="row" [shows]="shows" />
     </app-member-page>
   `,
 })

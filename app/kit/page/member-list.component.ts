@@ -10,10 +10,10 @@ import {
   inject,
   input,
   model,
+  output,
   untracked,
   viewChild,
 } from '@angular/core';
-import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItemOption } from '@ionic/angular/ion-item-option';
@@ -22,11 +22,16 @@ import { IonItemSliding } from '@ionic/angular/ion-item-sliding';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { eachApart } from '#domain/each-apart';
+import { asTitle } from '#domain/users';
 import type { VisibilityRule } from '#domain/visibility';
 import { AuthService } from '../../core/auth.service';
+import { linkOpener } from '../../core/open-link';
 import { ThemeService } from '../../core/theme.service';
 import { EmptyComponent, type Waiting } from '../empty.component';
 import { ListRowComponent } from '../list-row.component';
+import { GoneComponent } from './gone.component';
+import type { Source } from './leading-on';
+import { NoneComponent } from './none.component';
 
 /** What a press does: something of the page's own, then an address to open. */
 interface Press {
@@ -58,8 +63,8 @@ type List<T> = Waiting & (() => readonly T[] | null | undefined);
 type Collection = Waiting & (() => VisibilityRule | null | undefined);
 
 /**
- * What members see of a query: those records that are for them, "None" where there is nothing, and what a collection says
- * of itself where it has to.
+ * What members see of a query: those records that are for them, what a collection says of itself where it has to, and where there is
+ * nothing, what belongs there and the way to it.
  *
  *     <app-member-list capitalize [of]="products" [in]="collection" [row]="row" />
  *
@@ -73,6 +78,7 @@ type Collection = Waiting & (() => VisibilityRule | null | undefined);
   selector: 'app-member-list',
   imports: [
     EmptyComponent,
+    GoneComponent,
     IonButton,
     IonIcon,
     IonItemOption,
@@ -82,13 +88,14 @@ type Collection = Waiting & (() => VisibilityRule | null | undefined);
     IonSpinner,
     ListRowComponent,
     NgTemplateOutlet,
+    NoneComponent,
   ],
   templateUrl: './member-list.component.html',
   styleUrl: './member-list.component.css',
 })
 export class MemberListComponent<T extends { id?: string | null }> {
   private readonly auth = inject(AuthService);
-  private readonly router = inject(Router);
+  private readonly openLink = linkOpener();
   protected readonly theme = inject(ThemeService);
 
   readonly of = input.required<List<T>>();
@@ -97,13 +104,17 @@ export class MemberListComponent<T extends { id?: string | null }> {
   readonly shows = input<(record: T) => boolean>((record) => this.auth.checkAssetRestrictedPassed(record as VisibilityRule));
   /** The collection that the page shows, if people have to pass its rule too. */
   readonly in = input<Collection>();
-  /** Names are stored in lower case. */
+  /** Names that have no capital begin with one. */
   readonly capitalize = input(false, { transform: booleanAttribute });
   /** Large pictures instead of rows, for records that have one. */
   readonly grid = input(false, { transform: booleanAttribute });
   readonly limit = model<number>();
-  /** What else there is to say where there is nothing. */
+  /** What belongs here, for those who find nothing, and where it comes from. */
   readonly none = input<string>();
+  readonly from = input<Source>();
+  /** The button for what people put here themselves. */
+  readonly adds = input<string>();
+  readonly add = output();
 
   protected readonly sides = ['start', 'end'] as const;
   protected readonly text = contentChild(TemplateRef);
@@ -114,6 +125,7 @@ export class MemberListComponent<T extends { id?: string | null }> {
     const collection = this.collection();
     return !!collection && this.auth.viewerKnown() && !this.auth.checkAssetRestrictedPassed(collection);
   });
+  protected readonly isGone = computed(() => this.collection() === null && !this.in()!.loading() && !this.in()!.error?.());
   protected readonly waiting: Waiting = {
     loading: () => this.of().loading() || !!this.in()?.loading() || !this.auth.viewerKnown(),
     error: () => this.of().error?.() ?? this.in()?.error?.(),
@@ -123,7 +135,9 @@ export class MemberListComponent<T extends { id?: string | null }> {
     const known = this.auth.viewerKnown() && !this.in()?.loading();
     const records = (known && this.of()()) || [];
     const [shows, row] = [this.shows(), this.row()];
-    return eachApart(records, (record) => (shows(record) ? [{ record, ...this.withPicture(row(record)) }] : []));
+    const title = this.capitalize() ? asTitle : (heading: string) => heading;
+    const shown = (record: T) => ({ record, ...this.withPicture(row(record)), heading: title(row(record).heading ?? '') });
+    return eachApart(records, (record) => (shows(record) ? [shown(record)] : []));
   });
   protected readonly goesOn = computed(() => {
     const [found, limit] = [this.of()()?.length ?? 0, this.limit()];
@@ -151,6 +165,6 @@ export class MemberListComponent<T extends { id?: string | null }> {
 
   protected async open({ press, link }: Press): Promise<void> {
     await press?.();
-    if (link) await this.router.navigateByUrl(link);
+    if (link) await this.openLink(link);
   }
 }

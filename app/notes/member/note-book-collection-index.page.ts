@@ -13,7 +13,7 @@ import { DATABASE } from '../../platform/hosts';
   imports: [MemberListComponent, MemberPageComponent],
   template: `
     <app-member-page [named]="{ name: 'Groups', icon: 'list-circle' }">
-      <app-member-list [of]="collections" [row]="row" />
+      <app-member-list none="Notebooks appear here." [of]="collections" [row]="row" />
     </app-member-page>
   `,
 })

@@ -7,7 +7,6 @@ import { type CustomerNoteRecord, type NoteCollectionRecord, type NoteSide, full
 import { pagePath } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
-import { ThemeService } from '../../core/theme.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -47,7 +46,13 @@ const orders = { date: 'desc', addedAt: 'asc', index: 'asc' } as const;
       @if (notes()?.length) {
         <app-member-list [of]="notes" [row]="row" [(limit)]="limit" />
       } @else {
-        <app-empty [of]="notes" [icon]="notebook()?.noneIcon || 'warning'" [heading]="none()" />
+        <app-empty
+          [of]="notes"
+          [icon]="notebook()?.noneIcon || 'warning'"
+          [heading]="none()"
+          [button]="canAdd() ? 'Add' : undefined"
+          (press)="handleUtility()"
+        />
       }
     </app-member-page>
   `,
@@ -61,7 +66,6 @@ export class NotesIndexPage {
   private readonly overlays = inject(Overlays);
   private readonly complete = noteCompletion();
   private readonly router = inject(Router);
-  private readonly theme = inject(ThemeService);
 
   private readonly address = pagePath();
   protected readonly side: NoteSide = this.address.segments[0] === 'mynotes' ? 'customer' : 'staff';
@@ -72,8 +76,7 @@ export class NotesIndexPage {
   protected readonly name = computed(() => {
     const its = this.notebook();
     if (its) return { name: its.name ?? '', description: its.description, icon: its.icon, image: its.image };
-    // In a menu the page has the name that staff gave it there
-    return this.notebook.loading() || this.theme.returnPageFromFeaturesArray(this.router.url) ? null : { name: 'Notes' };
+    return this.notebook.loading() ? null : { name: 'Notes' };
   });
 
   private readonly size = computed(() => this.notebook()?.limit || usualPage);

@@ -75,7 +75,7 @@ type Chosen = string | null | undefined;
           }
         </div>
         @if (selectedForm()) {
-          <app-member-list [of]="objects" [row]="row" [shows]="every" />
+          <app-member-list none="What there is to do appears here." [of]="objects" [row]="row" [shows]="every" />
         }
       }
       @if (subjectRelator(); as relator) {

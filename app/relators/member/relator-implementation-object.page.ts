@@ -15,7 +15,7 @@ import { leavePage } from '../../core/leave-page';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { FormDataComponent } from '../../forms/answering/form-data.component';
-import { EmptyComponent } from '../../kit/empty.component';
+import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { DATABASE } from '../../platform/hosts';
@@ -28,7 +28,7 @@ import { sharedRecord } from './shared-record';
 /** One thing that people have attached to a shared record, and who has to do with it. */
 @Component({
   selector: 'app-relator-implementation-object',
-  imports: [EmptyComponent, FormDataComponent, IonFab, IonFabButton, IonIcon, MemberPageComponent, NavbarComponent, SharedMissingComponent],
+  imports: [FormDataComponent, GoneComponent, IonFab, IonFabButton, IonIcon, MemberPageComponent, NavbarComponent, SharedMissingComponent],
   template: `
     <app-member-page width="form" [named]="name()">
       <app-navbar
@@ -45,7 +45,7 @@ import { sharedRecord } from './shared-record';
           <app-form-data [form]="form" [itemId]="field.id" [uid]="auth.uid()" [rid]="its.rid" [riid]="its.riid" />
         }
       } @else {
-        <app-empty heading="This is no longer here" [of]="waiting" />
+        <app-gone [of]="waiting" from="/relators" />
       }
       @if (filled() && its.may(fid, 'u')) {
         <ion-fab slot="fixed" vertical="bottom" horizontal="end">

@@ -5,7 +5,7 @@ import { recordText } from '#domain/forms/records';
 import { type RelatorImplementationRecord, type RelatorRecord, implementationsPath } from '#domain/relators';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
-import { EmptyComponent } from '../../kit/empty.component';
+import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
@@ -16,7 +16,7 @@ import { SharedMissingComponent } from './shared-missing.component';
 /** The shared records of one kind: this person's own, or those that were made under another one. */
 @Component({
   selector: 'app-relators-detail',
-  imports: [EmptyComponent, MemberListComponent, MemberPageComponent, NavbarComponent, SharedMissingComponent],
+  imports: [GoneComponent, MemberListComponent, MemberPageComponent, NavbarComponent, SharedMissingComponent],
   template: `
     <app-member-page [named]="name()">
       <app-navbar
@@ -31,7 +31,7 @@ import { SharedMissingComponent } from './shared-missing.component';
       } @else if (relator()) {
         <app-member-list [of]="implementations" [row]="row" [shows]="every" [none]="none()" />
       } @else {
-        <app-empty [of]="relator" icon="globe-outline" heading="This is no longer here" />
+        <app-gone [of]="relator" icon="globe-outline" from="/relators" />
       }
     </app-member-page>
   `,

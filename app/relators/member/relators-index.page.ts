@@ -11,7 +11,7 @@ import { DATABASE } from '../../platform/hosts';
   imports: [MemberListComponent, MemberPageComponent],
   template: `
     <app-member-page [named]="{ name: 'Relators' }">
-      <app-member-list [of]="relators" [row]="row" [shows]="every" />
+      <app-member-list none="What you can share with others appears here." [of]="relators" [row]="row" [shows]="every" />
     </app-member-page>
   `,
 })

@@ -4,8 +4,8 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { type RewardLevel, type RewardProgramRecord, holds, programsPath, ruleText } from '#domain/rewards';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
+import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { DATABASE } from '../../platform/hosts';
@@ -15,7 +15,7 @@ import { RewardProgramsService } from '../reward-programs.service';
 /** What somebody has collected of one counter, how far that gets them, and how to get more. */
 @Component({
   selector: 'app-counter-detail',
-  imports: [EmptyComponent, IonButton, IonIcon, LeaderboardComponent, ListRowComponent, MemberPageComponent, NavbarComponent],
+  imports: [GoneComponent, IonButton, IonIcon, LeaderboardComponent, ListRowComponent, MemberPageComponent, NavbarComponent],
   template: `
     <app-member-page [named]="name()" [width]="counter()?.photo ? 'grid' : 'reading'">
       <app-navbar defaultBack="rewards" />
@@ -82,7 +82,7 @@ import { RewardProgramsService } from '../reward-programs.service';
           </div>
         </div>
       } @else {
-        <app-empty [of]="waiting" icon="star-outline" heading="This is no longer here" />
+        <app-gone [of]="waiting" icon="star-outline" from="counters" />
       }
     </app-member-page>
   `,

@@ -12,7 +12,7 @@ import { DATABASE } from '../../platform/hosts';
   imports: [MemberListComponent, MemberPageComponent],
   template: `
     <app-member-page [named]="{ name: 'Groups', icon: 'star' }">
-      <app-member-list capitalize [of]="rewardProgramGroups" [row]="row" />
+      <app-member-list none="What you can collect appears here." capitalize [of]="rewardProgramGroups" [row]="row" />
     </app-member-page>
   `,
 })

@@ -18,7 +18,7 @@ type Room = InteractorStatusRecord & { id: string };
   template: `
     <app-member-page [named]="{ name: 'Participating', icon: 'time' }">
       @if (auth.uid()) {
-        <app-member-list [of]="interactorStatus" [row]="row()" />
+        <app-member-list none="Chats in which you take part appear here." from="/interactor" [of]="interactorStatus" [row]="row()" />
       } @else {
         <app-sign-in />
       }

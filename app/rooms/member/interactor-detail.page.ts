@@ -10,6 +10,7 @@ import { pageQuery } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { live, onScreen } from '../../core/live';
 import { EmptyComponent } from '../../kit/empty.component';
+import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { SignInComponent } from '../../kit/sign-in.component';
@@ -27,6 +28,7 @@ import { roomDraft } from '../writing/room-draft';
   imports: [
     ComposerComponent,
     EmptyComponent,
+    GoneComponent,
     IonFab,
     IonFabButton,
     IonFooter,
@@ -56,7 +58,7 @@ import { roomDraft } from '../writing/room-draft';
       @if (!auth.uid()) {
         <app-sign-in />
       } @else if (!its) {
-        <app-empty [of]="config" icon="chatbubbles-outline" heading="This room isn't there" line="The link to it may be old." />
+        <app-gone [of]="config" icon="chatbubbles-outline" from="/interactor" />
       } @else if (!state.isOpen() && !auth.entersControls()) {
         <app-empty icon="lock-closed-outline" heading="Between two people" line="What is said here is for them alone." />
       } @else {

@@ -4,7 +4,7 @@ import type { InteractionRecord, InteractorConfigRecord } from '#domain/rooms';
 import { pageQuery } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
-import { EmptyComponent } from '../../kit/empty.component';
+import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { SignInComponent } from '../../kit/sign-in.component';
 import { DATABASE } from '../../platform/hosts';
@@ -16,10 +16,10 @@ import { FacebookFeedMessageComponent } from '../widgets/facebook-feed-message.c
 @Component({
   selector: 'app-shared-interactor',
   imports: [
-    EmptyComponent,
     FacebookChatMessageComponent,
     FacebookFeedEngagerComponent,
     FacebookFeedMessageComponent,
+    GoneComponent,
     MemberPageComponent,
     SignInComponent,
   ],
@@ -29,7 +29,7 @@ import { FacebookFeedMessageComponent } from '../widgets/facebook-feed-message.c
       @if (!auth.uid()) {
         <app-sign-in />
       } @else if (!its || !config()) {
-        <app-empty [of]="waiting" icon="chatbubbles-outline" heading="This message isn't there any more" />
+        <app-gone [of]="waiting" icon="chatbubbles-outline" from="/interactor" />
       } @else {
         <article class="card">
           @if (config()!.displayItem === 'chat-facebook') {

@@ -14,12 +14,7 @@ import { DATABASE } from '../../platform/hosts';
   template: `
     <app-member-page noTabs [named]="{ name: 'Collections', icon: 'people' }">
       <app-navbar defaultBack="profile" />
-      <app-member-list
-        capitalize
-        none='"Segment Collections" are used to organise "Segment". You currently have no "Segment Collections".'
-        [of]="collections"
-        [row]="row"
-      />
+      <app-member-list capitalize none="Groups that you can join appear here." [of]="collections" [row]="row" />
     </app-member-page>
   `,
 })

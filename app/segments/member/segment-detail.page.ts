@@ -4,12 +4,13 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { features } from '#domain/collections';
 import { type SegmentCollectionRecord, type SegmentRecord, segmentsPath } from '#domain/segments';
 import { memberMessage, supportPath } from '#domain/support';
+import { asTitle } from '#domain/users';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
 import { GroupsService } from '../../core/groups.service';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { EmptyComponent } from '../../kit/empty.component';
+import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
@@ -17,12 +18,12 @@ import { Overlays } from '../../platform/overlays/overlays.service';
 /** One segment, which people join and leave here, or ask to be taken into. */
 @Component({
   selector: 'segment-detail',
-  imports: [EmptyComponent, IonButton, IonIcon, MemberPageComponent],
+  imports: [GoneComponent, IonButton, IonIcon, MemberPageComponent],
   template: `
     <app-member-page noTabs [named]="name()">
       @if (group(); as its) {
         <div class="card">
-          <h1 class="capitalize">{{ its.name }}</h1>
+          <h1>{{ asTitle(its.name ?? '') }}</h1>
           @if (auth.uid() && (its.allowSelfAdd || isMember())) {
             <div class="line">
               @if (isMember()) {
@@ -52,7 +53,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
           }
         </div>
       } @else {
-        <app-empty [of]="group" icon="people-outline" heading="This group is no longer here" />
+        <app-gone [of]="group" icon="people-outline" from="segments" />
       }
     </app-member-page>
   `,
@@ -75,6 +76,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
   `,
 })
 export class SegmentDetail {
+  protected readonly asTitle = asTitle;
   protected readonly auth = inject(AuthService);
   private readonly analytics = inject(AnalyticsService);
   private readonly database = inject(DATABASE);

@@ -14,7 +14,7 @@ import { DATABASE } from '../../platform/hosts';
   imports: [MemberListComponent, MemberPageComponent],
   template: `
     <app-member-page [named]="name()">
-      <app-member-list capitalize [of]="groups" [row]="row" [shows]="shows" />
+      <app-member-list none="Groups that you can join appear here." capitalize [of]="groups" [row]="row" [shows]="shows" />
     </app-member-page>
   `,
 })

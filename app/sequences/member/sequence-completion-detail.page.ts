@@ -6,8 +6,8 @@ import type { SequenceCompletionRecord, SequenceInterval } from '#domain/sequenc
 import { AuthService } from '../../core/auth.service';
 import { leavePage } from '../../core/leave-page';
 import { live } from '../../core/live';
-import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
+import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { DATABASE } from '../../platform/hosts';
@@ -17,7 +17,7 @@ import { SequenceCompletionCrudModal } from './sequence-completion-crud.modal';
 /** When each part of a run was done. */
 @Component({
   selector: 'sequence-completion-detail',
-  imports: [EmptyComponent, IonIcon, ListRowComponent, MemberPageComponent, NavbarComponent],
+  imports: [GoneComponent, IonIcon, ListRowComponent, MemberPageComponent, NavbarComponent],
   template: `
     <app-member-page noTabs width="form" [named]="{ name: 'Completion', icon: 'timer' }">
       <app-navbar defaultBack="/mysequencecompletions" utilityEmit utilityIcon="create" utilityLabel="Edit" (utilityPress)="edit()" />
@@ -45,7 +45,7 @@ import { SequenceCompletionCrudModal } from './sequence-completion-crud.modal';
           </app-list-row>
         </div>
       } @else {
-        <app-empty [of]="waiting" icon="timer-outline" />
+        <app-gone [of]="waiting" icon="timer-outline" from="/mysequencecompletions" />
       }
     </app-member-page>
   `,

@@ -61,7 +61,7 @@ const asTime = (date: Date) => dateText(date);
           </ion-button>
         </div>
       }
-      <app-member-list [of]="sequenceCompletions" [row]="row" [shows]="all">
+      <app-member-list none="What you complete appears here." from="sequences" [of]="sequenceCompletions" [row]="row" [shows]="all">
         <ng-template let-run>
           <p>{{ minutesOf(run) }} minutes.</p>
         </ng-template>

@@ -13,7 +13,7 @@ import { linkOpener } from '../../core/open-link';
 import { SanitizePipe } from '../../core/sanitize.pipe';
 import { ThemeService } from '../../core/theme.service';
 import { TimerService } from '../../core/timer.service';
-import { EmptyComponent } from '../../kit/empty.component';
+import { GoneComponent } from '../../kit/page/gone.component';
 import { GroundDirective } from '../../kit/page/ground.directive';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
@@ -26,7 +26,7 @@ import { SequenceCompletionCrudModal } from './sequence-completion-crud.modal';
   selector: 'sequence-detail',
   imports: [
     CarouselComponent,
-    EmptyComponent,
+    GoneComponent,
     GroundDirective,
     IonButton,
     IonIcon,

@@ -12,7 +12,7 @@ import { DATABASE } from '../../platform/hosts';
   imports: [MemberListComponent, MemberPageComponent],
   template: `
     <app-member-page [named]="{ name: 'Groups', icon: 'timer' }">
-      <app-member-list capitalize [of]="sequenceGroups" [row]="row" />
+      <app-member-list none="What you can follow step by step appears here." capitalize [of]="sequenceGroups" [row]="row" />
     </app-member-page>
   `,
 })

@@ -11,7 +11,7 @@ import { MenusService } from '../menus.service';
   imports: [MemberListComponent, MemberPageComponent],
   template: `
     <app-member-page [width]="grid() ? 'grid' : 'reading'" [named]="{ name: 'Collections', icon: 'list-circle' }">
-      <app-member-list capitalize [grid]="grid()" [of]="collections" [row]="row" />
+      <app-member-list capitalize none="What you can buy appears here." [grid]="grid()" [of]="collections" [row]="row" />
     </app-member-page>
   `,
 })

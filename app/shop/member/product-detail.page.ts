@@ -17,7 +17,7 @@ import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
 import { linkOpener } from '../../core/open-link';
 import { SanitizePipe } from '../../core/sanitize.pipe';
-import { EmptyComponent } from '../../kit/empty.component';
+import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { OrderService } from '../../orders/order.service';
@@ -32,7 +32,7 @@ import { optionCategories } from './option-categories';
   imports: [
     CarouselComponent,
     ContentComponent,
-    EmptyComponent,
+    GoneComponent,
     IonButton,
     IonCheckbox,
     IonFooter,

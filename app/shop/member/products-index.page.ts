@@ -26,7 +26,7 @@ import { ProductService } from '../product.service';
   template: `
     <app-member-page [named]="name()">
       <app-navbar defaultBack="collections" />
-      <app-member-list capitalize [of]="menu" [in]="collection" [row]="row">
+      <app-member-list capitalize none="What you can buy appears here." from="products" [of]="menu" [in]="collection" [row]="row">
         <ng-template let-product>
           <p>
             @if (product.showMarkdownAsPercentage && product.preMarkdownPrice) {

@@ -11,6 +11,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import type { StripePaymentMethod } from '#domain/payments';
 import type { ShippingAddressRecord } from '#domain/shipping';
 import { type SubscribablePlan, type SubscribableRecord, newSubscription } from '#domain/subscriptions';
+import { asTitle } from '#domain/users';
 import { CardOnAccountService } from '../../checkout/card-on-account.service';
 import { NotForSaleComponent } from '../../checkout/not-for-sale.component';
 import { ContentComponent } from '../../content/content.component';
@@ -24,7 +25,7 @@ import { setCopies } from '../../core/update-copies';
 import { onScreen } from '../../core/live';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { EmptyComponent } from '../../kit/empty.component';
+import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { DATABASE } from '../../platform/hosts';
@@ -37,7 +38,7 @@ import { oneSubscribable } from './own-subscriptions';
   selector: 'subscribable-detail',
   imports: [
     ContentComponent,
-    EmptyComponent,
+    GoneComponent,
     IonButton,
     IonFooter,
     IonIcon,
@@ -54,6 +55,7 @@ import { oneSubscribable } from './own-subscriptions';
   styleUrl: './subscribable-detail.page.css',
 })
 export class SubscribableDetail {
+  protected readonly asTitle = asTitle;
   protected readonly money = moneyWriter();
   protected readonly auth = inject(AuthService);
   protected readonly payments = inject(PaymentService);

@@ -11,7 +11,7 @@ import { DATABASE } from '../../platform/hosts';
   imports: [MemberListComponent, MemberPageComponent],
   template: `
     <app-member-page [named]="{ name: 'Groups', icon: 'repeat' }">
-      <app-member-list capitalize [of]="subscribableGroups" [row]="row" />
+      <app-member-list capitalize none="What you can subscribe to appears here." [of]="subscribableGroups" [row]="row" />
     </app-member-page>
   `,
 })

@@ -15,7 +15,15 @@ import { ownSubscriptions } from './own-subscriptions';
   imports: [MemberListComponent, MemberPageComponent],
   template: `
     <app-member-page [width]="grid() ? 'grid' : 'reading'" [named]="name()">
-      <app-member-list capitalize [grid]="grid()" [of]="subscribables" [shows]="shows" [row]="row" />
+      <app-member-list
+        capitalize
+        none="What you can subscribe to appears here."
+        from="subscribables"
+        [grid]="grid()"
+        [of]="subscribables"
+        [shows]="shows"
+        [row]="row"
+      />
     </app-member-page>
   `,
 })

@@ -13,7 +13,14 @@ import { ownSubscriptions } from './own-subscriptions';
   imports: [MemberListComponent, MemberPageComponent],
   template: `
     <app-member-page [named]="{ name: 'Subscriptions', icon: 'repeat' }">
-      <app-member-list capitalize none="What you subscribe to stands here." [of]="subscribed" [shows]="all" [row]="row" />
+      <app-member-list
+        capitalize
+        none="What you subscribe to appears here."
+        from="subscribables"
+        [of]="subscribed"
+        [shows]="all"
+        [row]="row"
+      />
     </app-member-page>
   `,
 })
