@@ -121,6 +121,10 @@ export const isPlaced = ({ lat, lng }: Point) => lat !== 0 && lng !== 0;
 export const addressText = ({ streetAddress, city, state, postcode }: LocationAddress) =>
   [streetAddress, city, state, postcode].filter(Boolean).join(' ');
 
+/** "Studio, 12 Long Road Perth": where to go. */
+export const placeText = (location: Pick<LocationRecord, 'name' | 'address'> | null | undefined): string =>
+  location ? [location.name, addressText(location.address)].filter(Boolean).join(', ') : '';
+
 /** `staffDisplay/{location id}`: what the staff of a new location start with. */
 export const newStaffDisplay = (): Data => ({
   newCustomers: 0,

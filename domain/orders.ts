@@ -93,6 +93,10 @@ export const newOrder = (own: Partial<OrderRecord> & Pick<OrderRecord, Told | Ch
   ...own,
 });
 
+/** "Yoga mat, 2 × Towel": what somebody has ordered. */
+export const orderTitle = ({ cart }: Pick<OrderRecord, 'cart'>): string =>
+  cart.map(({ product, quantity }) => (quantity > 1 ? `${quantity} × ` : '') + product.title).join(', ');
+
 type Priced = Pick<CartLineRecord, 'product' | 'quantity' | 'discountActive' | 'rewardActive'>;
 
 /** Price and discount of a line. A code or a reward is for all that is in it. */

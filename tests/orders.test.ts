@@ -85,7 +85,7 @@ journey('a member follows an order, and reads its invoice', async ({ business, p
   await anna.tap('Order: Received');
   await anna.see('large');
   await business.documents.write([{ type: 'update', path: `users/${uid}/orders/abcdefgh`, changes: [['status', 'packed']] }]);
-  await anna.see('status: packed');
+  await anna.see('Packed');
   await anna.tap('Invoice');
   for (const text of ['Linen Shirt (2)', '-$4', '$5.09', '$56', 'Invoice Id: "abcde"', 'bsb: 012. account number: 4711.']) {
     await anna.see(text);

@@ -12,6 +12,7 @@ import { ThemeService } from '../core/theme.service';
 import { EmptyComponent } from '../kit/empty.component';
 import { ListRowComponent } from '../kit/list-row.component';
 import { ModalHeaderComponent } from '../kit/modal-header.component';
+import { wayOn } from '../kit/page/leading-on';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { OrderService } from './order.service';
 
@@ -47,19 +48,26 @@ import { OrderService } from './order.service';
                 </ion-button>
               </app-list-row>
             }
-            <app-list-row heading="Checkout" [line]="'Inc. ' + money(orders.gst()) + ' ' + orders.taxName()" [image]="appIcon()">
+            <app-list-row heading="Total" [line]="'Inc. ' + money(orders.gst()) + ' ' + orders.taxName()" [image]="appIcon()">
               <strong slot="end">{{ money(orders.total()) }}</strong>
             </app-list-row>
           </ion-list>
         </div>
       } @else {
-        <app-empty [of]="orders" icon="cart-outline" heading="Nothing in Cart" line="What you add in the shop waits for you here." />
+        <app-empty
+          [of]="orders"
+          icon="cart-outline"
+          heading="Nothing in Cart"
+          line="What you add in the shop waits for you here."
+          [button]="shop()?.title"
+          (press)="leaveTo(shop()!.route)"
+        />
       }
     </ion-content>
     @if (orders.cart().length) {
       <ion-footer>
         <ion-toolbar>
-          <ion-button expand="block" color="primary" class="foot" (click)="toCheckout()">
+          <ion-button expand="block" color="primary" class="foot" (click)="leaveTo('/checkout')">
             <ion-icon slot="start" name="cart" aria-hidden="true" />Checkout
           </ion-button>
         </ion-toolbar>
@@ -76,8 +84,10 @@ export class CartComponent {
   protected readonly appIcon = inject(ThemeService).appIcon;
   protected readonly optionsText = optionsText;
 
-  protected async toCheckout(): Promise<void> {
+  protected readonly shop = wayOn(() => 'products');
+
+  protected async leaveTo(address: string): Promise<void> {
     await this.overlays.closeModal();
-    await this.router.navigateByUrl('/checkout');
+    await this.router.navigateByUrl(address);
   }
 }

@@ -5,6 +5,8 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';
+import { linkOpener } from '../core/open-link';
+import { type Source, wayOn } from '../kit/page/leading-on';
 import { MemberPageComponent } from '../kit/page/member-page.component';
 import { NavbarComponent } from '../kit/page/navbar.component';
 
@@ -20,6 +22,15 @@ const messages: Partial<Record<string, string>> = {
     'Thank you for your subscription. Payments will commence immediately. You can now access all the benefits of your subscription.',
 };
 
+/** Where people find again what they have done, if the business's menus lead there. */
+const lists: Partial<Record<string, Source>> = {
+  product: '/purchases',
+  unpaid: '/purchases',
+  bookable: '/bookings',
+  form: '/myforms',
+  subscribable: '/subscriptions',
+};
+
 /** Where people land who have ordered, booked, subscribed or sent a form, unless what they did leads elsewhere. */
 @Component({
   selector: 'app-thanks',
@@ -33,6 +44,9 @@ const messages: Partial<Record<string, string>> = {
       }
       <ion-footer class="ion-no-border">
         <div class="foot">
+          @if (own(); as way) {
+            <ion-button expand="block" fill="outline" (click)="openLink(way.route)">{{ way.title }}</ion-button>
+          }
           <ion-button expand="block" (click)="redirectTo()">
             <ion-icon slot="start" name="caret-forward" aria-hidden="true" />
             Continue
@@ -76,6 +90,9 @@ export class ThanksPage {
     if (mode === 'bookable' && this.status() === 'partly') return partly;
     return Object.hasOwn(messages, mode) ? messages[mode] : null;
   });
+
+  protected readonly own = wayOn(() => lists[this.mode() ?? '']);
+  protected readonly openLink = linkOpener();
 
   protected async redirectTo(): Promise<void> {
     const { route } = await this.auth.returnHomeRoute(this.auth.uid());

@@ -1,5 +1,5 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { Component, computed, inject, input, linkedSignal, resource, signal } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
@@ -17,11 +17,13 @@ import { placesLeft } from '#domain/capacity';
 import { cardFees } from '#domain/checkout';
 import type { DiscountCode } from '#domain/discounts';
 import { textOf } from '#domain/encoding';
+import { placeText } from '#domain/locations';
 import { round, sum, toCents } from '#domain/money';
 import { isOutside } from '#domain/outside';
 import { CardOnAccountService } from '../../checkout/card-on-account.service';
 import { DiscountCodesService } from '../../checkout/discount-codes.service';
 import { NotForSaleComponent } from '../../checkout/not-for-sale.component';
+import { PayOrSendComponent } from '../../checkout/pay-or-send.component';
 import { pageQuery } from '../../core/address';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
@@ -33,10 +35,10 @@ import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { visits } from '../../core/visits';
 import { ChoiceFieldComponent } from '../../kit/choice-field.component';
-import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
+import { SummaryComponent } from '../../kit/page/summary.component';
 import { OrderService } from '../../orders/order.service';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
@@ -44,6 +46,7 @@ import { openInBrowser } from '../../platform/phone/browser';
 import { RewardProgramsService } from '../../rewards/reward-programs.service';
 import { BookingService } from '../booking.service';
 import { deviceTime } from '../../core/dates';
+import { GoneComponent } from '../../kit/page/gone.component';
 import { leanBookable } from './one-bookable';
 import { type Backend, type Choices, type Part, type Selection, bookingsOf, difference, fresh, partsOf, subtotalOf } from './selection';
 
@@ -54,8 +57,7 @@ const unverified = 'An error occurred. Could not verify the availability of the 
   selector: 'booking-crud',
   imports: [
     ChoiceFieldComponent,
-    EmptyComponent,
-    IonButton,
+    GoneComponent,
     IonFooter,
     IonIcon,
     IonInput,
@@ -68,13 +70,19 @@ const unverified = 'An error occurred. Could not verify the availability of the 
     ListRowComponent,
     MemberPageComponent,
     NavbarComponent,
+    NgTemplateOutlet,
     NotForSaleComponent,
+    PayOrSendComponent,
+    SummaryComponent,
   ],
   templateUrl: './booking-crud.page.html',
   styles: `
     ion-list:empty,
     h2:has(+ ion-list:empty) {
       display: none;
+    }
+    app-summary p {
+      margin: 0;
     }
     p ion-icon {
       vertical-align: -0.15em;
@@ -204,9 +212,10 @@ export class BookingCrud {
     this.locations.returnLocationObjectFromId(this.locations.standing(this.bookable()?.availableAt)),
   );
 
+  protected readonly place = computed(() => placeText(this.location()));
+
   protected heading({ item, startTime }: Part): string {
-    const isClass = this.bookable()?.type === 'recurring';
-    return isClass ? `${item.name} (${this.time(startTime)})` : item.name;
+    return startTime ? `${item.name} (${this.time(startTime)})` : item.name;
   }
 
   protected readonly time = (time: Date | null) => deviceTime(time, this.location()?.openingHoursTz);

@@ -6,40 +6,68 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { type BookingRecord, bookedTime, cancelRefund, changeProblem, claimedProgram, pointsNote } from '#domain/bookings';
+import { type BookingRecord, bookedTime, bookingTotal, cancelRefund, changeProblem, claimedProgram, pointsNote } from '#domain/bookings';
+import { placeText } from '#domain/locations';
 import { fromCents } from '#domain/money';
 import { nameOf } from '#domain/user-records';
 import { pageQuery } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
+import { LocationService } from '../../core/location.service';
 import { moneyWriter } from '../../core/money';
 import { updateCopies } from '../../core/update-copies';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
-import { EmptyComponent } from '../../kit/empty.component';
+import { type Badge } from '../../kit/badges.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
+import { SummaryComponent } from '../../kit/page/summary.component';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { RewardProgramsService } from '../../rewards/reward-programs.service';
 import { BookingService } from '../booking.service';
 import { deviceTime } from '../../core/dates';
+import { GoneComponent } from '../../kit/page/gone.component';
 import { waitlistPlace } from '../waitlist';
+
+const statuses: Record<BookingRecord['status'], Badge> = {
+  confirmed: ['Confirmed', 'success'],
+  request: ['Waitlist', 'warning'],
+  cancelled: ['Cancelled', 'medium'],
+};
 
 /** One of somebody's own bookings, and what they can do with it. */
 @Component({
   selector: 'app-booking-details',
-  imports: [EmptyComponent, IonButton, IonFooter, IonIcon, IonItem, IonLabel, IonList, MemberPageComponent, NavbarComponent],
+  imports: [
+    GoneComponent,
+    IonButton,
+    IonFooter,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    MemberPageComponent,
+    NavbarComponent,
+    SummaryComponent,
+  ],
   template: `
     <app-member-page [named]="{ name: 'Booking', icon: 'time' }" width="form">
       <app-navbar defaultBack="bookings" />
       @if (booking(); as its) {
-        <h2 class="section">Details</h2>
-        <div class="card">
-          <p class="muted">status: {{ its.status === 'request' ? 'waitlist' : its.status }}</p>
-          <h3>{{ its.bookable.name }}</h3>
-          <p>{{ its.bookableItem.name }}</p>
-        </div>
+        <app-summary
+          [badges]="badges()"
+          [heading]="its.bookable.name"
+          [line]="its.bookableItem.name === its.bookable.name ? null : its.bookableItem.name"
+          [when]="time(its.startTime, its['locationTimezone'])"
+          [where]="place()"
+          [amount]="total() ? money(total(), its) : null"
+          [note]="its.paid ? 'Paid' : its.status === 'cancelled' ? null : 'To be paid'"
+        >
+          @if (its.status === 'request' && its['placeFreeAt']) {
+            <p>A place has become free. Staff will confirm whether it is yours.</p>
+          }
+        </app-summary>
         @if (actions().length) {
           <ion-list>
             @for (action of actions(); track action.label) {
@@ -53,12 +81,12 @@ import { waitlistPlace } from '../waitlist';
         <ion-list>
           @for (line of lines(); track line) {
             <ion-item>
-              <ion-label class="ion-text-wrap" [class.capitalize]="$first">{{ line }}</ion-label>
+              <ion-label class="ion-text-wrap">{{ line }}</ion-label>
             </ion-item>
           }
         </ion-list>
       } @else {
-        <app-empty [of]="stored" icon="calendar-outline" heading="None" />
+        <app-gone [of]="stored" icon="calendar-outline" from="/bookings" />
       }
       @if (booking()) {
         <ion-footer class="ion-no-border">
@@ -68,7 +96,7 @@ import { waitlistPlace } from '../waitlist';
               Invoice
             </ion-button>
             @if (booking()!.status !== 'cancelled') {
-              <ion-button color="danger" (click)="handleCancel()">
+              <ion-button fill="outline" color="danger" (click)="handleCancel()">
                 <ion-icon slot="start" name="close" aria-hidden="true" />
                 Cancel
               </ion-button>
@@ -79,10 +107,7 @@ import { waitlistPlace } from '../waitlist';
     </app-member-page>
   `,
   styles: `
-    .card {
-      text-align: center;
-    }
-    .card :is(p, h3) {
+    app-summary p {
       margin: 0;
     }
   `,
@@ -94,6 +119,7 @@ export class BookingDetailsPage {
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
+  private readonly locations = inject(LocationService);
   private readonly overlays = inject(Overlays);
   private readonly rewards = inject(RewardProgramsService);
   private readonly router = inject(Router);
@@ -138,22 +164,32 @@ export class BookingDetailsPage {
     return all.filter(({ when }) => when);
   });
 
+  protected readonly time = deviceTime;
+  protected readonly total = computed(() => bookingTotal(this.booking()!));
+  protected readonly place = computed(() =>
+    placeText(this.locations.returnLocationObjectFromId(this.locations.standing(this.booking()!.location))),
+  );
+
+  protected readonly badges = computed((): Badge[] => {
+    const { status, activeDiscountCode, rewardProgramActive, redeemed } = this.booking()!;
+    return [
+      statuses[status],
+      [redeemed && 'Redeemed', 'dark'],
+      [activeDiscountCode && 'Discount Code Applied', 'medium'],
+      [rewardProgramActive && 'Reward Program Active', 'medium'],
+    ];
+  });
+
   protected readonly lines = computed(() => {
     const its = this.booking()!;
-    const time = (date: Date | null, zone?: string) => deviceTime(date, zone);
     const lines: [shown: unknown, text: string][] = [
-      [true, nameOf(its)],
-      [its.status === 'request' && its['placeFreeAt'], 'A place has become free. Staff will confirm whether it is yours.'],
-      [its.status === 'cancelled', `Cancelled By: ${its.cancelledBy}`],
-      [its.startTime, `Start Time: ${time(its.startTime, its['locationTimezone'])}`],
-      [its.endTime, `End Time: ${time(its.endTime, its['locationTimezone'])}`],
-      [true, `Booked At: ${time(its.sentAt)}`],
+      [true, nameOf(its) + (its.number > 1 ? ` (${its.number})` : '')],
+      [its.status === 'cancelled', `Cancelled By: ${its.cancelledBy === 'user' ? 'You' : 'Staff'}`],
+      [its.endTime, `End Time: ${this.time(its.endTime, its['locationTimezone'])}`],
       [its['note'], `Notes: ${its['note']}`],
-      [its.activeDiscountCode, 'Discount Code Applied'],
-      [its.rewardProgramActive, 'Reward Program Active'],
-      [its.redeemed, 'Redeemed'],
       [its['refundedAmount'], `Refunded: ${this.money(its['refundedAmount'], its)}`],
       [its['refundedPoints'], `Refunded: ${its['refundedPoints']} points`],
+      [true, `Booked At: ${this.time(its.sentAt)}`],
     ];
     return lines.filter(([shown]) => shown).map(([, text]) => text);
   });

@@ -1,5 +1,4 @@
 import { Component, computed, inject } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -17,10 +16,12 @@ import { sum } from '#domain/money';
 import { type CartLineRecord, orderTotals } from '#domain/orders';
 import { type ShippingAddressRecord, type ShippingMethodRecord, newShippingAddress, offeredShipping } from '#domain/shipping';
 import { fullName } from '#domain/user-records';
+import { asTitle } from '#domain/users';
 import { AddressChoiceComponent } from '../../checkout/address-choice.component';
 import { CardOnAccountService } from '../../checkout/card-on-account.service';
 import { DiscountCodesService } from '../../checkout/discount-codes.service';
 import { NotForSaleComponent } from '../../checkout/not-for-sale.component';
+import { PayOrSendComponent } from '../../checkout/pay-or-send.component';
 import { ShippingService } from '../../checkout/shipping.service';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
@@ -34,6 +35,7 @@ import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
+import { NoneComponent } from '../../kit/page/none.component';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { RewardProgramsService } from '../../rewards/reward-programs.service';
 import { CheckoutService } from '../checkout.service';
@@ -45,7 +47,6 @@ import { OrderService } from '../order.service';
   imports: [
     AddressChoiceComponent,
     EmptyComponent,
-    IonButton,
     IonFooter,
     IonIcon,
     IonItem,
@@ -60,7 +61,9 @@ import { OrderService } from '../order.service';
     ListRowComponent,
     MemberPageComponent,
     NavbarComponent,
+    NoneComponent,
     NotForSaleComponent,
+    PayOrSendComponent,
   ],
   templateUrl: '../../checkout/member/checkout.page.html',
   styleUrl: '../../checkout/member/checkout.page.css',
@@ -93,6 +96,7 @@ export class CheckoutPage {
   protected readonly image = ({ product }: CartLineRecord) => product['imageUrls']?.[0] || this.theme.appIcon();
   protected readonly title = ({ product, quantity }: CartLineRecord) => product.title + (quantity > 1 ? ` (${quantity})` : '');
   protected readonly optionsText = optionsText;
+  protected readonly asTitle = asTitle;
   protected readonly fullPrice = ({ price, discount }: CartLineRecord) => sum([price, discount]);
 
   protected terms(line: CartLineRecord): string | null {

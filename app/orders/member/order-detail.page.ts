@@ -5,35 +5,52 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { optionsText } from '#domain/cart';
-import type { OrderRecord } from '#domain/orders';
+import { type OrderRecord, orderTitle } from '#domain/orders';
+import { addressLine } from '#domain/shipping';
+import { asTitle } from '#domain/users';
 import { AuthService } from '../../core/auth.service';
 import { dateWriter } from '../../core/dates';
 import { live } from '../../core/live';
 import { LocationService } from '../../core/location.service';
 import { moneyWriter } from '../../core/money';
 import { UserDetailService } from '../../core/user-detail.service';
-import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
+import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
+import { SummaryComponent } from '../../kit/page/summary.component';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 
 /** One of somebody's own orders. */
 @Component({
   selector: 'app-order-detail',
-  imports: [EmptyComponent, IonBadge, IonButton, IonFooter, IonIcon, ListRowComponent, MemberPageComponent, NavbarComponent],
+  imports: [
+    GoneComponent,
+    IonBadge,
+    IonButton,
+    IonFooter,
+    IonIcon,
+    ListRowComponent,
+    MemberPageComponent,
+    NavbarComponent,
+    SummaryComponent,
+  ],
   template: `
     <app-member-page [named]="{ name: 'Order', icon: 'cube' }">
       <app-navbar defaultBack="purchases" />
       @if (order(); as its) {
-        <h2 class="section">Details</h2>
-        <div class="card">
-          <p>date: {{ date(its.time) }}</p>
-          <p>status: {{ its.status }}</p>
-          <p>location: {{ location() }}</p>
-          <p>id: {{ its.id }}</p>
-        </div>
+        <app-summary
+          [badges]="[
+            [its.status && asTitle(its.status), 'dark'],
+            [its.shipped && 'Shipped', 'success'],
+          ]"
+          [heading]="orderTitle(its)"
+          [when]="date(its.time)"
+          [where]="place()"
+          [amount]="its.price ? money(its.price, its) : null"
+          [note]="its.paid ? 'Paid' : 'To be paid'"
+        />
         <h2 class="section">Products</h2>
         <div class="list">
           @for (line of its.cart; track $index) {
@@ -50,8 +67,9 @@ import { Overlays } from '../../platform/overlays/overlays.service';
             </app-list-row>
           }
         </div>
+        <p class="id muted">id: {{ its.id }}</p>
       } @else {
-        <app-empty [of]="stored" icon="cube-outline" />
+        <app-gone [of]="stored" icon="cube-outline" from="/purchases" />
       }
       <ion-footer class="ion-no-border">
         <div class="foot shared">
@@ -68,12 +86,10 @@ import { Overlays } from '../../platform/overlays/overlays.service';
     </app-member-page>
   `,
   styles: `
-    .card p {
-      margin: 0;
+    .id {
+      font-size: var(--text-12);
+      text-align: center;
       overflow-wrap: anywhere;
-    }
-    .card p + p {
-      margin-top: var(--space-4);
     }
     ion-badge + ion-badge {
       margin-inline-start: var(--space-4);
@@ -97,7 +113,14 @@ export class OrderDetailPage {
   });
   /** It is on the screen at once, and then follows what staff do with it. */
   protected readonly order = computed(() => this.stored() ?? this.handed());
-  protected readonly location = computed(() => this.locations.returnLocationObjectFromId(this.order()?.location)?.name);
+  /** Where it goes, or where it was ordered. */
+  protected readonly place = computed(() => {
+    const { shippingMethod, shippingAddress, location } = this.order()!;
+    if (shippingMethod?.requiresAddress && shippingAddress) return addressLine(shippingAddress);
+    return this.locations.returnLocationObjectFromId(location)?.name;
+  });
+  protected readonly asTitle = asTitle;
+  protected readonly orderTitle = orderTitle;
   protected readonly optionsText = optionsText;
 
   protected support() {

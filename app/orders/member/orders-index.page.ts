@@ -1,15 +1,14 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, inject } from '@angular/core';
-import type { OrderRecord } from '#domain/orders';
+import { type OrderRecord, orderTitle } from '#domain/orders';
+import { asTitle } from '#domain/users';
 import { AuthService } from '../../core/auth.service';
 import { dateWriter } from '../../core/dates';
 import { live } from '../../core/live';
+import { moneyWriter } from '../../core/money';
 import { UserDetailService } from '../../core/user-detail.service';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { DATABASE } from '../../platform/hosts';
-
-const titleCase = new TitleCasePipe();
 
 /** What somebody has ordered lately, and how far it is. */
 @Component({
@@ -17,12 +16,17 @@ const titleCase = new TitleCasePipe();
   imports: [MemberListComponent, MemberPageComponent],
   template: `
     <app-member-page [named]="{ name: 'Orders', icon: 'person' }">
-      <app-member-list none="What you order stands here." [of]="orders" [row]="row" />
+      <app-member-list none="Your orders appear here." from="products" [of]="orders" [row]="row">
+        <ng-template let-order
+          ><p>Sent: {{ date(order.time) }}</p></ng-template
+        >
+      </app-member-list>
     </app-member-page>
   `,
 })
 export class OrdersIndex {
   protected readonly date = dateWriter();
+  private readonly money = moneyWriter();
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
@@ -35,8 +39,9 @@ export class OrdersIndex {
   });
 
   protected readonly row = (order: OrderRecord): MemberRow => ({
-    heading: `Order: ${titleCase.transform(order.status) ?? ''}`,
-    line: `Sent: ${this.date(order.time)}`,
+    heading: asTitle(orderTitle(order)),
+    line: order.status && `Order: ${asTitle(order.status)}`,
+    note: order.price ? this.money(order.price, order) : null,
     press: () => this.details.selectedOrder.set(order),
     link: '/order-detail',
   });

@@ -3,8 +3,6 @@ import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { firstValueFrom } from 'rxjs';
 import type { StripeCharge } from '#domain/payments';
@@ -22,6 +20,8 @@ import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
+import { SummaryComponent } from '../../kit/page/summary.component';
+import { NoneComponent } from '../../kit/page/none.component';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { SubscribablesService } from '../subscribables.service';
 import { oneSubscribable } from './own-subscriptions';
@@ -35,12 +35,12 @@ import { oneSubscribable } from './own-subscriptions';
     IonButton,
     IonFooter,
     IonIcon,
-    IonItem,
-    IonLabel,
     IonList,
     ListRowComponent,
     MemberPageComponent,
     NavbarComponent,
+    SummaryComponent,
+    NoneComponent,
   ],
   templateUrl: './subscription-detail.page.html',
   styles: `
@@ -85,6 +85,12 @@ export class SubscriptionDetail {
   protected readonly allSubscriptionCharges = signal<readonly StripeCharge[]>([]);
   protected readonly subscriptionChargesLoading = signal(true);
 
+  protected readonly plan = computed(() => this.subscribable()?.plans?.find(({ stripePlanId }) => this.isSelectedPlan(stripePlanId)));
+  protected readonly price = computed(() => {
+    const [its, plan] = [this.subscribable()!, this.plan()];
+    return { amount: plan?.price ?? its.amount, interval: plan?.interval ?? its.interval };
+  });
+
   constructor() {
     void this.loadCharges();
     onReturn(() => this.loadCharges());
@@ -103,10 +109,6 @@ export class SubscriptionDetail {
 
   protected readonly isSelectedPlan = (planId: string | null) => planId === this.subscription()?.planId;
   protected readonly getStatusClass = (status: string) => (status === 'failed' ? 'failed' : 'fine');
-
-  protected explainPause(): Promise<void> {
-    return this.feedback.presentAlert('Paused', null, 'This subscription is currently paused. Payments are not currently being collected.');
-  }
 
   protected async displayInvoice(subscriptionCharge: StripeCharge): Promise<void> {
     if (subscriptionCharge.status !== 'succeeded') return;

@@ -1,0 +1,87 @@
+import { Component, computed, input, output } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { asTitle } from '#domain/users';
+
+/**
+ * The foot of a page on which people buy: what it costs, and how they go on. Both buttons are there where people may choose when they pay.
+ *
+ *     <app-pay-or-send deed="order" [total]="money(total())" [offersPay]="mayPay()" [offersSend]="maySend()" (pay)="…" (send)="…" />
+ */
+@Component({
+  selector: 'app-pay-or-send',
+  imports: [IonButton, IonIcon],
+  template: `
+    <div class="foot form">
+      @if (total()) {
+        <p class="total">
+          <span>Total</span><strong>{{ total() }}</strong>
+        </p>
+      }
+      <div class="buttons">
+        @if (offersSend()) {
+          <ion-button
+            [fill]="offersPay() ? 'outline' : 'solid'"
+            [disabled]="disabled()"
+            [attr.aria-describedby]="isFree() ? null : 'later'"
+            (click)="send.emit()"
+          >
+            <ion-icon slot="start" name="paper-plane" aria-hidden="true" />
+            Send
+          </ion-button>
+        }
+        @if (offersPay()) {
+          <ion-button [disabled]="disabled()" (click)="pay.emit()">
+            <ion-icon slot="start" name="card" aria-hidden="true" />
+            Pay
+          </ion-button>
+        }
+      </div>
+      @if (offersSend() && !isFree()) {
+        <p id="later" class="muted">{{ meaning() }}</p>
+      }
+    </div>
+  `,
+  styles: `
+    p {
+      margin: 0;
+    }
+    .total {
+      display: flex;
+      flex-wrap: wrap;
+      justify-content: space-between;
+      gap: 0 var(--space-16);
+      padding-top: var(--space-8);
+      font-size: var(--text-20);
+    }
+    .buttons {
+      display: flex;
+      gap: var(--space-8);
+    }
+    ion-button {
+      flex: 1;
+    }
+    .muted {
+      font-size: var(--text-14);
+      text-align: center;
+    }
+  `,
+})
+export class PayOrSendComponent {
+  /** Null while that isn't known. */
+  readonly total = input.required<string | null>();
+  /** What "Send" does, as "order". */
+  readonly deed = input.required<string>();
+  /** What that costs, where paying now costs something more. */
+  readonly later = input<string | null>();
+  readonly isFree = input(false);
+  readonly offersSend = input(false);
+  readonly offersPay = input(false);
+  readonly disabled = input(false);
+  protected readonly meaning = computed(() => {
+    const text = `${this.deed()} now, pay ${this.later() ?? ''} later.`.replace('  ', ' ');
+    return this.offersPay() ? `“Send” means: ${text}` : asTitle(text);
+  });
+  readonly send = output();
+  readonly pay = output();
+}
