@@ -320,3 +320,26 @@ test('a business closes at once, whoever comes in that moment', { timeout: 20_00
   job.resolve();
   await closed;
 });
+
+test('without a connection people come back to what they saw before, but not to what somebody else saw', async () => {
+  await using business = await testBusiness();
+  const anna = await business.member();
+  await business.documents.write([{ type: 'set', path: `users/${anna.uid}/bookings/b`, data: { name: 'yoga' } }]);
+  const connection = createDatabase({ url: business.url, token: () => anna.token, patience: 100 });
+  connection.accountChanged(anna.uid);
+  const bookings = connection.business.collection(`users/${anna.uid}/bookings`);
+  const before = watch(bookings);
+  const seen = await before.next();
+  before.stop();
+  await business.http.close();
+  await new Promise<void>((gone) => connection.followConnected((connected) => !connected && gone()));
+
+  const again = watch(bookings);
+  assert.deepEqual(await again.next(), seen);
+  again.stop();
+  connection.accountChanged(null);
+  const other = watch(bookings);
+  await pause(50);
+  assert.deepEqual(other.reports, []);
+  connection.close();
+});

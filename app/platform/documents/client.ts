@@ -85,6 +85,10 @@ interface Following extends Sendable {
   stream: number | null;
   /** The next full answer is the first one. */
   fresh: boolean;
+  /** What is followed, as text. */
+  name: string;
+  /** What the backend has said so far. */
+  told: Map<string, SentRecord> | null;
   next(change: StreamChange): void;
   failed(error: Error): void;
 }
@@ -97,6 +101,8 @@ const quiet = 15 * second;
 /** The same while somebody waits for an answer, or when the app comes back to the screen: a phone's line is often gone by then. */
 const soon = 5 * second;
 const noticeable = 2 * second;
+/** How many things that aren't followed any more are kept for people who come back to them without a connection. */
+const remembered = 50;
 
 class Client implements Channel {
   connected = true;
@@ -107,6 +113,7 @@ class Client implements Channel {
   /** Everything without an end, in the order in which it was asked. */
   private readonly open = new Map<number, Waiting | Following>();
   private stopped: number[] = [];
+  private readonly left = new Map<string, SentRecord[]>();
   private count = 0;
 
   private socket: WebSocket | null = null;
@@ -136,6 +143,7 @@ class Client implements Channel {
     this.watch = setInterval(() => this.look(), Math.min(second, this.patience / 4));
     // In browsers, these events tell that a phone is back online or awake.
     globalThis.addEventListener?.('online', this.wake);
+    globalThis.addEventListener?.('offline', this.wake);
     globalThis.document?.addEventListener('visibilitychange', this.wake);
     this.connect();
   }
@@ -150,12 +158,30 @@ class Client implements Channel {
 
   follow(db: DatabaseName, what: Followable, next: Following['next'], failed: Following['failed']): Stop {
     const n = ++this.count;
-    this.add(n, { kind: 'follow', text: encode({ type: 'follow', n, db, what }), sent: false, stream: null, fresh: true, next, failed });
+    const following: Following = {
+      ...{ kind: 'follow', text: encode({ type: 'follow', n, db, what }), sent: false, stream: null, fresh: true },
+      ...{ name: encode([db, what]), told: null, next, failed },
+    };
+    this.add(n, following);
+    if (!this.connected) queueMicrotask(() => this.open.has(n) && this.recall(following));
     return () => {
-      const following = this.open.get(n);
-      if (this.open.delete(n) && following?.sent) this.stopped.push(n);
+      if (this.open.delete(n) && following.sent) this.stopped.push(n);
+      this.remember(following);
       this.flush();
     };
+  }
+
+  private remember({ name, told }: Following) {
+    if (!told) return;
+    this.left.delete(name);
+    this.left.set(name, [...told.values()]);
+    if (this.left.size > remembered) this.left.delete(this.left.keys().next().value!);
+  }
+
+  /** Tells what was there when people left it. The backend's answer takes its place. */
+  private recall({ name, told, next }: Following) {
+    const records = !told && this.left.get(name);
+    if (records) next({ records });
   }
 
   followConnected(next: (connected: boolean) => void): Stop {
@@ -167,6 +193,8 @@ class Client implements Channel {
   accountChanged(uid?: string | null) {
     if (uid !== undefined && uid === this.uid) return;
     this.uid = uid;
+    this.left.clear();
+    for (const entry of this.open.values()) if (entry.kind === 'follow') entry.told = null;
     // Requests before the first greeting belong to whoever is signed in then.
     if (this.greeted) this.account++;
     this.greeted = false;
@@ -179,6 +207,7 @@ class Client implements Channel {
     clearInterval(this.watch);
     clearTimeout(this.retry);
     globalThis.removeEventListener?.('online', this.wake);
+    globalThis.removeEventListener?.('offline', this.wake);
     globalThis.document?.removeEventListener('visibilitychange', this.wake);
     this.drop();
     this.giveUp(() => true);
@@ -359,6 +388,7 @@ class Client implements Channel {
     if (connected === this.connected) return;
     this.connected = connected;
     for (const listener of this.listeners) listener(connected);
+    if (!connected) for (const entry of [...this.open.values()]) if (entry.kind === 'follow') this.recall(entry);
   }
 
   private receive(answer: Answer) {
@@ -372,6 +402,8 @@ class Client implements Channel {
         entry.fresh = true;
       } else if ('error' in answer) {
         entry.stream = null;
+        entry.told = null;
+        this.left.delete(entry.name);
         entry.failed(new DocumentError(answer.error.code, answer.error.message));
       }
       return;
@@ -387,6 +419,9 @@ class Client implements Channel {
     const fresh = 'records' in change ? followings.filter((following) => following.fresh) : [];
     for (const following of fresh.length > 0 ? fresh : followings) {
       following.fresh = false;
+      if ('records' in change) following.told = new Map();
+      else for (const path of change.drop) following.told?.delete(path);
+      for (const record of 'records' in change ? change.records : change.put) following.told?.set(record[0], record);
       try {
         following.next(change);
       } catch (error) {
