@@ -127,7 +127,7 @@ import { devicePosition } from '../platform/phone/position';
   styles: `
     .missing {
       font-size: var(--text-14);
-      color: var(--ion-color-danger);
+      color: var(--muted);
       text-align: center;
     }
   `,

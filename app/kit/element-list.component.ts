@@ -72,7 +72,7 @@ import { ReorderListComponent, moved } from './reorder-list.component';
           @for (badge of kind.badges?.(element); track badge.text) {
             <ion-badge [color]="badge.color">{{ badge.text }}</ion-badge>
           }
-          <app-problem-mark slot="end" [problem]="problemOf(element)" />
+          <app-problem-mark slot="end" wrong [problem]="problemOf(element)" />
           @if (arranging() && !kind.made) {
             <ion-button
               actions

@@ -221,7 +221,7 @@ export const topOf = (rows: () => readonly RowDirective[]) => computed(() => row
               }
               <!-- These have a head of their own for it -->
               @if (row.control !== 'list' && row.control !== 'images') {
-                <app-problem-mark [problem]="problem" />
+                <app-problem-mark [problem]="problem" [wrong]="!!field?.().touched()" />
               }
             </div>
             <!-- Nobody is told off for what they haven't come to yet -->

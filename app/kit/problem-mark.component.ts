@@ -1,4 +1,4 @@
-import { Component, input } from '@angular/core';
+import { Component, booleanAttribute, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 
 /** Marks what keeps a record from being stored, and says why to those who hear the page. */
@@ -7,7 +7,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
   imports: [IonIcon],
   template: `
     @if (problem()) {
-      <ion-icon color="danger" name="alert-circle" role="img" [attr.aria-label]="problem()" />
+      <ion-icon [color]="wrong() ? 'danger' : 'medium'" name="alert-circle" role="img" [attr.aria-label]="problem()" />
     }
   `,
   styles: `
@@ -22,4 +22,6 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 })
 export class ProblemMarkComponent {
   readonly problem = input<string | null>();
+  /** In red only for who has been there: to others nothing has gone wrong yet. */
+  readonly wrong = input(false, { transform: booleanAttribute });
 }

@@ -11,8 +11,13 @@ import { BubbleComponent } from '../kit/chat/bubble.component';
 import { keepPlace } from '../kit/chat/keep-place';
 import { withSending } from '../kit/chat/with-sending';
 import { EmptyComponent } from '../kit/empty.component';
+import { environment } from '../environment';
 import { DATABASE } from '../platform/hosts';
 import { openInBrowser } from '../platform/phone/browser';
+
+/** One time is enough for what somebody sends in one go. */
+const followsSoon = (message: SupportMessageRecord, next: SupportMessageRecord | undefined) =>
+  next?.uid === message.uid && Number(next.sentAt) - Number(message.sentAt) < 5 * 60_000;
 
 /** What a member and the staff have written to each other, the newest at the end and in sight. */
 @Component({
@@ -31,7 +36,7 @@ export class ChatComponent {
   readonly of = input.required<string | null>();
   /** Only so many of the newest messages. */
   readonly newest = input<number>();
-  /** Staff see when each message was sent, and can delete it. */
+  /** Staff can delete each message. */
   readonly forStaff = input(false, { transform: booleanAttribute });
   readonly remove = output<string>();
   readonly calendar = output<Appointment>();
@@ -52,6 +57,7 @@ export class ChatComponent {
         ...message,
         own: message.uid === this.uid(),
         continues: all[index - 1]?.uid === message.uid,
+        time: followsSoon(message, all[index + 1]) ? '' : dateText(message.sentAt),
         parts,
         link: parts.find(({ link }) => link)?.link,
         appointment: message.messageType === 'appointment' ? (message.messageContent as Appointment | null) : null,
@@ -68,9 +74,10 @@ export class ChatComponent {
     await (link.startsWith('/') ? this.router.navigateByUrl(link) : openInBrowser(link));
   }
 
-  protected nameIn = (message: SupportMessageRecord) =>
-    // members don't get to see the addresses of staff
-    nameOf({ ...message, email: this.forStaff() || message.uid === this.uid() ? message.email : null });
+  protected nameIn = (message: SupportMessageRecord) => {
+    if (this.forStaff() || message.uid === this.uid()) return nameOf(message);
+    // Members don't get to see the addresses of staff
+    return message.firstName || message.lastName ? nameOf({ ...message, email: null }) : environment.appName;
+  };
   protected begins = ({ content }: Appointment) => dateText(new Date(content));
-  protected time = ({ sentAt }: SupportMessageRecord) => dateText(sentAt);
 }
