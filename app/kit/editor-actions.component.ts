@@ -16,7 +16,7 @@ export type AnyForm = () => {
   value(): unknown;
 };
 
-/** Add, save and delete for the draft of an editor page. Each says what happened once it has. */
+/** Add and save for the draft of an editor page, and what `<app-editor-delete>` does. Each says what happened once it has. */
 @Component({
   selector: 'app-editor-actions',
   host: { '[title]': 'problem() ?? ""', '(click)': 'explain($event)' },
@@ -29,11 +29,6 @@ export type AnyForm = () => {
         <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
       </ion-button>
     } @else if (stored()) {
-      @if (deletable()) {
-        <ion-button fill="clear" color="danger" aria-label="Delete" (click)="delete()">
-          <ion-icon slot="icon-only" name="trash-outline" aria-hidden="true" />
-        </ion-button>
-      }
       @if (discardable() && draft().changed()) {
         <ion-button fill="clear" color="medium" aria-label="Discard" (click)="draft().discard()">
           <ion-icon slot="icon-only" name="arrow-undo" aria-hidden="true" />
@@ -88,6 +83,7 @@ export class EditorActionsComponent {
   });
   protected readonly working = signal(false);
   protected readonly stored = computed(() => ['ready', 'deleted'].includes(this.draft().state()));
+  readonly canDelete = computed(() => this.deletable() && this.stored() && !this.working());
 
   /** Pressing the disabled button shows what is missing, which may be on another tab. */
   protected explain({ target, currentTarget }: Event) {
@@ -123,7 +119,7 @@ export class EditorActionsComponent {
     if (this.texts().saved) await this.feedback.presentToast(this.texts().saved, 1000);
   }
 
-  protected async delete() {
+  async delete() {
     if (this.asksToDelete() && !(await this.mayDelete())) return;
     if (!((await this.beforeDelete()?.()) ?? true)) return;
     const [address, list] = [this.location.path(), this.listRoute()];
@@ -139,7 +135,7 @@ export class EditorActionsComponent {
     this.working.set(false);
     const { role } = await this.overlays.ask({
       header: header ?? 'Delete',
-      message: [asks === true ? '' : asks, ...told.map(({ has, after }) => `${has} ${after}`)].filter(Boolean).join('\n\n'),
+      message: [asks === true ? this.question() : asks, ...told.map(({ has, after }) => `${has} ${after}`)].filter(Boolean).join('\n\n'),
       cssClass: 'keeps-line-breaks',
       buttons: [
         { text: 'Cancel', role: 'cancel' },
@@ -147,6 +143,13 @@ export class EditorActionsComponent {
       ],
     });
     return role === 'destructive';
+  }
+
+  /** So that people see whether it is the one that they mean. */
+  private question(): string {
+    const record = this.form()().value() as Partial<Record<'name' | 'title' | 'heading', unknown>>;
+    const name = record.name || record.title || record.heading;
+    return typeof name === 'string' ? `Delete "${name}"?` : '';
   }
 
   /** Ignores a second press. */

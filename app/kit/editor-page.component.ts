@@ -2,6 +2,7 @@ import { NgTemplateOutlet } from '@angular/common';
 import { Component, computed, contentChildren, input, model, viewChild } from '@angular/core';
 import type { AnyDraft } from './draft';
 import { type AnyForm, EditorActionsComponent } from './editor-actions.component';
+import { EditorDeleteComponent } from './editor-delete.component';
 import type { Help } from './editor-help.modal';
 import { type Any, type EditorTab, problemsOf } from './field-rows';
 import { FieldRowsComponent, RowDirective, topOf } from './field-rows.component';
@@ -19,7 +20,16 @@ const historyTab: EditorTab = { value: 'history', label: 'History' };
 @Component({
   selector: 'app-editor-page',
   host: { class: 'form' },
-  imports: [EditorActionsComponent, EmptyComponent, FieldRowsComponent, HistoryTab, NgTemplateOutlet, RestrictTab, StaffPageComponent],
+  imports: [
+    EditorActionsComponent,
+    EditorDeleteComponent,
+    EmptyComponent,
+    FieldRowsComponent,
+    HistoryTab,
+    NgTemplateOutlet,
+    RestrictTab,
+    StaffPageComponent,
+  ],
   template: `
     <app-staff-page
       [heading]="heading()"
@@ -31,7 +41,9 @@ const historyTab: EditorTab = { value: 'history', label: 'History' };
       [tab]="shown()?.value"
       (tabChange)="tab.set($event)"
     >
+      <app-editor-delete aside [of]="actions" />
       <app-editor-actions
+        #actions
         actions
         [draft]="draft()"
         [form]="form()"

@@ -15,7 +15,7 @@ import { type Tab, TabStripComponent } from './tab-strip.component';
 
 /**
  * The frame of a staff page: back, logo, help, title, tabs, and the content in its column.
- * What is marked `actions` stands beside the title, and `top` below the tabs, where it stays while the page scrolls; what has `slot="fixed"` stays in its corner while the page scrolls.
+ * What is marked `actions` stands beside the title, `aside` above it beside the help, and `top` below the tabs, where it stays while the page scrolls; what has `slot="fixed"` stays in its corner while the page scrolls.
  * An `<ion-footer>` stands at its foot.
  */
 @Component({
@@ -35,6 +35,7 @@ import { type Tab, TabStripComponent } from './tab-strip.component';
         </ion-buttons>
         <ion-title><img src="assets/logo-text-dark.png" alt="" /></ion-title>
         <ion-buttons slot="end">
+          <ng-content select="[aside]" />
           @if (note()) {
             <ion-badge color="light">{{ note() }}</ion-badge>
           }

@@ -1,5 +1,5 @@
 import { TitleCasePipe } from '@angular/common';
-import { Component, computed, inject, input } from '@angular/core';
+import { Component, computed, inject, input, viewChild } from '@angular/core';
 import { form } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -16,6 +16,7 @@ import { LocationService } from '../core/location.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { draft } from '../kit/draft';
 import { EditorActionsComponent } from '../kit/editor-actions.component';
+import { EditorDeleteComponent } from '../kit/editor-delete.component';
 import { EmptyComponent } from '../kit/empty.component';
 import { type FieldRow, rulesOf } from '../kit/field-rows';
 import { FieldRowsComponent } from '../kit/field-rows.component';
@@ -39,6 +40,7 @@ const isFor =
   host: { class: 'form' },
   imports: [
     EditorActionsComponent,
+    EditorDeleteComponent,
     EmptyComponent,
     FieldRowsComponent,
     IonButton,
@@ -50,6 +52,11 @@ const isFor =
   ],
   template: `
     <app-staff-page badge="Manager" backTo="/controls/marketing" [heading]="heading() | titlecase" [changes]="draft.path()" [help]="help()">
+      <ng-container ngProjectAs="[aside]">
+        @if (actions(); as its) {
+          <app-editor-delete [of]="its" />
+        }
+      </ng-container>
       @if (!isNew && draft.state() === 'ready') {
         <app-editor-actions
           ngProjectAs="[actions]"
@@ -96,6 +103,7 @@ export class NotificationCrud {
   private readonly navigation = inject(NavController);
   private readonly overlays = inject(Overlays);
   private readonly query = pageQuery();
+  protected readonly actions = viewChild(EditorActionsComponent);
   readonly nid = input<string>();
   protected readonly isNew = pagePath().get('nid') === 'add';
   protected readonly list = list;

@@ -62,7 +62,14 @@ export const listTab = <T extends Listed>(tab: Tab & List<T>) => tab as unknown 
   selector: 'app-user-tab',
   imports: [BadgesComponent, IonButton, IonIcon, MemberListComponent, NgTemplateOutlet, StaffPageComponent],
   template: `
-    <app-staff-page [heading]="heading()" [badge]="member().name()" [backTo]="member().path" [tabs]="tabs()" [(tab)]="tab">
+    <app-staff-page
+      class="grid columns"
+      [heading]="heading()"
+      [badge]="member().name()"
+      [backTo]="member().path"
+      [tabs]="tabs()"
+      [(tab)]="tab"
+    >
       <ng-container ngProjectAs="[actions]">
         <ng-content select="[actions]" />
         @if (addRoute(); as route) {

@@ -56,7 +56,7 @@ type Field = (typeof fields)[number]['name'];
     StaffPageComponent,
   ],
   template: `
-    <app-staff-page heading="Users" badge="Manager" backTo="/controls" [help]="help">
+    <app-staff-page class="grid columns" heading="Users" badge="Manager" backTo="/controls" [help]="help">
       <ion-button actions fill="clear" aria-label="Segments" (click)="router.navigateByUrl('/segment-viewer')">
         <ion-icon slot="icon-only" name="people" aria-hidden="true" />
       </ion-button>

@@ -50,6 +50,7 @@ const part = 100;
   ],
   template: `
     <app-staff-page
+      class="grid columns"
       badge="Manager"
       backTo="/bookings/summary"
       [heading]="filteringBookable()?.name ?? 'Bookings'"

@@ -46,7 +46,7 @@ const help: Help = {
     StatusFilterComponent,
   ],
   template: `
-    <app-staff-page heading="Orders" badge="Manager" backTo="/controls" [help]="help">
+    <app-staff-page class="grid columns" heading="Orders" badge="Manager" backTo="/controls" [help]="help">
       <ion-button
         actions
         fill="clear"

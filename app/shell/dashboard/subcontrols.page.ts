@@ -30,7 +30,7 @@ import { TilesComponent } from '../../kit/tiles.component';
         <ion-title><img class="maker" src="assets/logo-text-dark.png" alt="Zorvant" /></ion-title>
       </ion-toolbar>
       <ion-toolbar>
-        <h1 class="capitalize">{{ control().replace('_', ' ') }}</h1>
+        <h1 class="capitalize">{{ heading() }}</h1>
       </ion-toolbar>
     </ion-header>
     <ion-content>
@@ -76,6 +76,12 @@ export class Subcontrols {
   protected readonly connector = inject(TuvoService);
 
   readonly control = input('', { transform: (name?: string) => name ?? '' });
+  /** Addresses run some words together. */
+  protected readonly heading = computed(() =>
+    this.control()
+      .replace('_', ' ')
+      .replace(/^(user|data)(?=[a-z])/, '$1 '),
+  );
   protected readonly showTerms = signal(false);
 
   private readonly entities = computed(() => this.control() === 'entities');

@@ -7,9 +7,9 @@ test('a search and a group find their variables, in the order of the page', () =
   const cases: [term: string, group: string, names: string[] | number][] = [
     ['', '', 33],
     ['CONTRAST', '', 6],
-    ['icon', 'profile', ['Profile Icon (color)']],
+    ['icon', 'profile', ['Profile Icon Colour']],
     ['buttonradius', '', ['Button Radius']],
-    ['', 'Controls', ['Controls Header (background color)']],
+    ['', 'Controls', ['Controls Header Background Colour']],
     ['', 'controls', 0],
   ];
   for (const [term, group, expected] of cases) {

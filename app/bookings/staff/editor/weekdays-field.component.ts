@@ -13,7 +13,7 @@ type Days = BookableRule['days'];
     <div role="group" aria-label="Days">
       @for (one of value(); track one.day; let place = $index) {
         <button type="button" [attr.aria-label]="one.day | titlecase" [attr.aria-pressed]="one.selected" (click)="toggle(place)">
-          {{ one.day.slice(0, 2) | titlecase }}
+          {{ one.day.slice(0, 3) | titlecase }}
         </button>
       }
     </div>
@@ -33,6 +33,7 @@ type Days = BookableRule['days'];
       background: none;
       color: inherit;
       font: inherit;
+      font-size: var(--text-14);
       cursor: pointer;
     }
     [aria-pressed='true'] {
