@@ -22,6 +22,7 @@ interface CardSubscription extends Data {
 
 const collection = 'cardSubscriptions';
 const hour = 60 * 60 * 1000;
+const givenBack = 'subscription given back';
 
 type Reader = Pick<Documents, 'read' | 'query'>;
 
@@ -42,18 +43,21 @@ export async function noteEnd({ clock, documents }: Pick<Business, 'clock' | 'do
 export function watchSubscriptions(business: Business, { provider }: Pick<Cards, 'provider'>) {
   const { clock, documents, jobs } = business;
   jobs.handle('unused subscription', async ({ uid, customer, key }) => {
-    const cards = provider(customer);
-    const id = await cards.findSubscription(customer, key);
+    const id = await provider(customer).findSubscription(customer, key);
     if (!id || recordsOf(documents, id).length) return;
+    await documents.write([{ type: 'merge', path: `${collection}/${id}`, data: { givenBack: true } }], () => {
+      void jobs.schedule({ kind: givenBack, key: id, at: clock.now(), data: { id, uid } });
+    });
+  });
+
+  // Ended first, or it could be paid for once more in between
+  jobs.handle(givenBack, async ({ id, uid }) => {
+    await provider(id).endSubscription(id).catch(unlessGone);
+    await provider(id).refundSubscription(id).catch(unlessGone);
     const payments = documents
       .query({ collection: 'subscriptionPayments', where: [{ field: 'uid', op: '==', value: uid }], order: [] })
       .filter(({ subscription }) => subscription?.subscriptionId === id);
-    await documents.write([
-      { type: 'merge', path: `${collection}/${id}`, data: { givenBack: true } },
-      ...payments.map((payment) => ({ type: 'delete' as const, path: `subscriptionPayments/${payment['id']}` })),
-    ]);
-    await cards.refundSubscription(id).catch(unlessGone);
-    await cards.endSubscription(id).catch(unlessGone);
+    await documents.write(payments.map((payment) => ({ type: 'delete', path: `subscriptionPayments/${payment['id']}` })));
   });
 
   // the record opened things for the member; without it nobody should go on paying
