@@ -9,7 +9,10 @@ import { Overlays } from '../platform/overlays/overlays.service';
 /** The version that somebody has been asked about on this device, in whichever tab. */
 const askedAbout = 'offeredUpdate';
 
-/** Offers each new version once, at home: nobody is in the middle of something there. Who says "Later" has it at the next start. */
+/** What somebody writes in, or answers first. */
+const busy = 'ion-modal, ion-alert, ion-action-sheet, input:focus, textarea:focus, [contenteditable]:focus';
+
+/** Offers each new version once, at home, where nobody is in the middle of something. Who says "Later" has it at the next start. */
 export function offerUpdates(injector: Injector): void {
   const updates = injector.get(SwUpdate);
   if (!updates.isEnabled) return;
@@ -25,7 +28,7 @@ export function offerUpdates(injector: Injector): void {
     if (!ready || page.hidden || localStorage.getItem(askedAbout) === ready) return;
     // Nothing is on the screen yet, so there is nothing to ask about
     if (page.getElementById('start')) return update();
-    if (!isAt(router, injector.get(ThemeService).homeRoute() ?? '') || page.querySelector('ion-modal, ion-alert, ion-action-sheet')) return;
+    if (!isAt(router, injector.get(ThemeService).homeRoute() ?? '') || page.querySelector(busy)) return;
     localStorage.setItem(askedAbout, ready);
     const message = 'A new version of this app is available. Would you like to update?';
     if (await injector.get(Overlays).confirm('Update', message, 'Update', 'Later')) await update();
