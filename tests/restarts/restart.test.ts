@@ -28,8 +28,8 @@ test(
   { timeout: (rounds + 4) * minute },
   async (t) => {
     // Apps complain while nobody answers
-  t.mock.method(console, 'error', () => {});
-  const folder = mkdtempSync(join(tmpdir(), 'restart-'));
+    t.mock.method(console, 'error', () => {});
+    const folder = mkdtempSync(join(tmpdir(), 'restart-'));
     const [DATA_DIR, copy, CLOCK_AHEAD] = ['data', 'copy', 'clock'].map((name) => join(folder, name)) as [string, string, string];
     await using mail = await mailServer({ takes: 3 });
     const calls: string[] = [];
