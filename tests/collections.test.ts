@@ -121,3 +121,13 @@ journey('a collection goes only once it is empty, and its place in the app is ad
   await anna.see('None');
   assert.deepEqual(stored(business, 'contentContainers'), []);
 });
+
+journey('staff find what was installed without its collection', async ({ business, person }) => {
+  await business.documents.write([
+    { type: 'set', path: 'products/mat', data: { id: 'mat', title: 'Green mat', price: 20, collection: 'elsewhere' } },
+  ]);
+  const anna = await person('staff', { at: '#/collection/manager' });
+  await anna.tap('All Products');
+  await anna.tap('Green mat');
+  await anna.isAt('#/products/manager/mat');
+});
