@@ -100,9 +100,12 @@ journey("a guest's form waits for the account, with its picture, and reaches nob
   const chooser = anna.page.waitForEvent('filechooser');
   await anna.tap('Add picture');
   await (await chooser).setFiles({ name: 'anna.png', mimeType: 'image/png', buffer: photo });
+  await anna.see('We get your answers as soon as you have an account.');
   await anna.tap('Submit');
-  await anna.see('Thank you for your submission.');
+  await anna.see('Your answers are sent as soon as you have an account.');
   assert.deepEqual(all(business, 'formSubmissions'), []);
+  await anna.tap('Continue');
+  await anna.isAt('#/sign');
 
   await signUp(anna, 'anna@example.com', /trial, \d/);
   while (!all(business, 'formSubmissions').length) await anna.page.waitForTimeout(50);

@@ -39,7 +39,11 @@ const lists: Partial<Record<string, Source>> = {
     <app-member-page [named]="{ name: 'Thanks', icon: 'thumbs-up' }" width="form">
       <app-navbar forceMenu defaultBack="profile" />
       @if (returnMessage(); as message) {
-        <ion-icon class="done" name="checkmark-circle" aria-hidden="true" />
+        @if (waitsForAccount()) {
+          <ion-icon class="done" name="person-circle-outline" color="primary" aria-hidden="true" />
+        } @else {
+          <ion-icon class="done" name="checkmark-circle" aria-hidden="true" />
+        }
         <p role="status">{{ message }}</p>
       }
       <ion-footer class="ion-no-border">
@@ -84,8 +88,13 @@ export class ThanksPage {
   private readonly mode = this.given('mode');
   private readonly status = this.given('status');
 
+  protected readonly waitsForAccount = computed(
+    () => this.mode() === 'form' && !this.auth.uid() && this.auth.unauthFormSubmissions().some(({ uid }) => !uid),
+  );
+
   protected readonly returnMessage = computed(() => {
     const mode = this.mode() ?? '';
+    if (this.waitsForAccount()) return 'Almost done. Your answers are sent as soon as you have an account.';
     if (mode === 'bookable' && this.status() === 'request') return waitlist;
     if (mode === 'bookable' && this.status() === 'partly') return partly;
     return Object.hasOwn(messages, mode) ? messages[mode] : null;
@@ -95,6 +104,7 @@ export class ThanksPage {
   protected readonly openLink = linkOpener();
 
   protected async redirectTo(): Promise<void> {
+    if (this.waitsForAccount()) return void (await this.router.navigateByUrl('/sign'));
     const { route } = await this.auth.returnHomeRoute(this.auth.uid());
     await this.router.navigateByUrl(route);
   }

@@ -12,6 +12,7 @@ import { groupedFields, shownFields, unanswered } from '#domain/forms/fields';
 import { type FormField, type FormRecord, type FormSubmissionRecord, formsPath, isSaved, newSubmission } from '#domain/forms/form';
 import { shortAnswer } from '#domain/forms/presentation';
 import { objectsPath } from '#domain/forms/scopes';
+import { isOutside } from '#domain/outside';
 import { colorsOn } from '#domain/page-colors';
 import { type ColorFamily, familyColor } from '#domain/theme';
 import { pagePath, pageQuery } from '../../core/address';
@@ -106,6 +107,9 @@ export class FormDetail {
 
   /** Records are somebody's: a guest would fill the form in for nothing. */
   protected readonly needsAccount = computed(() => !!this.form()?.object && !this.loading.loading() && !this.uid());
+
+  /** Anything else that a guest fills in is sent when they sign up, which they have to know. */
+  protected readonly waitsForAccount = computed(() => !this.form()?.object && this.auth.checkedLoginStatus() && !this.uid());
 
   protected readonly name = computed(() => {
     const form = this.form();
@@ -306,10 +310,17 @@ export class FormDetail {
   private async handleUiOnSubmission(form: FormRecord): Promise<void> {
     const stays = !!this.timer.subjectTimer() || form.submissionRoute === 'none';
     const thanks = `/thanks?mode=form&id=${form.id}`;
+    if (this.waitsForAccount() && !this.timer.subjectTimer()) {
+      // There they read what is left to do. Where staff lead those who have sent it comes after that
+      const next = form.submissionRoute;
+      this.auth.signupRoute.set(next && next !== 'none' && !isOutside(next) ? next : null);
+      return void (await this.router.navigateByUrl(thanks));
+    }
     if (!stays) return this.openLink(form.submissionRoute || thanks, thanks);
     if (this.timer.subjectTimer()) this.timer.triggerNext.set(true);
     this.slide.set(0);
-    await this.feedback.presentToast(isSaved(form) ? 'Saved' : 'Thank you for your submission.', 2000);
+    const done = isSaved(form) ? 'Saved' : 'Thank you for your submission.';
+    await this.feedback.presentToast(this.waitsForAccount() ? 'We get this as soon as you have an account.' : done, 2000);
   }
 
   private objectPath(form: FormRecord, uid: string | null): string | null {
