@@ -270,3 +270,23 @@ journey(
     assert.equal(await anna.page.locator('app-bubble').count(), 2);
   },
 );
+
+journey('what somebody has begun to write in a room waits there, also after a reload', async ({ business, person }) => {
+  await furnish(business);
+  const anna = await person('member', { at: '#/interactor/r1?interactor-config=chat' });
+  const written = async (label: string) => (await anna.field(label)).inputValue();
+  await anna.fill('Message', 'Shall we');
+  await anna.keeps('half-written', 'Shall we');
+  await anna.page.reload();
+  while ((await written('Message')) !== 'Shall we') await pause(20);
+  await anna.tap('Send');
+  await anna.see('Shall we');
+
+  await anna.open('#/interactor/news?interactor-config=feed');
+  await anna.tap('Post');
+  await anna.fill('Title', 'Picnic');
+  await anna.tap('Close');
+  await anna.seeNoMore('Title');
+  await anna.tap('Post');
+  assert.equal(await written('Title'), 'Picnic');
+});

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, effect, inject, signal, viewChild } from '@angular/core';
+import { Component, effect, inject, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -9,6 +9,7 @@ import { AuthService } from '../core/auth.service';
 import { TuvoService } from '../core/tuvo.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { MessageFieldComponent } from '../kit/chat/message-field.component';
+import { halfWrittenText } from '../kit/chat/half-written';
 import { SendingService } from '../kit/chat/sending.service';
 import { MediaUploadService } from '../kit/media/media-upload.service';
 import { MediaService } from '../kit/media/media.service';
@@ -69,9 +70,7 @@ export class Support {
       const back = this.sending.takeBack<PlatformMessageRecord>(this.chat).map(({ content }) => content);
       if (back.length) this.text.update((text) => [...back, text].filter(Boolean).join('\n'));
     });
-    inject(DestroyRef).onDestroy(() => {
-      if (this.text()) this.sending.putAside(this.chat, { type: 'text', content: this.text() });
-    });
+    halfWrittenText(() => this.chat, this.text);
   }
 
   protected sendMessage() {

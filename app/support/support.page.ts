@@ -8,6 +8,7 @@ import { onScreen } from '../core/live';
 import { NativeCalendarService } from '../core/native-calendar.service';
 import { environment } from '../environment';
 import { MessageFieldComponent } from '../kit/chat/message-field.component';
+import { halfWrittenText } from '../kit/chat/half-written';
 import { SendingService } from '../kit/chat/sending.service';
 import { MemberPageComponent } from '../kit/page/member-page.component';
 import { DATABASE } from '../platform/hosts';
@@ -50,11 +51,11 @@ export class Support {
       const back = this.sending.takeBack<SupportMessageRecord>(supportPath(uid)).map(({ messageContent }) => messageContent);
       if (back.length) this.text.update((text) => [...back, text].filter(Boolean).join('\n'));
     });
-    inject(DestroyRef).onDestroy(() => {
-      const [uid, text] = [this.auth.uid(), this.text()];
-      if (uid && text && text !== this.asked.get('message'))
-        this.sending.putAside(supportPath(uid), { messageType: 'text', messageContent: text });
-    });
+    halfWrittenText(
+      () => this.auth.uid() && supportPath(this.auth.uid()!),
+      this.text,
+      () => this.asked.get('message'),
+    );
   }
 
   /** What is on the screen has been read, also when it arrives there. */

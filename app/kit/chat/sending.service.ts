@@ -80,18 +80,10 @@ export class SendingService {
     }
   }
 
-  /** Keeps a half-written message. `takeBack` returns it. */
-  putAside(chat: string, message: Data) {
-    const [{ id }, sender] = [this.database.collection(chat).doc(), this.auth.uid()];
-    if (!sender) return;
-    const aside = { id, chat, collection: chat, message: { ...message, id }, sender, at: Date.now(), isRefused: true };
-    this.held.update((all) => [...all, aside]);
-  }
-
   underWay = <T>(chat: string | null): (T & { id: string })[] =>
     messagesOf([...this.arrived(), ...this.own().filter(({ isRefused }) => !isRefused)], chat);
 
-  /** Messages that failed or were put aside. Can be read once. */
+  /** Messages that failed. Can be read once. */
   takeBack<T>(chat: string): (T & { id: string })[] {
     const refused = this.own().filter((sent) => sent.isRefused && sent.chat === chat);
     if (refused.length) this.held.update((all) => all.filter((sent) => !refused.includes(sent)));

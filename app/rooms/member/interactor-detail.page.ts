@@ -127,7 +127,6 @@ export class InteractorDetailPage {
   protected async post() {
     const { PostModal } = await import('../writing/post.modal');
     const { role } = await this.overlays.openModal(PostModal, { draft: this.draft, state: this.state });
-    if (!role) this.draft.clear();
     // What couldn't be sent is in the sheet again
     if (role === 'post' && !(await this.draft.send()) && this.shown()) await this.post();
   }

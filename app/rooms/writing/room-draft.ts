@@ -3,6 +3,7 @@ import type { InteractionRecord, InteractorConfigRecord } from '#domain/rooms';
 import { toldName } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { halfWritten } from '../../kit/chat/half-written';
 import { SendingService } from '../../kit/chat/sending.service';
 import { MemberMediaService, namedNow } from '../../kit/media/member-media.service';
 import { chooseFile } from '../../platform/files/device-files';
@@ -57,6 +58,22 @@ export function roomDraft(room: () => string, config: () => InteractorConfigReco
       }
     }
   });
+  const written = () => {
+    const stored = Object.entries(media()).filter(([, { url }]) => url);
+    return title() || text() || stored.length ? { title: title(), text: text(), media: Object.fromEntries(stored) } : null;
+  };
+  halfWritten(
+    computed(() => chatOf(room())),
+    written,
+    (kept) => {
+      title.update((now) => now || kept.title);
+      text.update((now) => now || kept.text);
+      media.update((now) => ({
+        ...Object.fromEntries(Object.entries(kept.media).map(([kind, { url }]) => [kind, { preview: url!, url }])),
+        ...now,
+      }));
+    },
+  );
   inject(DestroyRef).onDestroy(() => void recording()?.stop());
 
   async function attach(kind: MediaKind, file: File) {

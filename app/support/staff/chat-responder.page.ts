@@ -1,4 +1,4 @@
-import { Component, DestroyRef, computed, effect, inject, signal } from '@angular/core';
+import { Component, computed, effect, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -15,6 +15,7 @@ import { leavePage } from '../../core/leave-page';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { MessageFieldComponent } from '../../kit/chat/message-field.component';
+import { halfWrittenText } from '../../kit/chat/half-written';
 import { SendingService } from '../../kit/chat/sending.service';
 import type { Help } from '../../kit/editor-help.modal';
 import { pickMedia } from '../../kit/media/pick-media';
@@ -108,9 +109,7 @@ export class ChatResponder {
         this.messageType.set(messageType === 'text' ? 'text' : 'image');
       }
     });
-    inject(DestroyRef).onDestroy(() => {
-      if (this.text()) this.sending.putAside(this.chat, { messageType: 'text', messageContent: this.text() });
-    });
+    halfWrittenText(() => this.chat, this.text);
   }
 
   protected changeTypeTo(type: 'text' | 'image') {
