@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type Happening, type Press, type SequenceRun, goOn, highestLimit, startRun } from './sequence-run.ts';
+import { type Happening, type Press, type SequenceRun, goOn, highestLimit, resumeRun, startRun } from './sequence-run.ts';
 import { type SequenceInterval, newInterval, newSequence } from './sequences.ts';
 
 const start = new Date('2030-01-01T10:00Z').getTime();
@@ -91,4 +91,19 @@ test('a message is shown as often as staff want', () => {
   assert.deepEqual(shownAt(hint(3), null, [1, [2, { shown: 2 }], 3]), [2], 'it waits until that is known');
   assert.deepEqual(shownAt(hint(3), null, [[1, 'next'], 2, [3, { shown: 2 }]]), [], 'but not beyond its interval');
   assert.equal(highestLimit({ ...newSequence(), intervals: [hint(3), hint(null), hint(8), hint(5)] }), 8);
+});
+
+test('a run goes on after the app was closed on it, and does without the night between', () => {
+  const toast = { displayMessage: 'toast', toastMessage: 'Ten, slowly' } as const;
+  const intervals = [timer(60, toast), alert(60), triggered(toast)];
+  const after = (seconds: number, closed = 10) => {
+    const { run } = play(intervals, [closed]);
+    const step = resumeRun(run, start + (closed + seconds) * 1000);
+    return [step.run.index, step.run.countdown, step.run.holds, step.happens.map(told).join()];
+  };
+  assert.deepEqual(after(0), [0, '00:50', 0, 'toast']);
+  assert.deepEqual(after(30), [0, '00:20', 0, 'toast']);
+  assert.deepEqual(after(300), [1, '00:00', 1, 'clear,60s,alert']);
+  assert.deepEqual(after(8 * 3600), [0, '00:50', 0, 'toast']);
+  assert.deepEqual(after(30, 70), [1, '00:00', 1, 'alert'], 'an open question holds it up, also while the app is closed');
 });

@@ -46,6 +46,8 @@ export interface Step {
 const second = 1000;
 /** Whoever taps twice, in a hurry, means one interval. */
 const doubleTap = 300;
+/** How long somebody may be away from the app while a run counts on, in milliseconds. */
+const counted = 10 * 60 * second;
 
 function asCountdown(seconds: number): string {
   const left = Math.max(0, Math.ceil(seconds));
@@ -95,6 +97,20 @@ export function goOn(was: SequenceRun, now: number, press?: Press): Step {
   const toggles = [...toggled].map((menu): Happening => ({ does: 'toggle', menu }));
   const pressed = press && !run.end ? take(run, now, press) : { run, happens: [] };
   return { run: pressed.run, happens: [...toggles, ...counted, ...begun, ...pressed.happens] };
+}
+
+/**
+ * Takes a run up again that the app was closed on. A short time away counts, as on a phone that sleeps; after a longer one people go on
+ * where they were. Questions have gone from the screen, so the message of the interval comes again.
+ */
+export function resumeRun(was: SequenceRun, now: number): Step {
+  const stoodStill = was.holds > 0 || now - was.ticked > counted;
+  const ticked = stoodStill ? now : was.ticked;
+  const { run, happens } = goOn({ ...was, holds: 0, ticked }, now);
+  const isToldAgain = run.end || run.messageWaits || happens.some(({ does }) => does === 'toast' || does === 'alert');
+  if (isToldAgain) return { run, happens };
+  const told = message(run);
+  return { run: told.run, happens: [...happens, ...told.happens] };
 }
 
 function take(run: SequenceRun, now: number, press: Press): Step {

@@ -5,7 +5,7 @@ import { newRewardProgram, newRule, programsPath } from '#domain/rewards';
 import { newSegment, segmentsPath } from '#domain/segments';
 import { type SequenceInterval, type SequenceRecord, newInterval, newSequence } from '#domain/sequences';
 import { journey } from './browser.ts';
-import { type OpenBusiness, Person } from './person.ts';
+import { type OpenBusiness, Person, until } from './person.ts';
 
 const interval = (name: string, length: number, more: Partial<SequenceInterval> = {}) => ({ ...newInterval(name), name, length, ...more });
 
@@ -230,3 +230,23 @@ async function lineOf({ page }: Person) {
     mend: () => void (isCut = false),
   };
 }
+
+journey('a reload in the middle of a run goes on with it, at the same place', async ({ business, person }) => {
+  await offer(business, [
+    interval('Warm up', 0, { type: 'triggered', triggerMessage: 'Ready' }),
+    interval('Squats', 0, { type: 'triggered', triggerMessage: 'Done', displayMessage: 'toast', toastMessage: 'Ten, slowly' }),
+  ]);
+  const anna = await person('member', { at: '#/sequences/run' });
+  await anna.tap('Play');
+  await anna.tap('Ready');
+  await anna.see('Ten, slowly');
+  await anna.keeps('running', '"index":1');
+  await anna.page.reload();
+  await anna.see('Ten, slowly');
+  await anna.tap('Done');
+  await anna.see('Well done!');
+  await anna.tap('Ok');
+  await until(() => kept(business, 'member1@example.com').runs.length === 1);
+  await anna.page.reload();
+  await anna.see('Play');
+});

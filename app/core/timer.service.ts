@@ -4,7 +4,7 @@ import type { ActionSheetButton, ToastButton } from '@ionic/angular';
 import { MenuController } from '@ionic/angular/menu-controller';
 import type { CustomerNoteRecord } from '#domain/notes';
 import { newCompletion, noted } from '#domain/sequence-completions';
-import { type Happening, type Press, type SequenceRun, type Step, goOn, highestLimit, startRun } from '#domain/sequence-run';
+import { type Happening, type Press, type SequenceRun, type Step, goOn, highestLimit, resumeRun, startRun } from '#domain/sequence-run';
 import type { SequenceInterval, SequenceRecord } from '#domain/sequences';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
@@ -12,6 +12,7 @@ import { stayAwake } from '../platform/phone/awake';
 import { linkOpener } from './open-link';
 import { AnalyticsService } from './analytics.service';
 import { AuthService } from './auth.service';
+import { KeptRun } from './kept-run';
 import { NativeCalendarService } from './native-calendar.service';
 import { RunningSequence } from './running-sequence';
 import { SmartAudioService } from './smart-audio.service';
@@ -57,7 +58,8 @@ export class TimerService {
 
   /** Whose run it is; null while that is a guest's. */
   private owner: string | null = null;
-  private associatedNote: CustomerNoteRecord | null = null;
+  private readonly associatedNote = signal<CustomerNoteRecord | null>(null);
+  private readonly kept = new KeptRun(this.run, this.associatedNote);
   private nextTick?: ReturnType<typeof setTimeout>;
   /** Toasts come and go one after another. */
   private toasts: Promise<unknown> = Promise.resolve();
@@ -87,11 +89,24 @@ export class TimerService {
     if (!step) return;
     this.injector.get(SmartAudioService).allow();
     this.owner = uid;
-    this.associatedNote = null;
+    this.associatedNote.set(null);
     this.tell('start_sequence', sequence);
     this.take(step);
+    if (uid) void this.kept.keep(uid);
     this.waitForTick();
     if (uid && limit) void this.forThisRun(this.fetchPreviousCompletions(uid, sequence.id!, limit), (shown) => this.press({ shown }));
+  }
+
+  /** Goes on with what this person was in the middle of when the app was closed. */
+  async resume(uid: string): Promise<void> {
+    const kept = await this.kept.find(uid);
+    if (!kept || this.run() || this.auth.uid() !== uid) return;
+    addEventListener('click', () => this.injector.get(SmartAudioService).allow(), { capture: true, once: true });
+    this.owner = uid;
+    this.associatedNote.set(kept.note);
+    this.take(resumeRun(kept.run, Date.now()));
+    this.waitForTick();
+    void this.kept.keep(uid);
   }
 
   private async fetchPreviousCompletions(uid: string, sequenceId: string, limit: number): Promise<number> {
@@ -204,7 +219,7 @@ export class TimerService {
 
   /** Stores the finished run on the device first. It is uploaded when there is a connection. */
   private async timerComplete({ sequence, start, end }: SequenceRun): Promise<void> {
-    const completion = { ...newCompletion(this.database.newId(), sequence, start, end!), ...noted(this.associatedNote) };
+    const completion = { ...newCompletion(this.database.newId(), sequence, start, end!), ...noted(this.associatedNote()) };
     const owned = this.owner ? { ...completion, uid: this.owner, earns: true } : completion;
     this.auth.unauthSequenceCompletions.update((runs) => [...runs, owned]);
     this.tell('complete_sequence', sequence);
@@ -253,9 +268,9 @@ export class TimerService {
 
   /** Lets the person choose a note of theirs, of one notebook or all, for this run. */
   async associateNote(collection: string | null): Promise<void> {
-    this.associatedNote = null;
+    this.associatedNote.set(null);
     const asked = this.overlays.openNamed<CustomerNoteRecord>('sequenceNote', { collection });
-    await this.forThisRun(asked, ({ data, role }) => (this.associatedNote = role === 'select' ? data! : null));
+    await this.forThisRun(asked, ({ data, role }) => this.associatedNote.set(role === 'select' ? data! : null));
   }
 
   private tell(event: string, { id }: SequenceRecord): void {

@@ -9,6 +9,7 @@ import { forgetAnswersElsewhere, forgetAnswersOfOthers } from '../forms/member/k
 import { TuvoHotkeysService } from './hotkeys.service';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { PagesService } from '../core/pages.service';
+import { TimerService } from '../core/timer.service';
 import { LocationService } from '../core/location.service';
 import { SendingService } from '../kit/chat/sending.service';
 import { ACCOUNTS, DATABASE, FILES, connection } from '../platform/hosts';
@@ -44,6 +45,7 @@ export async function startBackground(injector: Injector): Promise<void> {
     void forgetAnswersOfOthers(account?.uid ?? null);
     if (!account) return;
     setTimeout(() => void fcmInit(injector.get(FcmService)), 5000);
+    injector.get(TimerService).resume(account.uid).catch((error: unknown) => console.error(error));
     guest.finishForms(account.uid).catch((error: unknown) => console.error(error));
   });
 }
