@@ -7,6 +7,7 @@ import {
   withComponentInputBinding,
   withDisabledInitialNavigation,
   withHashLocation,
+  withRouterConfig,
 } from '@angular/router';
 import { provideServiceWorker } from '@angular/service-worker';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
@@ -29,7 +30,14 @@ fetchFirstPage();
 bootstrapApplication(AppComponent, {
   providers: [
     provideControlKit(),
-    provideRouter(routes, withHashLocation(), withDisabledInitialNavigation(), withComponentInputBinding()),
+    provideRouter(
+      routes,
+      withHashLocation(),
+      withDisabledInitialNavigation(),
+      withComponentInputBinding(),
+      // Who goes back and then stays after all finds the way back as it was
+      withRouterConfig({ canceledNavigationResolution: 'computed' }),
+    ),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
     { provide: SHEETS, useValue: sheets },
     provideServiceWorker('ngsw-worker.js', { enabled: environment.production }),

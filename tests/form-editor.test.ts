@@ -95,6 +95,7 @@ journey('two staff work on the fields of one form, and nothing is lost', async (
   await ben.tap('Add');
   await ben.see(/Another field is called “count”/);
   await ben.tap('Close');
+  await ben.tap('Leave');
 
   await addField(ben, 'Dictionary', 'Maker');
   await ben.tap('Maker');

@@ -22,6 +22,7 @@ import { savedCards } from './saved-cards';
 import { inPreviewFrame } from './start-address';
 import { ThemeService } from './theme.service';
 import { UiFeedbackService } from './ui-feedback.service';
+import { UnsavedWork, elsewhere } from './unsaved';
 
 interface HomeRouteResult {
   /** The address to open. */
@@ -47,6 +48,7 @@ export class AuthService {
   private readonly cloud = inject(CloudApi);
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
+  private readonly unsaved = inject(UnsavedWork);
   private readonly injector = inject(Injector);
 
   /** Undefined until the account of this device has been restored. */
@@ -100,6 +102,8 @@ export class AuthService {
   readonly unauthSequenceCompletions = storedList(deviceStore<Data>('finished-runs'), hasOwner);
 
   constructor() {
+    const waits = () => [this.unauthFormSubmissions(), this.unauthSequenceCompletions()].some((held) => !held.every(hasOwner));
+    this.unsaved.add({ host: undefined, changed: waits });
     this.accounts.follow((account) => {
       // After a sign-out, also in another tab, nothing of this person may be left for the next.
       if (this.uid() && this.uid() !== account?.uid && !this.changesHands) this.startAfresh();
@@ -280,12 +284,12 @@ export class AuthService {
   /** Reloads the app, so that no data stays in memory for the next person. */
   startAfresh(): void {
     sessionStorage.clear();
+    this.unsaved.drop();
     location.reload();
   }
 
   /** The end of the session starts the app afresh. */
   async signOutAndRestart() {
-    await this.router.navigateByUrl('/sign');
-    await this.accounts.signOut();
+    if ((await this.router.navigateByUrl('/sign', { info: elsewhere })) !== false) await this.accounts.signOut();
   }
 }

@@ -1,11 +1,13 @@
-import { DestroyRef, Signal, WritableSignal, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
+import { Signal, WritableSignal, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
 import { type Data, DocumentError } from '#domain/documents';
 import { withElementIds } from '#domain/element-ids';
 import { weekLists } from '#domain/opening-hours';
 import { secretIsSet } from '#domain/secrets';
 import { copy } from '#domain/encoding';
 import { AnalyticsService } from '../core/analytics.service';
-import { live, onScreen, openings } from '../core/live';
+import { live, openings } from '../core/live';
+import { UiFeedbackService } from '../core/ui-feedback.service';
+import { askBeforeLeaving } from '../core/unsaved';
 import type { Batch, Database } from '../platform/documents/database';
 import { DATABASE } from '../platform/hosts';
 import { arrive, complete, edits } from './edits';
@@ -73,6 +75,8 @@ export interface Draft<T extends Data = Data> {
   save(): Promise<void>;
   /** Goes back to what is stored. */
   discard(): void;
+  /** How the page itself saves it, which also serves those who leave with changes. Tells whether it is stored. */
+  savedBy(save: () => Promise<boolean>): void;
   delete(): Promise<void>;
 }
 
@@ -86,6 +90,7 @@ export type AnyDraft = Omit<Draft, 'record'>;
 export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
   const database = options.database ?? inject(DATABASE);
   const analytics = inject(AnalyticsService);
+  const feedback = inject(UiFeedbackService);
 
   /** The id of the record. Stays the same when the address of a newly added one changes. */
   const work = linkedSignal<string | null, { id: string | null }>({
@@ -117,6 +122,8 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
   const read = computed(() => (stored() ? complete(stored()!, fresh()) : fresh()));
   /** The last save, until it comes back from the database. */
   const sent = linkedSignal<object, T | null>({ source: work, computation: () => null });
+  /** Whether the backend has answered that it has it. */
+  const isStored = linkedSignal({ source: work, computation: () => false });
 
   /** A page for adding is made once. Who opens it again wants another record, unless there is something that they haven't stored. */
   const opened = openings();
@@ -145,7 +152,6 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
     return document.error() ? 'failed' : 'loading';
   });
   const changed = computed(() => edits(read(), record()) !== null);
-  askBeforeReload(changed);
 
   const track = (operation: string, old: T | null, changed: T | null) => {
     const type = operation === 'edit' ? (options.editType ?? options.changeType) : options.changeType;
@@ -168,7 +174,14 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
     return secret && written[secret] ? { ...written, [secret]: secretIsSet } : written;
   };
 
-  return {
+  /** Whoever has pressed the button may go, however slow the line is. */
+  let isUnderWay = false;
+  const underWay = async <R>(write: () => Promise<R>): Promise<R> => {
+    isUnderWay = true;
+    return write().finally(() => (isUnderWay = false));
+  };
+  let saved = () => feedback.saved(id() ? its.save() : its.add());
+  const its: Draft<T> = {
     settings: options.settings,
     tracked: !!options.changeType,
     record,
@@ -179,46 +192,52 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
     error: document.error,
     changed,
 
-    async add() {
-      const working = work();
-      const whole = copy({ ...record(), id: newId() });
-      const made = await options.made?.(whole);
-      const added = { ...whole, ...made };
-      const batch = database.batch().set(`${collection()}/${added.id}`, added);
-      options.alongside?.(batch, added.id);
-      await batch.commit();
-      record.update((edited) => ({ ...edited, ...made, id: added.id }));
-      stored.set(added);
-      working.id = added.id;
-      id.set(added.id);
-      track('add', null, added);
-      return added.id;
-    },
+    add: () =>
+      underWay(async () => {
+        const working = work();
+        const whole = copy({ ...record(), id: newId() });
+        const made = await options.made?.(whole);
+        const added = { ...whole, ...made };
+        const batch = database.batch().set(`${collection()}/${added.id}`, added);
+        options.alongside?.(batch, added.id);
+        await batch.commit();
+        record.update((edited) => ({ ...edited, ...made, id: added.id }));
+        stored.set(added);
+        working.id = added.id;
+        id.set(added.id);
+        track('add', null, added);
+        return added.id;
+      }),
 
-    async save() {
-      const before = stored();
-      if (!path() || !['ready', 'deleted'].includes(state())) throw new Error('There is no record to save.');
-      const after = copy(record());
-      const changes = edits(read(), after);
-      const its = database.doc(path()!);
-      const isGone = followed() === null;
-      if (!isGone && !changes) return;
-      sent.set(asShown(after));
-      try {
-        // Others may have stored a secret since.
-        const whole = options.secret && !after[options.secret] ? withoutSecret(after)! : after;
-        await (isGone ? its.merge(whole) : its.edit(changes!.read, changes!.now, weekLists));
-      } catch (error) {
-        // Offline, it is unknown whether it was saved: the record will tell.
-        if (!(error instanceof DocumentError && error.code === 'offline')) sent.set(null);
-        throw error;
-      }
-      const { secret } = options;
-      if (secret) record.update((edited) => (edited[secret] === after[secret] ? { ...edited, [secret]: asShown(after)[secret] } : edited));
-      track('edit', before, after);
-    },
+    save: () =>
+      underWay(async () => {
+        const before = stored();
+        if (!path() || !['ready', 'deleted'].includes(state())) throw new Error('There is no record to save.');
+        const after = copy(record());
+        const changes = edits(read(), after);
+        const target = database.doc(path()!);
+        const isGone = followed() === null;
+        if (!isGone && !changes) return;
+        sent.set(asShown(after));
+        isStored.set(false);
+        try {
+          // Others may have stored a secret since.
+          const whole = options.secret && !after[options.secret] ? withoutSecret(after)! : after;
+          await (isGone ? target.merge(whole) : target.edit(changes!.read, changes!.now, weekLists));
+        } catch (error) {
+          // Offline, it is unknown whether it was saved: the record will tell.
+          if (!(error instanceof DocumentError && error.code === 'offline')) sent.set(null);
+          throw error;
+        }
+        isStored.set(true);
+        const { secret } = options;
+        if (secret)
+          record.update((edited) => (edited[secret] === after[secret] ? { ...edited, [secret]: asShown(after)[secret] } : edited));
+        track('edit', before, after);
+      }),
 
     discard: () => record.set(copy(read())),
+    savedBy: (save) => void (saved = save),
 
     async delete() {
       const before = stored();
@@ -230,12 +249,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
       record.set(copy(fresh()));
     },
   };
-}
-
-/** Warns before a reload with unsaved changes. */
-export function askBeforeReload(changed: Signal<boolean>) {
-  const shown = onScreen();
-  const leaving = new AbortController();
-  inject(DestroyRef).onDestroy(() => leaving.abort());
-  addEventListener('beforeunload', (event) => shown() && changed() && event.preventDefault(), { signal: leaving.signal });
+  const waits = () => changed() && !(isStored() && sent() && !edits(sent()!, record()));
+  askBeforeLeaving({ changed: waits, isUnderWay: () => isUnderWay, save: () => saved(), discard: its.discard });
+  return its;
 }

@@ -1,11 +1,12 @@
 import { Location } from '@angular/common';
-import { Component, computed, inject, input, signal } from '@angular/core';
+import { Component, computed, effect, inject, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { NavController } from '@ionic/angular/nav-controller';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { heldRecords } from '../core/held-records';
+import { renamePage } from '../core/page-stack';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import type { AnyDraft } from './draft';
 
@@ -85,6 +86,10 @@ export class EditorActionsComponent {
   protected readonly stored = computed(() => ['ready', 'deleted'].includes(this.draft().state()));
   readonly canDelete = computed(() => this.deletable() && this.stored() && !this.working());
 
+  constructor() {
+    effect(() => this.draft().savedBy(() => (this.draft().id() ? this.save() : this.add())));
+  }
+
   /** Pressing the disabled button shows what is missing, which may be on another tab. */
   protected explain({ target, currentTarget }: Event) {
     if (target === currentTarget) this.isIncomplete();
@@ -102,21 +107,28 @@ export class EditorActionsComponent {
     return !this.isIncomplete() && ((await this.beforeSave()?.()) ?? true);
   }
 
-  async add() {
-    if (!(await this.isReady())) return;
+  /** Tells whether it is stored; if it isn't, people have read why. */
+  async add(): Promise<boolean> {
+    if (!(await this.isReady())) return false;
     const address = this.location.path();
-    if (!(await this.finish(() => this.draft().add()))) return;
-    // Replaces the "add" page, so that going back doesn't open it again.
+    if (!(await this.finish(() => this.draft().add()))) return false;
     this.afterSave()?.();
-    if (this.location.path() === address) this.location.replaceState(address.replace(/\/add(\?.*)?$/, `/${this.draft().id()}`));
+    // Going back doesn't open the "add" page again
+    if (this.location.path() === address) {
+      const its = address.replace(/\/add(\?.*)?$/, `/${this.draft().id()}`);
+      this.location.replaceState(its, '', this.location.getState());
+      renamePage(this.navigation, its);
+    }
     await this.feedback.presentToast(this.texts().added, 1000);
+    return true;
   }
 
-  async save() {
-    if (!(await this.isReady())) return;
-    if (!(await this.finish(() => this.draft().save()))) return;
+  async save(): Promise<boolean> {
+    if (!(await this.isReady())) return false;
+    if (!(await this.finish(() => this.draft().save()))) return false;
     this.afterSave()?.();
     if (this.texts().saved) await this.feedback.presentToast(this.texts().saved, 1000);
+    return true;
   }
 
   async delete() {

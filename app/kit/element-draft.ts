@@ -1,7 +1,7 @@
 import { type Injector, type Signal, type WritableSignal, computed, linkedSignal, signal, untracked } from '@angular/core';
 import { type FieldTree, form, validate } from '@angular/forms/signals';
 import type { Data } from '#domain/documents';
-import { complete } from './edits';
+import { complete, edits } from './edits';
 import { type ElementKind, rulesOf } from './field-rows';
 
 type List = readonly Data[] | null;
@@ -12,6 +12,8 @@ export interface ElementDraft<E extends Data = Data> {
   readonly record: WritableSignal<E>;
   readonly form: FieldTree<E>;
   readonly isNew: boolean;
+  /** A new one has something in it, and hasn't joined the list. */
+  readonly waits: Signal<boolean>;
   /** Somebody else has removed it. Editing it brings it back. */
   readonly gone: Signal<boolean>;
   /** Others can join in its place, as a series made from it. */
@@ -30,6 +32,7 @@ export function elementDraft(kind: ElementKind, list: WritableSignal<List>, elem
   const isIt = (other: object) => (other as { [mark]?: object })[mark] === its;
   const found = computed(() => list()?.find(isIt));
   const fresh = kind.fresh();
+  const joined = signal(false);
   const tidied = (it: Data) => ({ ...it, ...kind.tidied?.(it, element) });
   const record = element ? listed(found, complete(element, fresh), fresh, put) : signal(fresh);
 
@@ -44,6 +47,7 @@ export function elementDraft(kind: ElementKind, list: WritableSignal<List>, elem
     kind,
     record,
     isNew: !element,
+    waits: computed(() => !element && !joined() && edits(fresh, record()) !== null),
     gone: computed(() => !!element && !found()),
     form: form(
       record,
@@ -57,6 +61,7 @@ export function elementDraft(kind: ElementKind, list: WritableSignal<List>, elem
       { injector },
     ),
     add(others) {
+      joined.set(true);
       const added = (others ?? [record()]).map(tidied);
       list.update((all) => [...(all ?? []), ...added]);
       for (const one of added) kind.afterEdit?.(one, null);

@@ -3,6 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { UiFeedbackService } from '../core/ui-feedback.service';
+import { askBeforeLeaving } from '../core/unsaved';
 import { Overlays } from '../platform/overlays/overlays.service';
 import type { ElementDraft } from './element-draft';
 import type { Any, FieldRow } from './field-rows';
@@ -58,20 +59,26 @@ export class ElementModalComponent {
   readonly width = input<'form' | 'grid'>('form');
   protected readonly templates = contentChildren(RowDirective);
 
+  constructor() {
+    askBeforeLeaving({ changed: () => this.element().waits(), save: () => this.add() });
+  }
+
   /** Only what has all that it needs joins the list. Else people are led to what is missing. */
-  protected async add() {
+  protected async add(): Promise<boolean> {
     const { add, form, kind, record } = this.element();
     const [problem] = form().errorSummary();
     if (problem) {
       form().markAsTouched();
       problem.fieldTree().focusBoundControl();
       // It may stand on another tab
-      return this.feedback.presentToast(problem.message ?? 'Something is missing', 2000);
+      await this.feedback.presentToast(problem.message ?? 'Something is missing', 2000);
+      return false;
     }
     const made = await kind.made?.(record());
-    if (made === null) return;
+    if (made === null) return false;
     add([{ ...record(), ...made }]);
-    return this.overlays.closeModal(undefined, made && 'made');
+    await this.overlays.closeModal(undefined, made && 'made');
+    return true;
   }
 
   protected async delete() {

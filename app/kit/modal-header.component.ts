@@ -6,6 +6,7 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { UnsavedWork } from '../core/unsaved';
 import { Overlays } from '../platform/overlays/overlays.service';
 
 /** The top of every modal and sheet, with the way out of it. What is marked `end` stands at the other side, other content below. */
@@ -17,7 +18,7 @@ import { Overlays } from '../platform/overlays/overlays.service';
       <ion-toolbar>
         <ion-buttons slot="start">
           @if (!done()) {
-            <ion-button aria-label="Close" (click)="overlays.closeModal()">
+            <ion-button aria-label="Close" (click)="work.closeModal()">
               <ion-icon slot="icon-only" name="close" aria-hidden="true" />
             </ion-button>
           }
@@ -60,4 +61,5 @@ export class ModalHeaderComponent {
   /** Where every tap is stored at once, "Done" says so better than a cross. */
   readonly done = input(false, { transform: booleanAttribute });
   protected readonly overlays = inject(Overlays);
+  protected readonly work = inject(UnsavedWork);
 }

@@ -45,7 +45,10 @@ export async function startBackground(injector: Injector): Promise<void> {
     void forgetAnswersOfOthers(account?.uid ?? null);
     if (!account) return;
     setTimeout(() => void fcmInit(injector.get(FcmService)), 5000);
-    injector.get(TimerService).resume(account.uid).catch((error: unknown) => console.error(error));
+    injector
+      .get(TimerService)
+      .resume(account.uid)
+      .catch((error: unknown) => console.error(error));
     guest.finishForms(account.uid).catch((error: unknown) => console.error(error));
   });
 }

@@ -77,6 +77,6 @@ export const isUnfetched = (event: Event): event is NavigationError =>
 
 /** Browsers remember that a file could not be fetched, until the app starts again. */
 function reloadAt(address: string): void {
-  history.replaceState(null, '', `#${address}`);
+  history.replaceState(history.state, '', `#${address}`);
   location.reload();
 }

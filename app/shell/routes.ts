@@ -1,6 +1,7 @@
 import type { Route } from '@angular/router';
 import { RouteEntry, routeTable } from '#domain/routes';
 import { GuardGuard, ManagerGuard, StaffGuard } from '../core/guards';
+import { mayLeave } from '../core/unsaved';
 import { loadPage } from './pages';
 
 const guards = { GuardGuard, StaffGuard, ManagerGuard };
@@ -11,6 +12,7 @@ const toRoute = (entry: RouteEntry): Route =>
     : {
         path: entry.path,
         data: { statusbarType: entry.statusbarType },
+        canDeactivate: [mayLeave],
         canActivate: entry.guard ? [guards[entry.guard]] : [],
         loadComponent: loadPage(entry.page),
       };

@@ -3,7 +3,9 @@ import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
 import { type DiscountCode, changedDiscount, newDiscountCode } from '#domain/discounts';
 import { copy, textOf } from '#domain/encoding';
 import { live } from '../../core/live';
-import { type Draft, type DraftState, askBeforeReload } from '../../kit/draft';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { askBeforeLeaving } from '../../core/unsaved';
+import type { Draft, DraftState } from '../../kit/draft';
 import { arrive, complete, edits } from '../../kit/edits';
 import { DATABASE } from '../../platform/hosts';
 import { DiscountCodesService } from '../discount-codes.service';
@@ -15,6 +17,7 @@ import { DiscountCodesService } from '../discount-codes.service';
 export function codeDraft(dcid: string | null): Draft<DiscountCode> {
   const service = inject(DiscountCodesService);
   const database = inject(DATABASE);
+  const feedback = inject(UiFeedbackService);
 
   const settings = live(() => database.doc<CheckoutSettings>(checkoutSettingsPath));
   const codes = computed(() => settings()?.discountCodes ?? []);
@@ -27,7 +30,6 @@ export function codeDraft(dcid: string | null): Draft<DiscountCode> {
   const wasThere = linkedSignal<boolean, boolean>({ source: () => !!there(), computation: (now, before) => now || !!before?.value });
   const stored = computed(() => there() ?? versions().at(-1) ?? null);
   const changed = computed(() => edits(stored() ? complete(stored()!, newDiscountCode()) : newDiscountCode(), record()) !== null);
-  askBeforeReload(changed);
 
   effect(() => {
     const found = place() === null ? undefined : codes()[Number(place())];
@@ -65,7 +67,8 @@ export function codeDraft(dcid: string | null): Draft<DiscountCode> {
     return null;
   };
 
-  return {
+  let saved = () => feedback.saved(place() === null ? its.add() : its.save());
+  const its: Draft<DiscountCode> = {
     record,
     stored,
     id: place.asReadonly(),
@@ -92,6 +95,7 @@ export function codeDraft(dcid: string | null): Draft<DiscountCode> {
     },
 
     discard: () => record.set(copy(complete(stored() ?? {}, newDiscountCode()))),
+    savedBy: (save) => void (saved = save),
 
     async delete() {
       await replace(null);
@@ -100,4 +104,6 @@ export function codeDraft(dcid: string | null): Draft<DiscountCode> {
       record.set(newDiscountCode());
     },
   };
+  askBeforeLeaving({ changed, save: () => saved(), discard: its.discard });
+  return its;
 }

@@ -137,7 +137,7 @@ export class DynamicsTabComponent {
     // The router doesn't know that a page which was just added has an address of its own by now
     const [page] = address.split('?');
     const [, query] = this.location.path().split('?');
-    this.location.replaceState(page!, query);
+    this.location.replaceState(page!, query, this.location.getState());
   }
 
   protected async getDemoDynamicData() {

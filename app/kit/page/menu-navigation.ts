@@ -4,6 +4,7 @@ import { MenuController } from '@ionic/angular/menu-controller';
 import { NavController } from '@ionic/angular/nav-controller';
 import { isOutside } from '#domain/outside';
 import { isAt } from '../../core/address';
+import { elsewhere } from '../../core/unsaved';
 import { openInBrowser } from '../../platform/phone/browser';
 
 /**
@@ -23,7 +24,7 @@ export class MenuNavigation {
     if (isOutside(route)) await openInBrowser(route);
     // Closing takes the focus away, also from what somebody is typing in when no menu is open
     await (await this.menus.getOpen())?.close();
-    if (!isOutside(route) && !isAt(this.router, route)) await this.navigation.navigateForward(route, { animated: false });
+    if (!isOutside(route) && !isAt(this.router, route)) await this.navigation.navigateForward(route, { animated: false, info: elsewhere });
   }
 
   /** Opens the address as a new start, with nothing to go back to. */

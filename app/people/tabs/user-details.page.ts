@@ -171,6 +171,7 @@ export class UserDetailPage {
   });
 
   constructor() {
+    this.draft.savedBy(() => this.saveDetailChanges());
     onReturn(() => this.paymentMethods.reload());
   }
 
@@ -205,14 +206,14 @@ export class UserDetailPage {
     this.draft.record.update((record) => ({ ...record, passwordUnknown: !record.passwordUnknown }));
   }
 
-  protected async saveDetailChanges() {
+  protected async saveDetailChanges(): Promise<boolean> {
     this.draft.record.update((record) => ({
       ...record,
       firstName: record.firstName && storedName(record.firstName),
       lastName: record.lastName && storedName(record.lastName),
       typedNames: { firstName: typedName(shownName(record, 'firstName')), lastName: typedName(shownName(record, 'lastName')) },
     }));
-    await this.feedback.saved(this.draft.save());
+    return this.feedback.saved(this.draft.save());
   }
 
   protected async saveNoAuthEmailChange() {

@@ -1,4 +1,4 @@
-import { Component, ElementRef, afterNextRender, computed, inject, input, signal } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { form } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonChip } from '@ionic/angular/ion-chip';
@@ -282,13 +282,7 @@ export class TaskCrudModal {
   protected readonly ready = computed(() => !this.writing() && (!(this.taskOnly() || this.taskEditorOn()) || this.taskForm().valid()));
 
   constructor() {
-    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    const changed = () => this.subjectNote.changed() || this.subjectTask.changed();
-    const mayDrop = () => this.overlays.confirm('Not saved yet', 'Close this without saving?', 'Close');
-    // Whoever scrolls on a phone easily pulls the sheet down
-    afterNextRender(() => {
-      host.closest('ion-modal')!.canDismiss = async (_, role) => !/^(gesture|backdrop)$/.test(role ?? '') || !changed() || mayDrop();
-    });
+    for (const its of [this.subjectNote, this.subjectTask]) its.savedBy(this.store);
   }
 
   protected change(changes: Partial<StaffTaskRecord>) {
@@ -311,15 +305,21 @@ export class TaskCrudModal {
 
   protected handleAdd = () => this.close(() => this.subject().add());
   protected handleEdit = () => this.close(() => this.subject().save());
+  private readonly store = async () => {
+    if (this.ready()) return this.subject().id() ? this.handleEdit() : this.handleAdd();
+    await this.feedback.presentToast(this.taskForm().errorSummary()[0]?.message ?? 'Something is missing', 2000);
+    return false;
+  };
   protected handleDelete = () => this.close(() => this.subject().delete());
 
   /** Once it is stored. Else everything stays as it was typed. */
-  private async close(store: () => Promise<unknown>) {
+  private async close(store: () => Promise<unknown>): Promise<boolean> {
     const member = this.member();
     if (member) this.change({ userName: nameOf(member), userImage: member.photo || null });
     this.writing.set(true);
     const done = await this.feedback.saved(store());
     this.writing.set(false);
     if (done) await this.overlays.closeModal();
+    return done;
   }
 }

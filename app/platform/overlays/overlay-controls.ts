@@ -1,5 +1,5 @@
 import { EnvironmentInjector, Injectable, createEnvironmentInjector, inject } from '@angular/core';
-import { NavigationStart, Router } from '@angular/router';
+import { GuardsCheckEnd, Router } from '@angular/router';
 import { ActionSheetController } from '@ionic/angular/action-sheet-controller';
 import { AlertController } from '@ionic/angular/alert-controller';
 import { LoadingController } from '@ionic/angular/loading-controller';
@@ -19,8 +19,11 @@ export class OverlayControls {
   readonly toasts = inject(ToastController);
 
   constructor() {
-    inject(Router).events.subscribe((event) => {
-      if (event instanceof NavigationStart && event.navigationTrigger === 'popstate') void this.closeAll();
+    const router = inject(Router);
+    router.events.subscribe((event) => {
+      // Who was asked whether to stay may have stayed
+      const goesOn = event instanceof GuardsCheckEnd && event.shouldActivate;
+      if (goesOn && router.currentNavigation()?.trigger === 'popstate') void this.closeAll();
     });
   }
 

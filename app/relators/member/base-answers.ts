@@ -4,7 +4,8 @@ import { withRecord } from '#domain/forms/answers';
 import { type FormRecord, type FormSubmissionRecord, newSubmission } from '#domain/forms/form';
 import { threeWayMerge } from '#domain/merge';
 import { answersIn } from '#domain/relators';
-import { askBeforeReload } from '../../kit/draft';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { askBeforeLeaving } from '../../core/unsaved';
 import { edits } from '../../kit/edits';
 import { DATABASE } from '../../platform/hosts';
 import type { SharedRecord } from './shared-record';
@@ -15,9 +16,12 @@ import type { SharedRecord } from './shared-record';
  */
 export function baseAnswers({ relator, record, path }: SharedRecord, form: Signal<FormRecord | null>, editing: Signal<boolean>) {
   const database = inject(DATABASE);
+  const feedback = inject(UiFeedbackService);
   const formSubmission = signal<FormSubmissionRecord>(newSubmission());
   /** As it was when the fields got it. */
   const read = signal<Data>({});
+  /** What the fields would hold without this person, with what the form itself begins with. */
+  const untouched = signal<Data>({});
   const answers = (from: FormRecord | null) => (from && relator() ? answersIn(from, relator()!) : {});
   const changes = computed(() => edits(read(), answers(formSubmission().form)));
   let filled: FormRecord | null = null;
@@ -34,16 +38,19 @@ export function baseAnswers({ relator, record, path }: SharedRecord, form: Signa
       const shape = definition === filled ? current! : definition;
       filled = definition;
       read.set(its);
+      untouched.set(held);
       formSubmission.update((submission) => ({ ...submission, form: withRecord(shape, now) }));
     });
   });
-  askBeforeReload(computed(() => editing() && changes() !== null));
 
-  return {
-    formSubmission,
-    async save(): Promise<void> {
-      const change = changes();
-      if (change) await database.doc(path).edit(change.read, change.now);
-    },
+  const save = async (): Promise<void> => {
+    const change = changes();
+    if (change) await database.doc(path).edit(change.read, change.now);
   };
+  askBeforeLeaving({
+    changed: () => editing() && edits(untouched(), answers(formSubmission().form)) !== null,
+    save: () => feedback.saved(save()),
+    discard: () => formSubmission.update((submission) => ({ ...submission, form: withRecord(submission.form!, untouched()) })),
+  });
+  return { formSubmission, save };
 }

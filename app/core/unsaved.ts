@@ -1,0 +1,146 @@
+import { DestroyRef, ElementRef, Service, afterNextRender, inject } from '@angular/core';
+import {
+  type CanDeactivateFn,
+  NavigationCancel,
+  NavigationCancellationCode,
+  NavigationEnd,
+  NavigationError,
+  Router,
+  type RouterStateSnapshot,
+} from '@angular/router';
+import { NavController } from '@ionic/angular/nav-controller';
+import { Overlays } from '../platform/overlays/overlays.service';
+import { navigationOrder, numberTypedAddresses, pagesGivenUp } from './page-stack';
+
+/** What somebody has typed, and not stored yet. */
+export interface Unsaved {
+  changed(): boolean;
+  /** It is being stored, which goes on when the page is left, but not when the app is. */
+  isUnderWay?(): boolean;
+  /** As the page's own button does. Tells whether it is stored; if it isn't, people have read why. */
+  save?(): Promise<boolean>;
+  discard?(): void;
+}
+
+interface Work extends Unsaved {
+  /** None for what outlives the pages, and is lost with the app only. */
+  host: HTMLElement | undefined;
+}
+
+/** In the `info` of a navigation: whoever uses a menu or a tab has done with the page, although it stays beneath the next one. */
+export const elsewhere = 'elsewhere';
+
+/** Asks those who leave before what they have typed is lost, whichever way they go. */
+@Service()
+export class UnsavedWork {
+  private readonly navigation = inject(NavController);
+  private readonly overlays = inject(Overlays);
+  private readonly router = inject(Router);
+  private readonly order = navigationOrder(this.navigation);
+
+  private readonly works = new Set<Work>();
+  /** What people have decided about on their way to another page; true is to be forgotten there. */
+  private readonly decided = new Map<Work, boolean>();
+  private asking: Promise<boolean> | null = null;
+
+  constructor() {
+    addEventListener('beforeunload', (event) => this.changed().length && event.preventDefault());
+    numberTypedAddresses(this.router);
+    this.router.events.subscribe((event) => {
+      if (event instanceof NavigationEnd) {
+        this.order.note();
+        for (const [work, isLeft] of this.decided) if (isLeft && this.works.has(work)) work.discard?.();
+        this.decided.clear();
+      }
+      const goesOn = [NavigationCancellationCode.Redirect, NavigationCancellationCode.SupersededByNewNavigation];
+      const isOver = event instanceof NavigationCancel && !goesOn.includes(event.code!);
+      if (isOver || event instanceof NavigationError) this.decided.clear();
+    });
+  }
+
+  /** Until the answered function is called. */
+  add(work: Work): () => void {
+    this.works.add(work);
+    return () => void this.works.delete(work);
+  }
+
+  /** For an end that nobody is asked about, as that of a session. */
+  drop(): void {
+    this.works.clear();
+  }
+
+  private changed = () => [...this.works].filter((work) => !this.decided.has(work) && work.changed());
+
+  /** Before another page is opened. */
+  async mayOpen({ url }: RouterStateSnapshot): Promise<boolean> {
+    const changed = this.changed();
+    if (!changed.length) return true;
+    const { extras } = this.router.currentNavigation()!;
+    const pages = pagesGivenUp(this.navigation, url, !!extras.replaceUrl);
+    const isLeft = (host: HTMLElement) => !!host.closest('ion-modal') || pages.some((page) => page.contains(host));
+    const lost = changed.filter(({ host, isUnderWay }) => host && !isUnderWay?.() && (extras.info === elsewhere || isLeft(host)));
+    if (!lost.length) return true;
+    // Whoever goes back twice is asked once
+    const may = await (this.asking ??= this.decide(lost).finally(() => (this.asking = null)));
+    if (!may) this.order.restore();
+    return may;
+  }
+
+  private async decide(works: Work[]): Promise<boolean> {
+    const answer = await this.ask(works);
+    if (answer === 'save' && !(await this.save(works))) return false;
+    if (answer !== 'stay') for (const work of works) this.decided.set(work, answer === 'leave');
+    return answer !== 'stay';
+  }
+
+  /** Closes the modal on top, for whoever doesn't press its own button. */
+  async closeModal(): Promise<void> {
+    const modal = await this.overlays.topModal();
+    const works = this.changed().filter(({ host }) => modal?.contains(host ?? null));
+    const answer = works.length ? await this.ask(works) : 'leave';
+    // The modal's own way to save also closes it
+    if (answer === 'save') await this.save(works);
+    if (answer === 'leave') await this.overlays.closeModal();
+  }
+
+  /** A modal closes by itself only when nothing is lost. */
+  mayClose(modal: HTMLElement, role?: string): boolean {
+    const isSlip = role === 'gesture' || role === 'backdrop';
+    if (!isSlip || !this.changed().some(({ host }) => modal.contains(host ?? null))) return true;
+    void this.closeModal();
+    return false;
+  }
+
+  private async save(works: readonly Work[]): Promise<boolean> {
+    // Several of them may be stored by the same button
+    for (const save of new Set(works.map((work) => work.save))) if (!(await save!())) return false;
+    return true;
+  }
+
+  private async ask(works: readonly Work[]): Promise<'save' | 'leave' | 'stay'> {
+    const { role } = await this.overlays.ask({
+      header: 'Not saved yet',
+      message: 'What you have changed is lost if you leave.',
+      buttons: [
+        ...(works.every(({ save }) => save) ? [{ text: 'Save', role: 'save' }] : []),
+        { text: 'Leave', role: 'leave' },
+        { text: 'Stay', role: 'cancel' },
+      ],
+    });
+    return role === 'save' || role === 'leave' ? role : 'stay';
+  }
+}
+
+/** Has those asked who leave the page, or the modal, around the caller while something in it isn't stored. */
+export function askBeforeLeaving(work: Unsaved): void {
+  const all = inject(UnsavedWork);
+  const host = inject<ElementRef<HTMLElement>>(ElementRef, { optional: true })?.nativeElement;
+  inject(DestroyRef).onDestroy(all.add({ ...work, host }));
+  afterNextRender(() => {
+    const modal = host?.closest('ion-modal');
+    if (modal) modal.canDismiss = async (_, role) => all.mayClose(modal, role);
+  });
+}
+
+/** For every page: whichever way somebody leaves it, they come by here. */
+export const mayLeave: CanDeactivateFn<unknown> = (_page, _route, _state, next) => inject(UnsavedWork).mayOpen(next);

@@ -1,0 +1,64 @@
+import assert from 'node:assert/strict';
+import type { Data } from '#domain/documents';
+import { newNotebook, notebooksPath, notesPath } from '#domain/notes';
+import { journey } from './browser.ts';
+import { until, type OpenBusiness, type Person } from './person.ts';
+
+const all = ({ documents }: OpenBusiness, collection: string): Data[] => documents.query({ collection, where: [], order: [] });
+const back = ({ page }: Person) => page.evaluate(() => history.back());
+const question = 'Not saved yet';
+
+async function answer(person: Person, answer: 'Save' | 'Leave' | 'Stay') {
+  await person.see(question);
+  await person.tap(answer);
+  await person.seeNoMore(question);
+}
+
+journey('who leaves an editor with changes is asked, whichever way they go, and only then', async ({ business, person }) => {
+  const sam = await person('staff', { at: '#/controls', width: 1280 });
+  const title = async () => (await sam.field('Name')).inputValue();
+  await sam.see('Our studio');
+  await sam.open('#/products/manager');
+  await sam.open('#/products/manager/add');
+  await sam.see('Description');
+  await back(sam);
+  await sam.isAt('#/products/manager');
+
+  await sam.open('#/products/manager/add');
+  await sam.fill('Name', 'Strap');
+  const ways = [() => back(sam), () => sam.tap('Back'), () => sam.open('#/products/manager'), () => sam.tap('Shop')];
+  for (const leave of ways) {
+    await leave();
+    await answer(sam, 'Stay');
+    await sam.isAt('#/products/manager/add');
+    assert.equal(await title(), 'Strap');
+  }
+  // Another page on top of it takes nothing away
+  await sam.page.evaluate(() =>
+    (window as never as { tuvo: { functions: { linkToRoute(to: string): void } } }).tuvo.functions.linkToRoute('/lessons'),
+  );
+  await sam.seeNoMore('Description');
+  await back(sam);
+  await sam.isAt('#/products/manager/add');
+  assert.equal(await title(), 'Strap');
+
+  await back(sam);
+  await answer(sam, 'Save');
+  await sam.isAt('#/products/manager');
+  assert.deepEqual(
+    all(business, 'products').map(({ title }) => title),
+    ['Strap'],
+  );
+});
+
+journey('a note that somebody is writing is kept when they open its notebook from the menu', async ({ business, person }) => {
+  await business.documents.write([{ type: 'set', path: `${notebooksPath}/Goals`, data: { ...newNotebook(), id: 'Goals', name: 'Goals' } }]);
+  const anna = await person('member', { at: '#/mynotes/Goals' });
+  await anna.tap('Add');
+  await anna.fill('Title', 'Run');
+  await anna.open('#/mynotes/Goals');
+  await answer(anna, 'Save');
+  await anna.see('Run');
+  const { uid } = business.accounts.find('member1@example.com')!;
+  await until(() => all(business, notesPath(uid)).length === 1);
+});
