@@ -186,11 +186,21 @@ export const features = described({
     collections: {
       ...{ path: 'noteCollectionGroups', name: 'name', route: '/note-collection-groups', subroute: '/mynotecollections' },
       ...{ asset: 'note_collection_group', restrictable: 'Notebook Collection' },
+      links: [{}, { title: 'Notebook Collections (Staff)', route: '/note-collection-groups-staff', subroute: '/notecollections' }],
     },
     items: {
       ...{ path: 'noteCollections/noteCollections/noteCollections', name: 'name', route: '/mynotecollections', subroute: '/mynotes' },
       ...{ asset: 'note_collection', restrictable: 'Notebooks' },
-      links: [{ groupFilterProperty: 'staff', groupFilterPropertyRequiredValue: false }],
+      links: [
+        {
+          ...{ groupFilterProperty: 'staff', groupFilterPropertyRequiredValue: false },
+          adds: [{ title: 'Recurring Notes', route: '/myrecurringnotes', icon: 'list' }],
+        },
+        {
+          ...{ title: 'Notebooks (Staff)', route: '/notecollections', subroute: '/notes' },
+          ...{ groupFilterProperty: 'staff', groupFilterPropertyRequiredValue: true },
+        },
+      ],
     },
   },
   segments: {

@@ -19,6 +19,8 @@ test('each kind of record has its page', () => {
     ['Pages', '/contentdetail/x'],
     ['Notebook Collections', '/mynotecollections/x'],
     ['Notebooks', '/mynotes/x'],
+    ['Notebook Collections (Staff)', '/notecollections/x'],
+    ['Notebooks (Staff)', '/notes/x'],
     ['Segment Collections', '/mygroups/x'],
     ['Segments', '/group/x'],
   ];
@@ -46,6 +48,8 @@ test('a record stands in the rows of its kind, and in no other', () => {
   assert.deepEqual(rowsOf('forms/forms/forms', { object: false }), ['Forms']);
   assert.deepEqual(rowsOf('forms/forms/forms', { object: true }), ['Entities (List)', 'Entities (Add)']);
   assert.deepEqual(rowsOf('forms/forms/forms', {}), []);
+  const notebooks = 'noteCollections/noteCollections/noteCollections';
+  assert.deepEqual([false, true].map((staff) => rowsOf(notebooks, { staff })), [['Notebooks'], ['Notebooks (Staff)']]); // prettier-ignore
   assert.deepEqual(rowsOf('contentContainers', { displayProperty: null }), ['Page Collections (Indexes)']);
   assert.deepEqual(rowsOf('contentContainers', { displayProperty: 'stack' }), ['Page Collections (Stacks)']);
 });

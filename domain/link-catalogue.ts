@@ -5,6 +5,7 @@ import type { Data } from './documents.ts';
 import { mediaKind } from './media.ts';
 import type { RouteLink } from './menu.ts';
 import { isOutside } from './outside.ts';
+import { roomsRoute } from './rooms.ts';
 
 /** A group of pages: those that always exist, or one for each record of a collection. */
 export interface CatalogueRow {
@@ -62,6 +63,7 @@ const featureRows = ({ singular, plural, icon, collections, items }: CollectionF
 ];
 
 const { products, bookables, subscribables, forms, sequences, pages, counters, notebooks, ...newer } = features;
+const assignments: Linked['links'] = [{ adds: [{ title: 'Assignments', route: '/relator/assignments', icon: 'list' }] }];
 const guests = { authStates: ['unauthenticated'] };
 
 /** In the order in which staff see them. */
@@ -73,6 +75,8 @@ export const catalogue: readonly CatalogueRow[] = [
       page('Notifications', '/notifications', 'notifications'),
       page('Media', '/mymedia', 'images'),
       page('Reminders', '/myreminders', 'alarm'),
+      page('Rooms', roomsRoute, 'chatbubbles'),
+      page('Activity', '/engagement-index', 'time'),
       page('Locations', '/location', 'map'),
       page('Sign', '/sign', 'person'),
       page('Signup', '/signup', 'person-add', guests),
@@ -80,7 +84,7 @@ export const catalogue: readonly CatalogueRow[] = [
     ],
   },
   ...[products, bookables, subscribables, forms, sequences].flatMap(featureRows),
-  ...rowsOf({ path: 'relators', name: 'name', route: '/relators' }, 'globe', 'Relator', 'Relators'),
+  ...rowsOf({ path: 'relators', name: 'name', route: '/relators', links: assignments }, 'globe', 'Relator', 'Relators'),
   ...[pages, counters, notebooks].flatMap(featureRows),
   ...rowsOf({ path: 'pages', name: 'title', route: '/pages', links: [{ nobase: true }] }, 'code', 'Code', 'Code'),
   ...Object.values(newer).flatMap(featureRows),

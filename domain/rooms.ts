@@ -59,6 +59,9 @@ export interface InteractorStatusRecord {
   interactorConfig: string;
 }
 
+/** The page with all rooms of a member. */
+export const roomsRoute = '/interaction-index';
+
 /** Where a room is found, or one message in it. */
 export const roomAddress = (room: string, config: string, message?: string) =>
   `/interactor/${[room, ...(message ? [message] : [])].map(encodeURIComponent).join('/')}?interactor-config=${config}`;

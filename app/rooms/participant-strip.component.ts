@@ -1,14 +1,22 @@
 import { Component, ElementRef, inject, input, output, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { roomsRoute } from '#domain/rooms';
 import type { PersonRecord } from '#domain/user-records';
 import { nameOf } from '#domain/user-records';
 import { AuthService } from '../core/auth.service';
 
 const atOnce = 40;
 
-/** Those who take part in a room, beside each other. Of many, the others come while scrolling. */
+/** Those who take part in a room, beside each other, behind the way to the other rooms. Of many, the others come while scrolling. */
 @Component({
   selector: 'app-participant-strip',
+  imports: [IonIcon],
   template: `
+    <button type="button" (click)="router.navigateByUrl(roomsRoute)">
+      <ion-icon name="chatbubbles" aria-hidden="true" />
+      <span>My rooms</span>
+    </button>
     @for (person of people().slice(0, limit()); track person.uid) {
       <button type="button" (click)="opened.emit(person.uid)">
         <img [src]="person.photo || 'assets/person.svg'" alt="" loading="lazy" />
@@ -36,13 +44,20 @@ const atOnce = 40;
       color: inherit;
       font-size: var(--text-12);
     }
-    img {
+    img,
+    ion-icon {
       display: block;
       width: 44px;
       height: 44px;
       margin: 0 auto var(--space-4);
       border-radius: 50%;
       object-fit: cover;
+    }
+    ion-icon {
+      box-sizing: border-box;
+      padding: var(--space-12);
+      background: rgb(var(--ion-color-primary-rgb), 12%);
+      color: var(--ink-primary);
     }
     span {
       display: block;
@@ -55,6 +70,8 @@ const atOnce = 40;
 })
 export class ParticipantStripComponent {
   protected readonly nameOf = nameOf;
+  protected readonly roomsRoute = roomsRoute;
+  protected readonly router = inject(Router);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   protected readonly uid = inject(AuthService).uid;
   readonly people = input.required<readonly PersonRecord[]>();

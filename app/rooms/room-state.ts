@@ -38,9 +38,18 @@ export function roomState(room: () => string, config: () => InteractorConfigReco
     const uid = auth.uid();
     const its = record();
     if (!its || !config()?.id || !isThere() || !shown()) return;
+    const { id: interactorConfig } = config()!;
+    const gone = new AbortController();
     const lastSeen = () => [{ uid, time: new Date() }];
-    note(its.update({ lastSeen: lastSeen(), interactorConfig: config()!.id }));
-    onCleanup(() => note(its.update({ lastSeen: lastSeen(), typing: arrayRemove(uid) })));
+    const enter = () => note(its.update({ lastSeen: lastSeen(), interactorConfig }));
+    const leave = () => note(its.update({ lastSeen: lastSeen(), typing: arrayRemove(uid) }));
+    enter();
+    // Phones close apps without leaving the page
+    document.addEventListener('visibilitychange', () => (document.hidden ? leave() : enter()), { signal: gone.signal });
+    onCleanup(() => {
+      gone.abort();
+      leave();
+    });
   });
 
   return {

@@ -2,7 +2,19 @@ import { newCheckoutSettings } from '#domain/checkout';
 import { type CollectionKind, features, kindsOf } from '#domain/collections';
 import { pageReader } from './closed-pages.ts';
 import { objectSharer, sharer } from './shared-records.ts';
-import { addressee, answers, everyone, hearsAnswer, hearsMessage, hearsSubject, inRoom, joins, leaves, member } from './rights.ts';
+import {
+  addressee,
+  answers,
+  everyone,
+  hearsAnswer,
+  hearsMessage,
+  hearsSubject,
+  inRoom,
+  joins,
+  leaves,
+  member,
+  ownRooms,
+} from './rights.ts';
 import { manager, nobody, only, owner, posts, self, selfAsMember, selfUnlessStaffs, sender, staff, type Row } from './rights.ts';
 
 /**
@@ -43,7 +55,7 @@ const unlessStaffs = [selfUnlessStaffs, staff];
 const termsOfSale = ['id', ...Object.keys(newCheckoutSettings()).filter((field) => field !== 'discountCodes')];
 
 /** Without the times at which people were there. Otherwise everybody in a room would get a message whenever one comes or goes. */
-const ofRoom = { ...inRoom, fields: ['id', 'name', 'participants', 'typing', 'interactorConfig'] };
+const ofRoom = ['id', 'name', 'participants', 'typing', 'interactorConfig'];
 
 // prettier-ignore
 export const businessRows: Row[] = [
@@ -104,7 +116,7 @@ export const businessRows: Row[] = [
 
   // Staff may delete other people's messages, but not change them.
   ['interactions/{id}',                                   [sender, hearsMessage, staff], posts,       sender,           [sender, staff]],
-  ['interactorStatus/{room}',                             [ofRoom, staff],          inRoom,           inRoom,           staff],
+  ['interactorStatus/{room}',                             [ownRooms(...ofRoom), { ...inRoom, fields: ofRoom }, staff], inRoom,           inRoom,           staff],
   ['engagements/{id}',                                    [owner, hearsAnswer, staff], answers,       owner,            [owner, staff]],
   ['engagementSummary/{subject}',                         [hearsSubject, staff],    nobody,           nobody,           nobody],
 

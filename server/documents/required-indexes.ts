@@ -30,9 +30,10 @@ export const requiredIndexes: QuerySpec[] = [
   ask('bookingPlaceholders', ['bookable'], 'end'),
   // A week of all calendars.
   ask('bookings', ['status'], 'startTime', [{ field: 'bookableId', op: 'in', value: [''] }]),
-  // Messages of a room, replies to a message, and everything by one person.
+  // Messages of a room, replies to a message, everything by one person, and their rooms.
   ask('interactions', ['interactorId'], 'time'),
   ask('interactions', ['senderUid'], 'time'),
+  ask('interactorStatus', [], undefined, [{ field: 'participants', op: 'array-contains', value: '' }]),
   ask('engagements', ['subjectId']),
   ask('engagements', ['subjectId', 'reactionId'], 'createdAt'),
   ask('engagements', ['uid'], 'createdAt'),

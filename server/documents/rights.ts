@@ -113,16 +113,19 @@ const inRooms = (roomsOf: (situation: Situation) => unknown[]): Right => ({
   },
 });
 
-const stateOfRoom = inRooms(({ params }) => [params['room']]);
-/** A query for all rooms has to ask for those in which the person takes part. */
-export const inRoom: Right = {
-  ...stateOfRoom,
-  holds: (situation) =>
-    situation.params['room']
-      ? stateOfRoom.holds(situation)
-      : situation.records.every((record) => isAmong(record['participants'], situation)),
-};
-const isAmong = (people: unknown, { caller }: Situation) => caller !== null && Array.isArray(people) && people.includes(caller.uid);
+export const inRoom = inRooms(({ params }) => [params['room']]);
+
+/** A query for all rooms has to ask for those in which the person takes part. It tells them when they were there themselves, too. */
+export const ownRooms = (...fields: string[]): Right => ({
+  says: inRoom.says,
+  holds: ({ caller, params, records }) =>
+    caller !== null && !params['room'] && records.every(({ participants }) => [participants].flat().includes(caller.uid)),
+  asOf: ({ caller }) => caller!.uid,
+  part: ({ caller, records: [record = {}] }) => ({
+    ...Object.fromEntries(Object.entries(record).filter(([key]) => fields.includes(key))),
+    lastSeen: [record['lastSeen'] ?? []].flat().filter((seen) => seen?.uid === caller!.uid),
+  }),
+});
 
 export const hearsMessage = inRooms(({ records }) => records.map((record) => record['interactorId']));
 export const posts: Right = { ...hearsMessage, holds: (situation) => sender.holds(situation) && hearsMessage.holds(situation) };

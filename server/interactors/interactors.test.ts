@@ -193,6 +193,21 @@ test('a room has whoever came first, and everybody tells about themselves only',
   });
   assert.deepEqual(state()['participants'].toSorted(), [anna.uid, cleo.uid].sort());
 
+  const roomsOf = (by: typeof asAnna, { uid }: typeof anna) =>
+    by.collection('interactorStatus').where('participants', 'array-contains', uid).get();
+  await asAnna.doc('interactorStatus/r').update({ lastSeen: [{ uid: anna.uid, time: long }] });
+  for (const [by, person] of [
+    [asAnna, anna],
+    [asCleo, cleo],
+  ] as const)
+    // prettier-ignore
+    assert.deepEqual(
+      (await roomsOf(by, person)).map(({ lastSeen }) => lastSeen),
+      [[{ uid: person.uid, time: clock.now() }]],
+      'a list tells everybody when they were there, and nobody else',
+    );
+  await assert.rejects(roomsOf(asBen, anna), denied);
+
   const two = roomOfTwo(cleo.uid, anna.uid);
   await asCleo.doc(`interactorStatus/${two}`).set({ ...fresh, participants: [cleo.uid] });
   assert.deepEqual((await asAnna.doc(`interactorStatus/${two}`).get())!['participants'], two.split(','));

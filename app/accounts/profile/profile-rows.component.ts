@@ -4,10 +4,13 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
+import { roomsRoute } from '#domain/rooms';
 import { AuthService } from '../../core/auth.service';
+import { live } from '../../core/live';
 import { linkOpener } from '../../core/open-link';
 import { PaymentService } from '../../core/payment.service';
 import { LocationService } from '../../core/location.service';
+import { DATABASE } from '../../platform/hosts';
 import { ProfileService } from '../profile.service';
 import { ProfileFieldComponent } from './profile-field.component';
 import { ProfilePictureComponent } from './profile-picture.component';
@@ -99,18 +102,28 @@ export class ProfileRowsComponent {
   private readonly locations = inject(LocationService);
   private readonly payments = inject(PaymentService);
   private readonly router = inject(Router);
+  private readonly database = inject(DATABASE);
   private readonly openLink = linkOpener();
 
   protected readonly names = ['firstName', 'lastName'] as const;
 
-  private readonly links = computed(() =>
-    this.profile.returnCustomPages().map(({ icon, title, route }): Row => ({
-      icon: icon || 'list',
-      text: title ?? '',
-      open: () => route && this.openLink(route),
-      capitalize: true,
-    })),
-  );
+  private readonly rooms = live(() => {
+    const uid = this.auth.uid();
+    return uid ? this.database.collection('interactorStatus').where('participants', 'array-contains', uid).limit(1) : null;
+  }, []);
+  private readonly links = computed(() => {
+    const links = this.profile.returnCustomPages();
+    // Whoever was written to may never have been in a room
+    const lacksRooms = this.rooms().length > 0 && !links.some(({ route }) => route?.includes(roomsRoute));
+    return [...links, ...(lacksRooms ? [{ icon: 'chatbubbles', title: 'My rooms', route: roomsRoute }] : [])].map(
+      ({ icon, title, route }): Row => ({
+        icon: icon || 'list',
+        text: title ?? '',
+        open: () => route && this.openLink(route),
+        capitalize: true,
+      }),
+    );
+  });
 
   private readonly account = computed(() => {
     const { profile } = this;

@@ -8,21 +8,29 @@ import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { SignInComponent } from '../../kit/sign-in.component';
 import { DATABASE } from '../../platform/hosts';
+import { RoomNewsComponent } from '../room-news.component';
 
 type Room = InteractorStatusRecord & { id: string };
 
 /** The rooms in which a member takes part. */
 @Component({
   selector: 'app-interaction-index',
-  imports: [MemberListComponent, MemberPageComponent, SignInComponent],
+  imports: [MemberListComponent, MemberPageComponent, RoomNewsComponent, SignInComponent],
   template: `
     <app-member-page [named]="{ name: 'Participating', icon: 'time' }">
       @if (auth.uid()) {
-        <app-member-list none="Chats in which you take part appear here." from="/interactor" [of]="interactorStatus" [row]="row()" />
+        <app-member-list none="Chats in which you take part appear here." from="/interactor" [of]="interactorStatus" [row]="row()">
+          <ng-template let-room><app-room-news [room]="room" /></ng-template>
+        </app-member-list>
       } @else {
         <app-sign-in />
       }
     </app-member-page>
+  `,
+  styles: `
+    app-member-list {
+      --picture-radius: 50%;
+    }
   `,
 })
 export class InteractionIndexPage {
@@ -46,10 +54,10 @@ export class InteractionIndexPage {
     });
   });
 
-  /** All rooms of two have the same name, so they show whom one talks to. */
-  private partner({ id }: Room): Partial<MemberRow> {
+  /** A room of two has the name of the one that it was opened from, so it shows whom one talks to. */
+  private partner({ id, name }: Room): Partial<MemberRow> {
     const others = (peopleOfRoom(id) ?? []).filter((uid) => uid !== this.auth.uid());
     const [person] = this.people.byId(others);
-    return person ? { line: nameOf(person), image: person.photo } : {};
+    return person ? { heading: nameOf(person), line: name, image: person.photo || 'assets/person.svg' } : {};
   }
 }

@@ -5,7 +5,7 @@ import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { EngagerRecord } from '#domain/engagements';
-import { type InteractorConfigRecord, peopleOfRoom, roomAddress, roomOfTwo } from '#domain/rooms';
+import { type InteractorConfigRecord, peopleOfRoom, roomAddress, roomOfTwo, roomsRoute } from '#domain/rooms';
 import { pageQuery } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { live, onScreen } from '../../core/live';
@@ -48,6 +48,10 @@ import { roomDraft } from '../writing/room-draft';
         [utilityEmit]="state.isOpen() && its?.displayParticipants === 'modal'"
         [toolbarButton]="state.isOpen() && its?.displayParticipants === 'header-toolbar'"
         [joinGroup]="state.joinGroup()"
+        optionIcon="chatbubbles"
+        optionLabel="My rooms"
+        [optionEmit]="!!auth.uid() && !hasStrip()"
+        (optionPress)="router.navigateByUrl(roomsRoute)"
         (utilityPress)="handleUtility()"
         (joinPress)="state.joinGroupChat()"
         (leavePress)="state.exitGroupChat()"
@@ -83,7 +87,8 @@ export class InteractorDetailPage {
   protected readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly overlays = inject(Overlays);
-  private readonly router = inject(Router);
+  protected readonly router = inject(Router);
+  protected readonly roomsRoute = roomsRoute;
   private readonly shown = onScreen();
 
   readonly itid = input.required<string>();
