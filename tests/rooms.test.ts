@@ -91,9 +91,19 @@ journey('members meet in a room, react and comment, and two of them talk where n
   await ben.isAt(`${address}&forceBack=true`);
   await ben.fill('Message', 'just for you');
   await ben.tap('Send');
-  await anna.open('#/interaction-index');
+  await anna.tap('My rooms');
+  await anna.see('New');
   await anna.tap('Ben Bell');
   await anna.see('just for you');
+  await anna.tap('Back');
+  await anna.seeNoMore('New');
+  await ben.fill('Message', 'and for nobody else');
+  await ben.tap('Send');
+  await anna.see('New');
+  await anna.open('#/profile');
+  await anna.tap('My rooms');
+  await anna.tap('Ben Bell');
+  await anna.see('and for nobody else');
   await ben.tap('Back');
   await ben.see('hi');
   // Both rooms are on the screen while one goes

@@ -54,8 +54,9 @@ const atOnce = 40;
       object-fit: cover;
     }
     ion-icon {
-      box-sizing: border-box;
-      padding: var(--space-12);
+      width: 20px;
+      height: 20px;
+      padding: 12px;
       background: rgb(var(--ion-color-primary-rgb), 12%);
       color: var(--ink-primary);
     }

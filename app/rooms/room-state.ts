@@ -53,6 +53,10 @@ export function roomState(room: () => string, config: () => InteractorConfigReco
   });
 
   return {
+    /** What is on the screen has been read. */
+    setLastSeen() {
+      if (isThere()) note(record()!.update({ lastSeen: [{ uid: auth.uid(), time: new Date() }] }));
+    },
     /** Whether this person may be here at all. */
     isOpen,
     statusObject,

@@ -1,5 +1,6 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
+import type { ViewWillLeave } from '@ionic/angular';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -83,7 +84,7 @@ import { roomDraft } from '../writing/room-draft';
     </app-member-page>
   `,
 })
-export class InteractorDetailPage {
+export class InteractorDetailPage implements ViewWillLeave {
   protected readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly overlays = inject(Overlays);
@@ -116,6 +117,11 @@ export class InteractorDetailPage {
     return !!its && this.state.isOpen() && (its.displayParticipants === 'header-toolbar' || !!peopleOfRoom(this.itid()));
   });
   protected readonly isWriting = computed(() => this.state.isOpen() && !!this.config());
+
+  /** Otherwise the list of rooms would call it new until this page has gone. */
+  ionViewWillLeave() {
+    this.state.setLastSeen();
+  }
 
   protected async handleUtility() {
     const { ParticipantsModal } = await import('../participants.modal');
