@@ -75,7 +75,7 @@ export const catalogue: readonly CatalogueRow[] = [
       page('Notifications', '/notifications', 'notifications'),
       page('Media', '/mymedia', 'images'),
       page('Reminders', '/myreminders', 'alarm'),
-      page('Rooms', roomsRoute, 'chatbubbles'),
+      page('Chats', roomsRoute, 'chatbubbles'),
       page('Activity', '/engagement-index', 'time'),
       page('Locations', '/location', 'map'),
       page('Sign', '/sign', 'person'),

@@ -91,7 +91,7 @@ journey('members meet in a room, react and comment, and two of them talk where n
   await ben.isAt(`${address}&forceBack=true`);
   await ben.fill('Message', 'just for you');
   await ben.tap('Send');
-  await anna.tap('My rooms');
+  await anna.tap('My chats');
   await anna.see('New');
   await anna.tap('Ben Bell');
   await anna.see('just for you');
@@ -101,7 +101,7 @@ journey('members meet in a room, react and comment, and two of them talk where n
   await ben.tap('Send');
   await anna.see('New');
   await anna.open('#/profile');
-  await anna.tap('My rooms');
+  await anna.tap('My chats');
   await anna.tap('Ben Bell');
   await anna.see('and for nobody else');
   await ben.tap('Back');

@@ -15,7 +15,7 @@ const atOnce = 40;
   template: `
     <button type="button" (click)="router.navigateByUrl(roomsRoute)">
       <ion-icon name="chatbubbles" aria-hidden="true" />
-      <span>My rooms</span>
+      <span>My chats</span>
     </button>
     @for (person of people().slice(0, limit()); track person.uid) {
       <button type="button" (click)="opened.emit(person.uid)">

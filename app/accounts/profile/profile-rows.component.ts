@@ -115,7 +115,7 @@ export class ProfileRowsComponent {
     const links = this.profile.returnCustomPages();
     // Whoever was written to may never have been in a room
     const lacksRooms = this.rooms().length > 0 && !links.some(({ route }) => route?.includes(roomsRoute));
-    return [...links, ...(lacksRooms ? [{ icon: 'chatbubbles', title: 'My rooms', route: roomsRoute }] : [])].map(
+    return [...links, ...(lacksRooms ? [{ icon: 'chatbubbles', title: 'My chats', route: roomsRoute }] : [])].map(
       ({ icon, title, route }): Row => ({
         icon: icon || 'list',
         text: title ?? '',

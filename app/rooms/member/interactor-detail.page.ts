@@ -50,7 +50,7 @@ import { roomDraft } from '../writing/room-draft';
         [toolbarButton]="state.isOpen() && its?.displayParticipants === 'header-toolbar'"
         [joinGroup]="state.joinGroup()"
         optionIcon="chatbubbles"
-        optionLabel="My rooms"
+        optionLabel="My chats"
         [optionEmit]="!!auth.uid() && !hasStrip()"
         (optionPress)="router.navigateByUrl(roomsRoute)"
         (utilityPress)="handleUtility()"
