@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { quickTheme, quickThemeKinds } from './quick-themes.ts';
+import { quickTheme, quickThemeKinds, setupKind, withVariable } from './quick-themes.ts';
 import { hardcodedBackups } from './theme.ts';
 
 test('every kind gives a whole theme and keeps the switches that it does not decide', () => {
@@ -32,3 +32,12 @@ test('text stays readable and headings stand out, whatever the colour', () => {
 });
 
 test('no kind, no theme', () => assert.equal(quickTheme(null, '#336699', {}), null));
+
+test('what the set-up made of the brand colour goes with a new one, except where staff have chosen', () => {
+  const theme = { ...quickTheme(setupKind, '#336699', {})!, itemheading: '#aa0000' };
+  const { itemheading, ...rest } = withVariable(theme, 'appprimary', '#ffee00');
+  const { itemheading: _derived, ...expected } = quickTheme(setupKind, '#ffee00', theme)!;
+  assert.equal(itemheading, '#aa0000');
+  assert.deepEqual(rest, expected);
+  assert.deepEqual(withVariable(theme, 'cardradius', 4), { ...theme, cardradius: 4 });
+});

@@ -82,6 +82,22 @@ export function quickTheme(kind: string | null | undefined, color: string, saved
   return Object.fromEntries((Object.keys(hardcodedBackups) as Key[]).map((key) => [key, made.get(key) ?? current(key)])) as FullTheme;
 }
 
+/** The kind that the set-up wizard makes of the brand colour. */
+export const setupKind = 'navfeature';
+
+/**
+ * The variables with another value in one of them. With a new brand colour goes all that the set-up had made of the old one and that
+ * staff have left as it was.
+ */
+export function withVariable(variables: ThemeVariables, name: string, value: unknown): ThemeVariables {
+  const changed = { ...variables, [name]: value };
+  const { appprimary: old } = variables;
+  if (name !== 'appprimary' || !old || typeof value !== 'string') return changed;
+  const [before, after] = [old, value].map((color) => quickTheme(setupKind, color, variables)!) as [FullTheme, FullTheme];
+  const derived = (Object.keys(before) as Key[]).filter((key) => variables[key] === before[key] && before[key] !== after[key]);
+  return { ...changed, ...Object.fromEntries(derived.map((key) => [key, after[key]])) };
+}
+
 /** A contrasting accent. Black needs a special case: multiplying its lightness changes nothing. */
 function accent(color: string): string {
   if (!isDark(color)) return darken(color, 0.3);

@@ -1,5 +1,6 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { setupKind } from '#domain/quick-themes';
 import { readableOn } from '#domain/theme';
 import { live } from '../core/live';
 import { ThemeService } from '../core/theme.service';
@@ -77,7 +78,7 @@ export class ColorsStepComponent implements StepBody {
 
   protected changeColor(color: string) {
     this.modcolor.set(color);
-    this.theme.applyQuickTheme('navfeature', color);
+    this.theme.applyQuickTheme(setupKind, color);
   }
 
   async take(): Promise<boolean> {

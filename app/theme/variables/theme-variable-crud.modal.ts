@@ -10,6 +10,7 @@ import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TinyColor } from '@ctrl/tinycolor';
 import { hasElement } from '#domain/header-bars';
+import { withVariable } from '#domain/quick-themes';
 import type { ColorFamily, ThemeImages, ThemeVariables } from '#domain/theme';
 import { ThemeService } from '../../core/theme.service';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
@@ -187,7 +188,7 @@ export class ThemeVariableCrud implements OnInit {
   /** Everything as it would be with this change. */
   protected readonly variables = computed<ThemeVariables>(() => {
     const variables = { ...this.theme.defaults(), ...this.theme.redefinedVariables() };
-    return this.type() === 'Image' || this.chosen() === undefined ? variables : { ...variables, [this.name()]: this.chosen() };
+    return this.type() === 'Image' || this.chosen() === undefined ? variables : withVariable(variables, this.name(), this.chosen());
   });
   protected readonly images = computed<ThemeImages>(() => ({
     ...this.theme.images(),

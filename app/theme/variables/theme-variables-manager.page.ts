@@ -4,6 +4,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonChip } from '@ionic/angular/ion-chip';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSearchbar } from '@ionic/angular/ion-searchbar';
+import { withVariable } from '#domain/quick-themes';
 import type { ThemeImages, ThemeVariables } from '#domain/theme';
 import { pageQuery } from '../../core/address';
 import { AnalyticsService } from '../../core/analytics.service';
@@ -175,10 +176,14 @@ export class ThemeVariablesManager {
       { cssClass: 'tall' },
     );
     if (role !== 'apply' || !data) return;
-    const theme = { ...this.theme.defaults(), ...this.theme.redefinedVariables(), [name]: data.value };
-    if (type !== 'Image' && !(await this.controls.confirm({ theme: { theme } }))) return;
-    const pending = type === 'Image' ? this.theme.images : this.theme.redefinedVariables;
-    pending.update((values: object) => ({ ...values, [name]: data.value }) as never);
+    if (type === 'Image') this.theme.images.update((images) => ({ ...images, [name]: data.value }));
+    else {
+      const before: ThemeVariables = { ...this.theme.defaults(), ...this.theme.redefinedVariables() };
+      const theme = withVariable(before, name, data.value);
+      if (!(await this.controls.confirm({ theme: { theme } }))) return;
+      const changes = Object.entries(theme).filter(([key, value]) => value !== before[key as keyof ThemeVariables]);
+      this.theme.redefinedVariables.update((variables) => ({ ...variables, ...Object.fromEntries(changes) }));
+    }
     await this.saveAllThemeChanges();
   }
 
