@@ -11,6 +11,7 @@ import {
   familyColor,
   familyStyles,
   featureOn,
+  isDark,
   legible,
   plainGround,
   readableOn,
@@ -48,6 +49,7 @@ export function colorsOn(variables: ThemeVariables, ground: string, wishes: Wish
   const { r, g, b } = new TinyColor(text).toRgb();
   const styles: Styles = {
     color: text,
+    'color-scheme': isDark(ground) ? 'dark' : 'light',
     '--ground': ground,
     '--surface': surface,
     '--heading': heading,

@@ -4,7 +4,7 @@ import type { ContentPageRecord } from '#domain/content';
 import type { CtaElement } from '#domain/cta-element';
 import { acts, tileLook } from '#domain/cta-format';
 import { returnCodeTemplate } from '#domain/dynamic-elements';
-import { type ColorFamily, familyColor } from '#domain/theme';
+import { type ColorFamily, asColor, featureOn } from '#domain/theme';
 import { ThemeService } from '../core/theme.service';
 import { GroundDirective } from '../kit/page/ground.directive';
 import { ContentComponent } from './content.component';
@@ -64,7 +64,11 @@ export class CtaTileComponent {
 
   protected readonly look = computed(() => tileLook(this.cta(), this.content()));
   /** What stands on a coloured card has to be seen there. */
-  protected readonly ground = computed(() => familyColor(this.theme.defaults(), this.look().color as ColorFamily | null));
+  protected readonly ground = computed(() => {
+    const [theme, color] = [this.theme.defaults(), this.look().color as ColorFamily | null];
+    // Where the card would vanish it has the colour's contrast
+    return color && featureOn(theme, color, asColor(theme.itembackground) ?? asColor(theme.contentbackground))?.color;
+  });
   protected readonly block = computed(() => returnCodeTemplate(this.cta(), this.content(), this.templates.render));
   protected readonly takesKeys = computed(() => !this.still() && !this.look().hasButton && acts(this.cta()));
   /** A picture alone says nothing to who can't see it. */

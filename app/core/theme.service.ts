@@ -24,10 +24,14 @@ import { isNative } from '../platform/phone/device';
 import { currentAddress, pageType } from './address';
 import { CodePages } from './code-pages';
 
-/** Selector of members' pages. Only they get staff's colours; staff pages and modals stay light. `painted` pages have their own. */
+/** Selector of members' pages. Only they get staff's colours; staff pages stay light. `painted` pages have their own. */
 const page = 'ion-router-outlet > :has(app-navbar)';
+const lists = ':is(ion-list, .list, ion-card, .card, .boxed)';
 const grounds = `${page} :is(ion-content, ion-footer):not(.painted *)`;
-const surfaces = `${page} :is(ion-list, .list, ion-card, .card, .boxed):not(.painted *)`;
+const surfaces = `${page} ${lists}:not(.painted *)`;
+/** What opens over a member's page, and the menu beside it. Light ones go with every page but a dark one. */
+const around =
+  'ion-app:has(ion-router-outlet > :not(.ion-page-hidden) app-navbar) :is(ion-menu, ion-modal, ion-popover, ion-alert, ion-action-sheet, ion-loading)';
 
 const noImages: ThemeImages = { navbarlogo: '', signinlogo: '', signinmodallogo: '', inappicon: '', signinbackground: '' };
 
@@ -162,7 +166,9 @@ export class ThemeService {
     const variables = { ...this.defaults(), ...overrides };
     this.page.documentElement.style.cssText = themeCss(variables, this.screenshotFrame());
     const { ground, items } = pageColors(variables);
-    this.pageStyle.textContent = `${grounds} { ${ground} } ${surfaces} { ${items} }`;
+    const isNight = isDark(variables.contentbackground);
+    const night = `${around} { ${ground} --ion-overlay-background-color: var(--ground); } ${around} ${lists} { ${items} }`;
+    this.pageStyle.textContent = `${grounds} { ${ground} } ${surfaces} { ${items} } ${isNight ? night : ''}`;
   }
 
   /** Lasts until the theme changes. */
