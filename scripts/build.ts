@@ -8,6 +8,7 @@ import { promisify } from 'node:util';
 import { brotliCompress, gzip } from 'node:zlib';
 import { escape } from '../domain/markup.ts';
 import { writeFirstPage } from './first-page.ts';
+import { writeTownsNearby } from './towns-nearby.ts';
 import { isNamedByContent } from '../server/built-files.ts';
 import { readSettings, type Settings, StartError } from '../server/settings.ts';
 
@@ -69,6 +70,7 @@ export async function buildFor(text: string): Promise<string> {
 async function build(record: { appName?: string }, visited = false) {
   await runBuild({ ...record, commitHash: commitHash() }, visited);
   await writeFirstPage(next);
+  await writeTownsNearby(next);
   await writeTitle(record);
   await compressFiles();
 }

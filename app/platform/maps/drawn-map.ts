@@ -1,7 +1,7 @@
 import type * as Leaflet from 'leaflet';
 import { feature, mesh } from 'topojson-client';
 import type { GeometryCollection, Topology } from 'topojson-specification';
-import { cities, towns, world, type Town } from './towns';
+import { cities, townsNearby, world, type Town } from './towns';
 
 /** The map that the app draws by itself, for when there are no tiles to be had: land, borders and the names of places. */
 
@@ -142,22 +142,22 @@ function middleOf(ring: number[][]): { lat: number; lng: number } {
 function labelMap(L: typeof Leaflet, map: Leaflet.Map, countries: Label[]): void {
   const pane = map.createPane('names');
   let places: Town[] = [];
-  let allTowns = false;
+  let nearby: Town[] = [];
 
   const write = () => {
     if (isGone(map)) return;
     const zoom = map.getZoom();
-    if (zoom >= townsFrom && !allTowns) {
-      allTowns = true;
-      towns().then(
+    const bounds = map.getBounds().pad(0.2);
+    if (zoom >= townsFrom) {
+      townsNearby(bounds.getSouthWest(), bounds.getNorthEast()).then(
         (known) => {
-          places = known;
+          if (known.length === nearby.length && known.every((town, i) => town === nearby[i])) return;
+          nearby = known;
           write();
         },
-        () => (allTowns = false),
+        () => undefined,
       );
     }
-    const bounds = map.getBounds().pad(0.2);
     const centre = map.getCenter().lng;
     // names keep a distance while whole countries are on screen
     const air = zoom < townsFrom ? 12 : 4;
@@ -167,7 +167,15 @@ function labelMap(L: typeof Leaflet, map: Leaflet.Map, countries: Label[]): void
         const width = weight * tileSize * 2 ** zoom;
         return width > name.length * 7 && width < 2500;
       }),
-      ...(zoom < 4 ? [] : places.map(({ name, lat, lng, people }) => ({ name, lat, lng, weight: people / 1e9, kind: 'town' as const }))),
+      ...(zoom < 4
+        ? []
+        : [...places, ...(zoom < townsFrom ? [] : nearby)].map(({ name, lat, lng, people }) => ({
+            name,
+            lat,
+            lng,
+            weight: people / 1e9,
+            kind: 'town' as const,
+          }))),
     ].sort((a, b) => b.weight - a.weight);
 
     const taken: Box[] = [];
@@ -197,7 +205,7 @@ function labelMap(L: typeof Leaflet, map: Leaflet.Map, countries: Label[]): void
   write();
   cities().then(
     (known) => {
-      if (!places.length) places = known;
+      places = known;
       write();
     },
     () => undefined,

@@ -25,7 +25,42 @@ export const cities = once(async () => readPlaces(await (await asset('cities.txt
 export const towns = once(async () => [...(await cities()), ...readPlaces(await (await asset('towns.txt')).text())]);
 
 /** The outlines of land and countries. */
-export const world = once(async () => (await asset('countries-50m.json')).json());
+export const world = once(async () => (await asset('land.json')).json());
+
+/** In degrees. */
+const side = 5;
+const squareAt = (row: number, column: number) => `${row}x${column}`;
+const place = ({ lat, lng }: Point) => [Math.floor((lat + 90) / side), Math.floor((((lng % 360) + 540) % 360) / side)] as const;
+/** The part of the world in which a town lies. The build makes a list for each. */
+export const squareOf = (point: Point) => squareAt(...place(point));
+
+const squares = new Map<string, () => Promise<Town[]>>();
+
+/** Towns from 5,000 people up between two corners, and around. */
+export async function townsNearby(southWest: Point, northEast: Point): Promise<Town[]> {
+  const [bottom, left] = place(southWest);
+  const [top, right] = place(northEast);
+  const wanted: string[] = [];
+  const across = 360 / side;
+  for (let row = bottom; row <= top; row++) {
+    for (let column = left; ; column = (column + 1) % across) {
+      wanted.push(squareAt(row, column));
+      if (column === right) break;
+    }
+  }
+  const load = (square: string) => {
+    if (!squares.has(square))
+      squares.set(
+        square,
+        once(async () => readSquare(await fetch(`assets/maps/near/${square}.txt`))),
+      );
+    return squares.get(square)!();
+  };
+  return (await Promise.all(wanted.map(load))).flat();
+}
+
+/** Nobody lives at sea. */
+const readSquare = async (answer: Response) => (answer.ok ? readPlaces(await answer.text()) : []);
 
 async function asset(file: string): Promise<Response> {
   const answer = await fetch(`assets/maps/${file}`);
