@@ -79,7 +79,9 @@ function simpler(line: number[][]): number[][] {
       const away = length ? Math.abs((x2 - x1) * (y1 - y) - (x1 - x) * (y2 - y1)) / length : Math.hypot(x - x1, y - y1);
       if (away > distance) [farthest, distance] = [n, away];
     }
-    if (farthest) parts.push([from, farthest], [farthest, to]) && kept.add(farthest);
+    if (!farthest) continue;
+    kept.add(farthest);
+    parts.push([from, farthest], [farthest, to]);
   }
   if (kept.size < 4 && line.length > 3) for (const part of [1, 2]) kept.add(Math.floor((part * line.length) / 3));
   return line.filter((_, n) => kept.has(n));
