@@ -8,7 +8,12 @@ import type { Who } from './person.ts';
 /** Where each of them goes, and what is there to read. */
 const ways: Partial<Record<Who, Record<string, string>>> = {
   guest: { '#/sign': 'Signup', '#/location': 'saturday:' },
-  member: { '#/profile': 'Logout', '#/profile/verify': 'Verify', '#/support': 'Support' },
+  member: {
+    '#/profile': 'Logout',
+    '#/profile/verify': 'Verify',
+    '#/support': 'No messages yet',
+    '#/bookings': 'Your bookings appear here.',
+  },
   owner: {
     '#/controls': 'REPORTS',
     '#/controls/tools': 'RELATORS',

@@ -21,7 +21,13 @@ import { Overlays } from '../../platform/overlays/overlays.service';
       @if (addresses().length) {
         <div class="list"><app-address-choice /></div>
       } @else {
-        <app-empty icon="map-outline" [of]="addresses" />
+        <app-empty
+          icon="map-outline"
+          line="Addresses for your deliveries appear here."
+          button="Add address"
+          [of]="addresses"
+          (press)="manageShippingAddresses('add')"
+        />
       }
     </div>
     <div class="foot">
