@@ -118,7 +118,11 @@ journey('what could not be saved is still there to try again', async ({ business
   await anna.fill('First Name', 'Anna');
   const { documents } = business;
   const { write } = documents;
-  documents.write = () => Promise.reject(new DocumentError('failed', 'The disk is full.'));
+  // The app may make its customer of the payment service only now
+  documents.write = (writes, ...more) =>
+    JSON.stringify(writes).includes('stripeCustomerId')
+      ? write.call(documents, writes, ...more)
+      : Promise.reject(new DocumentError('failed', 'The disk is full.'));
   await anna.tap('Save');
   await anna.see('The disk is full.');
   const [chooser] = await Promise.all([anna.page.waitForEvent('filechooser'), anna.tap('Change picture')]);
