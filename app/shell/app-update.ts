@@ -3,6 +3,7 @@ import { NavigationEnd, Router } from '@angular/router';
 import { SwUpdate } from '@angular/service-worker';
 import { filter } from 'rxjs';
 import { isAt } from '../core/address';
+import { AuthService } from '../core/auth.service';
 import { ThemeService } from '../core/theme.service';
 import { Overlays } from '../platform/overlays/overlays.service';
 
@@ -18,6 +19,7 @@ export function offerUpdates(injector: Injector): void {
   if (!updates.isEnabled) return;
   const router = injector.get(Router);
   const page = injector.get(DOCUMENT);
+  const auth = injector.get(AuthService);
   let ready: string | null = null;
 
   const update = async () => {
@@ -28,7 +30,9 @@ export function offerUpdates(injector: Injector): void {
     if (!ready || page.hidden || localStorage.getItem(askedAbout) === ready) return;
     // Nothing is on the screen yet, so there is nothing to ask about
     if (page.getElementById('start')) return update();
-    if (!isAt(router, injector.get(ThemeService).homeRoute() ?? '') || page.querySelector(busy)) return;
+    // Whoever came by a link hasn't been taken home yet
+    const home = injector.get(ThemeService).homeRoute() ?? (await auth.returnHomeRoute(auth.uid())).route;
+    if (!isAt(router, home) || page.querySelector(busy) || localStorage.getItem(askedAbout) === ready) return;
     localStorage.setItem(askedAbout, ready);
     const message = 'A new version of this app is available. Would you like to update?';
     if (await injector.get(Overlays).confirm('Update', message, 'Update', 'Later')) await update();

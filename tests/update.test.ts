@@ -1,0 +1,65 @@
+import assert from 'node:assert/strict';
+import { createHash } from 'node:crypto';
+import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
+import { readSettings } from '../server/settings.ts';
+import { startBrowser } from './chromium.ts';
+import { openApp, openBusiness, Person } from './person.ts';
+
+/** Opens a new version in this folder, as a build does. */
+function update(appDir: string) {
+  const [page, list] = [join(appDir, 'index.html'), join(appDir, 'ngsw.json')];
+  const text = readFileSync(page, 'utf8').replace('<head>', '<head><meta name="new">');
+  const worker = JSON.parse(readFileSync(list, 'utf8')) as { hashTable: Record<string, string> };
+  worker.hashTable['/index.html'] = createHash('sha1').update(text).digest('hex');
+  for (const packed of ['br', 'gz']) for (const file of [page, list]) rmSync(`${file}.${packed}`, { force: true });
+  writeFileSync(page, text);
+  writeFileSync(list, JSON.stringify(worker));
+}
+
+test('a new version is offered once, at home, to whoever isn’t writing there, and opens at a press', { timeout: 120_000 }, async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'update-'));
+  const appDir = join(folder, 'app');
+  cpSync(readSettings().appDir, appDir, { recursive: true });
+  const business = await openBusiness({ appDir });
+  const browser = await startBrowser();
+  try {
+    await business.documents.write([{ type: 'merge', path: 'theme/theme', data: { homepage: '/support', homepages: [] } }]);
+    const anna = await openApp(browser, business, 'member', {}, { serviceWorkers: 'allow' });
+    const { page } = anna;
+    const question = page.getByRole('alertdialog');
+    await page.waitForFunction(() => navigator.serviceWorker.ready.then(() => true));
+    await page.reload();
+    await page.waitForFunction(() => !!navigator.serviceWorker.controller);
+    await page.getByRole('textbox').pressSequentially('Hello');
+
+    update(appDir);
+    const link = new Person(await page.context().newPage());
+    await link.page.goto(`${business.url}/#/location`);
+    await link.see('Studio');
+    // The worker looks for it some seconds after a page was opened
+    const state = () => page.evaluate(async () => (await fetch('/ngsw/state')).text());
+    while ((await state()).split('=== Version').length < 3) await pause(100);
+    assert.equal(await question.count(), 0, 'she is writing');
+
+    await anna.tap('Profile');
+    await anna.see('Account Created');
+    assert.equal(await question.count(), 0, 'she is not at home');
+    await page.goBack();
+    await question.waitFor();
+    await link.page.goto(`${business.url}/#/support`);
+    await link.page.getByRole('textbox').waitFor();
+    await anna.tap('Update');
+    await page.locator('meta[name=new]').waitFor({ state: 'attached' });
+    await page.getByRole('textbox').waitFor();
+    assert.deepEqual([await question.count(), await link.page.getByRole('alertdialog').count()], [0, 0], 'one question is enough');
+    assert.deepEqual([...anna.problems, ...link.problems], []);
+  } finally {
+    await browser.close();
+    await business.business.close();
+    rmSync(folder, { recursive: true });
+  }
+});
