@@ -17,6 +17,7 @@ const dist = join(root, 'dist');
 const output = join(dist, 'app');
 /** Where it is built, so that people have the app from before until the new one is complete. */
 const next = join(dist, 'next');
+const old = join(dist, 'old');
 /** What the app in `output` was built from. */
 const mark = join(dist, 'app.built');
 /** Apps that were open before an update still fetch their own pages, for a week. */
@@ -88,16 +89,26 @@ async function writeTitle({ appName }: { appName?: string }) {
 /** Opens what lies in `next` to everybody. */
 export function takeOver(sources = (JSON.parse(readFileSync(wanted, 'utf8')) as { sources: string }).sources) {
   if (!existsSync(join(next, 'index.html'))) throw new StartError('The new app is not complete.');
-  const old = join(dist, 'old');
-  rmSync(old, { recursive: true, force: true });
+  finishUpdate();
   if (existsSync(output)) renameSync(output, old);
   renameSync(next, output);
   writeFileSync(mark, sources);
-  if (existsSync(old)) keepFiles(old);
-  rmSync(old, { recursive: true, force: true });
+  finishUpdate();
 }
 
-function keepFiles(old: string) {
+/** Puts away the app from before. If an update was cut off before the new one was in its place, that one is opened again. */
+export function finishUpdate() {
+  if (!existsSync(old)) return;
+  if (isThere()) {
+    keepFiles();
+    rmSync(old, { recursive: true });
+  } else {
+    rmSync(output, { recursive: true, force: true });
+    renameSync(old, output);
+  }
+}
+
+function keepFiles() {
   const now = new Date();
   const files = (folder: string) => (existsSync(folder) ? readdirSync(folder, { recursive: true, encoding: 'utf8' }) : []);
   for (const name of files(before)) {

@@ -1,7 +1,7 @@
 import { existsSync, statfsSync } from 'node:fs';
 import { dirname, resolve } from 'node:path';
 import './thread-pool.ts';
-import { buildApp, isThere } from '../scripts/build.ts';
+import { buildApp, finishUpdate, isThere } from '../scripts/build.ts';
 import type { Business } from './business.ts';
 import { openBusiness } from './open.ts';
 import { readSettings, type Settings, StartError } from './settings.ts';
@@ -40,6 +40,7 @@ function withoutRoom(): string | null {
 
 /** Nobody waits for a new version where there is one already, and nothing closes because it can't be built. */
 async function openApp(settings: Settings) {
+  finishUpdate();
   const building = buildApp(settings, isThere()).catch((error: unknown) => {
     console.error(error instanceof StartError ? error.message : error);
     console.error(isThere() ? 'Until then the app from before stays open.' : 'Until then visitors read that the app is on its way.');
