@@ -1,11 +1,13 @@
 import assert from 'node:assert/strict';
 import { execFile, execFileSync } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { after, before, test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { startProcess } from '../tests/process.ts';
 
@@ -35,6 +37,23 @@ test('the owner is told a password once, and keeps it however the process ends',
   assert.equal(await signIn(url, password), 200);
   business.kill('SIGTERM');
   assert.equal(await business.ended, 0);
+});
+
+test('a stop finishes what runs, also when npm passes on the signal that the system has sent already', async () => {
+  const silent = createServer().listen(0, '127.0.0.1');
+  const asked = once(silent, 'connection');
+  await once(silent, 'listening');
+  const SMTP_URL = `smtp://127.0.0.1:${(silent.address() as AddressInfo).port}`;
+  const business = start({ DATA_DIR: join(folder, 'mailing'), OWNER_PASSWORD: 'owner-secret', SMTP_URL });
+  const url = await business.open;
+  const headers = { 'content-type': 'application/json' };
+  await fetch(`${url}/accounts/send-password`, { method: 'POST', headers, body: JSON.stringify({ email: 'owner@example.com' }) });
+  await asked;
+  business.kill('SIGTERM');
+  await pause(300);
+  business.kill('SIGTERM');
+  assert.equal(await business.ended, 0);
+  silent.close();
 });
 
 test('a start that can’t be ends with one line that says what to do', async () => {

@@ -15,8 +15,10 @@ process.on('unhandledRejection', (error) => console.error('Something failed that
 try {
   const settings = readSettings();
   const business = await openBusiness(settings);
+  let closing: Promise<void> | null = null;
+  // The system tells npm as well, which passes it on: a second signal ends nothing that the first one lets finish.
   for (const signal of ['SIGTERM', 'SIGINT'] as const) {
-    process.once(signal, () => void business.close().finally(() => process.exit()));
+    process.on(signal, () => void (closing ??= business.close().finally(() => process.exit())));
   }
   await listen(business);
   // Somebody who names a folder has built the app there.
