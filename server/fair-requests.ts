@@ -31,7 +31,11 @@ export function takeTurns(http: FastifyInstance, callerOf: (request: FastifyRequ
   http.addHook('onRoute', (route) => {
     const { handler } = route;
     route.handler = function (request, reply) {
-      return inTurn(askers.get(request) ?? '', () => handler.call(this, request, reply));
+      return inTurn(askers.get(request) ?? '', () => {
+        // Whoever has gone meanwhile would only make others wait
+        if (reply.raw.destroyed) return reply.hijack();
+        return handler.call(this, request, reply);
+      });
     };
   });
 }

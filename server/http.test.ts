@@ -4,6 +4,7 @@ import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
 import { testBusiness } from '../tests/business.ts';
 import { readSettings, StartError } from './settings.ts';
 
@@ -49,4 +50,24 @@ test('whoever fetches much at once gets all of it, also after requests that brok
     Array.from({ length: 100 }, async (_, n) => (await fetch(`${business.url}/${n % 2 ? '' : 'missing.js'}`)).status),
   );
   assert.deepEqual([...new Set(answers)].sort(), [200, 404]);
+});
+
+test('who has gone by the time of their turn makes nobody else wait', async () => {
+  await using business = await testBusiness();
+  const anna = await business.member();
+  let asked = 0;
+  const run = () => {
+    asked++;
+    for (const end = performance.now() + 50; performance.now() < end;);
+  };
+  business.functions.add({ path: 'long', who: 'member', run });
+  const leaves = new AbortController();
+  const headers = { authorization: `Bearer ${anna.token}` };
+  const ask = () => fetch(`${business.url}/functions/long`, { method: 'POST', headers, body: '{}', signal: leaves.signal });
+  const asking = Array.from({ length: 8 }, () => ask().catch(() => null));
+  while (!asked) await pause(1);
+  leaves.abort();
+  await Promise.all(asking);
+  await pause(600);
+  assert.ok(asked < 6, `${asked} of 8`);
 });

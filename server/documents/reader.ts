@@ -6,6 +6,7 @@ import type { DatabaseName } from '#domain/socket-protocol';
 import { splitPath } from '#domain/paths';
 import { limited, queryRules, type Entry } from '#domain/queries';
 import { keysFor, indexScope, planFor, type Field } from './query-planner.ts';
+import { largest } from './recent.ts';
 import { Stored, recordOf, toBytes, type Row } from './stored.ts';
 
 export const tables: Record<DatabaseName, string> = { business: 'documents', maker: 'maker_documents' };
@@ -20,11 +21,7 @@ const entriesAtOnce = 100_000;
 /** Sorts after every id. */
 const last = '\u{10ffff}';
 
-/**
- * Documents above this length are cached after decoding, up to so many characters in all: calendars with all their free times are read at
- * every booking, and settings, people and payments again by each guard.
- */
-const large = 500;
+/** Large documents are cached after decoding, up to so many characters in all: calendars with all their free times are read at every booking. */
 const mostKnown = 5_000_000;
 
 export interface Found {
@@ -54,7 +51,7 @@ export class Reader {
     StatementSync
   >;
 
-  /** Cache, the last used at its end. */
+  /** Cache of large documents, the last used at its end. */
   private readonly known = new Map<string, Stored>();
   private knownLength = 0;
 
@@ -81,7 +78,7 @@ export class Reader {
     const { collection, id } = splitPath(path);
     const row = this.sql.find.get(collection, id) as Row | undefined;
     if (!row) return null;
-    if (row.data.length < large) return new Stored(row);
+    if (row.data.length < largest) return new Stored(row);
     const known = this.known.get(path);
     const found = known?.version === row.version ? known : new Stored(row);
     if (known) this.forget(known);

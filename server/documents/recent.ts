@@ -2,8 +2,8 @@ import type { QuerySpec } from '#domain/documents';
 import type { Commits } from './commits.ts';
 import { type Changed, type Stored } from './stored.ts';
 
-/** In letters. What is larger is read from the database each time. */
-const largest = 16_000;
+/** In letters. Of what is larger, the reader keeps what it has decoded. */
+export const largest = 16_000;
 const largestList = 200_000;
 const mostRecords = 2000;
 const mostLists = 50;

@@ -37,7 +37,7 @@ export class Stored implements Entry {
 
   /** As everybody reads it. */
   get record(): Data {
-    return { ...(this.read ??= asRead(this.path, this.data)), id: this.id };
+    return (this.read ??= { ...asRead(this.path, this.data), id: this.id });
   }
 }
 

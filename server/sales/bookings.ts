@@ -91,7 +91,8 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   if (!Number.isInteger(number) || number < 1) refuse('How many are coming?');
   if (number > mostPlaces(bookable)) refuse(`you cannot exceed ${mostPlaces(bookable)} for this bookable`);
   const wanted = (one: Data) => textOf([one['bookableItemId'], one['number'], one['startTime'], !!one['rewardProgramActive']]);
-  const kept = paying.take(uid!, 'bookings', (one) => one['bookableId'] === bookable.id && wanted(one) === wanted(booking));
+  const own = wanted(booking);
+  const kept = paying.take(uid!, 'bookings', (one) => one['bookableId'] === bookable.id && wanted(one) === own);
   const status = judgePlace(documents, change, { ...booking, number, uid }, bookable, item, paying, kept);
 
   const byCard = booking.paid && paymentMethod === 'stripe';
