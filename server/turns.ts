@@ -92,7 +92,8 @@ function restAfter(who: string, cost: number): number {
   owed.delete(who);
   owed.set(who, { much, at: now });
   if (owed.size > 10_000) owed.delete(owed.keys().next().value!);
-  return Math.min(longestRest, Math.max(cost, (much - longWorkAtFirst) / shareOfLongWork));
+  // A single piece can be so long that the longest pause would leave more than their share
+  return Math.min(Math.max(longestRest, cost / shareOfLongWork), Math.max(cost, (much - longWorkAtFirst) / shareOfLongWork));
 }
 
 function setRound() {

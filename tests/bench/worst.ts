@@ -20,7 +20,7 @@ import { figure } from './figure.ts';
  * How long members wait while one client does its worst: the backend, the members and that client are a process each.
  *
  *     node tests/bench/worst.ts                      everything, a few seconds each
- *     node tests/bench/worst.ts 60 300 slashes       a minute with 300 members, and only the attacks that are named so
+ *     node tests/bench/worst.ts 60 300 'slash|large' a minute with 300 members, and only the attacks that are named so
  *
  * It ends by itself. On a quiet machine 99 of 100 answers should come within 50 ms, and none after more than 500. On a busy one compare with
  * who does nothing, and look at the work in one go: that is counted in time of the processor, whatever else it does.
@@ -273,7 +273,7 @@ async function serve() {
     }
     const crowd = fork(import.meta.filename, ['members', business.url, JSON.stringify(persons.slice(1))]);
     await once(crowd, 'message');
-    for (const name of [...Object.keys(attacks), everything].filter((name) => name.includes(wanted))) {
+    for (const name of [...Object.keys(attacks), everything].filter((name) => new RegExp(wanted).test(name))) {
       const worst = fork(import.meta.filename, [name, business.url, JSON.stringify([persons[0]])], { silent: true });
       await pause(1000);
       const held = mostWork();
