@@ -48,22 +48,25 @@ test('while the disk is nearly full, exactly what was reported as saved is there
 
 test('of what belongs together nothing stays when the disk is full in its middle', async (t) => {
   t.mock.method(console, 'error', () => {});
-  const db = new DatabaseSync(':memory:');
-  const { documents } = openDocuments(db, new TestClock());
-  db.exec('CREATE TABLE papers (text)');
-  const keep = db.prepare('INSERT INTO papers VALUES (?)');
-  const count = () => db.prepare('SELECT count(*) AS n FROM papers').get()!['n'];
-  const { page_count: pages } = db.prepare('PRAGMA page_count').get() as { page_count: number };
-  db.exec(`PRAGMA max_page_count = ${pages + 20}`);
-  const messages = (sizes: number[]) =>
-    documents.write([{ type: 'set', path: 'notes/a', data: {} }], () => {
-      for (const size of sizes) documents.write([], () => void keep.run('x'.repeat(size))).catch(() => {});
-      keep.run('');
-    });
-  await assert.rejects(messages([1, 2, 300_000, 3, 4]), /disk refused it/);
-  assert.deepEqual([count(), documents.read('notes/a')], [0, null]);
-  await messages([1, 2]);
-  assert.deepEqual([count(), documents.read('notes/a')?.['id']], [3, 'a']);
+  // Some statements take the whole transaction with them, others only what they have done themselves.
+  for (const statement of ['INSERT INTO papers (text) VALUES (?)', 'INSERT INTO papers (text) VALUES (?) RETURNING text']) {
+    const db = new DatabaseSync(':memory:');
+    const { documents } = openDocuments(db, new TestClock());
+    db.exec('CREATE TABLE papers (text NOT NULL, place INTEGER UNIQUE)');
+    const keep = db.prepare(statement);
+    const count = () => db.prepare('SELECT count(*) AS n FROM papers').get()!['n'];
+    const { page_count: pages } = db.prepare('PRAGMA page_count').get() as { page_count: number };
+    db.exec(`PRAGMA max_page_count = ${pages + 20}`);
+    const messages = (sizes: number[]) =>
+      documents.write([{ type: 'set', path: 'notes/a', data: {} }], () => {
+        for (const size of sizes) documents.write([], () => void keep.all('x'.repeat(size))).catch(() => {});
+        keep.all('');
+      });
+    await assert.rejects(messages([1, 2, 300_000, 3, 4]), /disk refused it/, statement);
+    assert.deepEqual([count(), documents.read('notes/a')], [0, null], statement);
+    await messages([1, 2]);
+    assert.deepEqual([count(), documents.read('notes/a')?.['id']], [3, 'a'], statement);
+  }
 });
 
 test('who puts everything on disk at once leaves it at one commit a turn for those who go on writing', async () => {

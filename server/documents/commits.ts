@@ -2,7 +2,12 @@ import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { DocumentError } from '#domain/documents';
 
 const isFull = (error: unknown) => (error as { errcode?: number }).errcode === 13;
-const refused = () => new DocumentError('failed', "This couldn't be saved, because the disk refused it.");
+/** Not the fault of whoever writes: the same can be tried again. */
+export class DiskError extends DocumentError {
+  constructor() {
+    super('failed', "This couldn't be saved, because the disk refused it.");
+  }
+}
 
 /** Group commit: writes that arrive in the same turn share one transaction, so they wait for the disk only once. */
 export class Commits {
@@ -12,8 +17,8 @@ export class Commits {
   working = false;
   private readonly db: DatabaseSync;
   private open: PromiseWithResolvers<void> | null = null;
-  /** The disk has refused what the running work belongs to. */
-  private lost = false;
+  /** The disk has refused a part of the running work. */
+  private refused = false;
   private readonly after: ((saved: boolean) => void)[] = [];
   private readonly sql: Record<'begin' | 'mark' | 'keep' | 'undo' | 'commit', StatementSync>;
 
@@ -30,41 +35,40 @@ export class Commits {
 
   /** Resolves when the work is on disk. When `work` throws, nothing of it stays. */
   async run(work: () => void): Promise<void> {
-    if (this.lost) throw refused();
+    if (this.refused) throw new DiskError();
     const open = (this.open ??= this.begin());
     const outside = this.working;
     this.working = true;
     try {
       this.sql.mark.run();
       work();
-      if (!this.lost) this.sql.keep.run();
+      // Nobody waits for what runs inside of other work, which can't stay without it.
+      if (this.refused) throw new DiskError();
+      this.sql.keep.run();
     } catch (error) {
-      if (this.lost) {
-        // Everybody has heard of it.
-      } else if (this.db.isTransaction) {
+      // On a full disk, SQLite may have rolled back the whole transaction. Everybody in it has to hear that their write failed.
+      const isGone = !this.db.isTransaction;
+      if (isGone || isFull(error)) this.refused = true;
+      if (isGone) this.answerAll(error);
+      if (this.open !== open) {
+        // What the work around this one still writes is undone with the rest.
+        if (!this.db.isTransaction) this.sql.begin.run();
+      } else {
         this.sql.undo.run();
         this.sql.keep.run();
-        throw error;
-      } else {
-        // When the disk is full, SQLite rolls back the whole transaction. Everybody in it has to hear that their write failed.
-        this.answerAll(error);
-        if (outside) this.lose();
+        throw this.refused ? new DiskError() : error;
       }
     } finally {
       this.working = outside;
-      if (this.lost && !outside) this.recover();
+      if (!outside) this.goOn();
     }
     return open.promise;
   }
 
-  /** The work around this one goes on without knowing. What it still writes is undone with the rest. */
-  private lose() {
-    this.lost = true;
-    this.sql.begin.run();
-  }
-
-  private recover() {
-    this.lost = false;
+  private goOn() {
+    if (!this.refused) return;
+    this.refused = false;
+    if (this.open) return;
     if (this.db.isTransaction) this.db.exec('ROLLBACK');
     for (const run of this.after) run(false);
   }
@@ -101,7 +105,7 @@ export class Commits {
     this.open = null;
     if (error) console.error('Writing to the database failed:', isFull(error) ? 'the disk is full.' : error);
     for (const run of this.after) run(!error);
-    if (error) open?.reject(refused());
+    if (error) open?.reject(new DiskError());
     else open?.resolve();
   }
 }

@@ -185,6 +185,29 @@ test('a handler that always fails is given up, and later changes still reach it'
   assert.deepEqual(seen, [2]);
 });
 
+test('what can’t be done on a full disk is done as soon as there is room', async (t) => {
+  quiet(t);
+  const clock = new TestClock();
+  const db = new DatabaseSync(':memory:');
+  const { documents, start } = openDocuments(db, clock);
+  documents.react('receipt', 'orders/{id}', () => documents.write(set('receipts/a', { text: 'x'.repeat(500_000) })));
+  start();
+  const { page_count: pages } = db.prepare('PRAGMA page_count').get() as { page_count: number };
+  db.exec(`PRAGMA max_page_count = ${pages + 20}`);
+  await documents.write(set('orders/a', {}));
+  const minutes = async (count: number) => {
+    for (let i = 0; i < count; i++) {
+      await documents.settled();
+      clock.move({ minutes: 1 });
+    }
+  };
+  await minutes(30);
+  assert.equal(documents.read('receipts/a'), null);
+  db.exec('PRAGMA max_page_count = 100000');
+  await minutes(2);
+  assert.ok(documents.read('receipts/a'));
+});
+
 test('another try knows again what the first one has written, though values, ids and times differ', async (t) => {
   quiet(t);
   const clock = new TestClock();

@@ -11,11 +11,11 @@ import { lastSegment } from '#domain/paths';
 import { asRead } from '#domain/records';
 import { decode, encode } from '#domain/encoding';
 import type { Change, Clock } from '../business.ts';
-import type { Commits } from './commits.ts';
+import { type Commits, DiskError } from './commits.ts';
 import { ByPattern, match } from './patterns.ts';
 import { type Changed, recordOf } from './stored.ts';
 
-/** Retries: seconds to wait before each further try of a handler that failed. */
+/** Retries: seconds to wait before each further try of a handler that failed. On a full disk the last one goes on. */
 const tryAgainAfter = [0, 1, 10, 60];
 /** How many changes one handler works on at the same time. */
 const atOnce = 20;
@@ -239,7 +239,7 @@ export class Reactions {
 
   private async attempt(handler: Handler, path: string, change: number) {
     const done = () => this.commits.run(() => this.remove(change));
-    for (const seconds of [...tryAgainAfter, null]) {
+    for (let tries = 0; tries <= tryAgainAfter.length; tries++) {
       try {
         const row = this.sql.find.get(change) as { before: string | null; after: string | null; time: number; made: string };
         const value = (text: string | null) => (text === null ? null : { ...asRead(path, decode(text) as Data), id: lastSegment(path) });
@@ -254,7 +254,9 @@ export class Reactions {
         return;
       } catch (error) {
         if (!this.started) return;
-        console.error(`"${handler.name}" failed for ${path}${seconds === null ? ' and is given up' : ''}:`, error);
+        if (error instanceof DiskError) tries = Math.min(tries, tryAgainAfter.length - 1);
+        const seconds = tryAgainAfter[tries];
+        console.error(`"${handler.name}" failed for ${path}${seconds === undefined ? ' and is given up' : ''}:`, error);
         if (seconds) await this.wait(seconds);
         if (!this.started) return;
       }
