@@ -107,8 +107,8 @@ export const newAsset = (now: Date, own: Partial<PlatformAssetRecord> = {}): Pla
   ...own,
 });
 
-/** Passwords of webhooks aren't shared. */
-const withoutPassword = ({ password: _, ...rest }: Data): Data => rest;
+/** Passwords of webhooks aren't shared: who knows that of an endpoint brings in data as staff do. */
+export const withoutPassword = ({ password: _, ...rest }: Data): Data => rest;
 
 /** What is kept of a record or a setting. */
 export const builtAsset = ({ type, path, method, field }: AssetType, value: unknown) => ({

@@ -55,6 +55,9 @@ test('answers go where they belong, and what was left open stays as it was built
   // A shipping method shows where it says. Nobody would ever see one that only another business's places offer.
   const shipping = asset({ type: 'shipping_method', asset: { availableAt: ['tokyo'] } });
   assert.deepEqual(freshRecord(shipping, null, here)['availableAt'], here.locations);
+  const endpoint = asset({ type: 'webhook', firestorePath: 'config/tuvo/webhooks', asset: { type: 'endpoint', password: 'sesame' } });
+  assert.deepEqual(freshRecord(endpoint, null, here), { type: 'endpoint' }, 'nobody brings a password of their own');
+  assert.equal(freshRecord(endpoint, [{ key: 'password', value: 'ours' }], here)['password'], 'ours');
 });
 
 test('installed once more, a record keeps what the business made of it', () => {

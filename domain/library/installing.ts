@@ -7,7 +7,7 @@ import { isRole } from '../roles.ts';
 import { copy, isMap, put, textOf } from '../encoding.ts';
 import { webhooksPath } from '../webhooks.ts';
 import { assetType } from './asset-types.ts';
-import { type AssetMergeField, type PlatformAssetRecord, isAnswered, isClass } from './assets.ts';
+import { type AssetMergeField, type PlatformAssetRecord, isAnswered, isClass, withoutPassword } from './assets.ts';
 
 /** What became of an asset that was to be installed. */
 export interface Installed {
@@ -100,7 +100,8 @@ function shownHere(type: string | null, data: Data, here: Here): Data {
 
 /** As it is stored by a business that hasn't had it. */
 export function freshRecord(asset: PlatformAssetRecord, values: readonly MergeValue[] | null | undefined, here: Here): Data {
-  const data = shownHere(asset.type, placed(withMergeValues(asset.asset, values) as Data, here), here);
+  const built = asset.firestorePath === webhooksPath ? withoutPassword(asset.asset as Data) : asset.asset;
+  const data = shownHere(asset.type, placed(withMergeValues(built, values) as Data, here), here);
   if (asset.type !== 'product') return data;
   // another business's stock doesn't count here
   const trackers = (data['inventoryTrackers'] ?? []).filter(({ location }: Data) => here.locations.includes(location));
