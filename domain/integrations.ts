@@ -10,6 +10,25 @@ export const sendingPath = 'features/sending';
 
 export interface Sending {
   email: boolean;
+  sms: boolean;
+}
+
+/** The ways whose failures staff are told of. */
+export type WayOut = 'email' | 'sms';
+
+export const outagesPath = 'outages';
+
+/** `outages/{email or sms}`: nothing leaves that way at present. Deleted once something does. */
+export interface Outage {
+  id: WayOut;
+  since: Date;
+  /** What the service said last. */
+  reason: string;
+  /** The service didn't come to the message itself, so it can be asked without one whether it is back. */
+  isAtDoor: boolean;
+  /** How often it was tried, and when it is again. */
+  tries: number;
+  next: Date;
 }
 
 export interface AnalyticsSettings {

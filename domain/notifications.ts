@@ -35,6 +35,48 @@ export interface NotificationRecord {
   rewardLowerLimit: number | null;
   rewardUpperLimit: number | null;
   days: number | null;
+  /** Its time was over when the business could have sent it. It waits until staff send or delete it. */
+  missed?: boolean;
+}
+
+/** What goes to many isn't sent later than this without asking staff: the party may be over. */
+export const isLate = (due: Date, now: Date) => now.getTime() - due.getTime() > 60 * 60 * 1000;
+
+/** `newsSent/{id}`: what has become of a notification. Older ones have only the time. */
+export interface Delivery {
+  /** When it went out. */
+  time: Date;
+  /** How many messages that made. */
+  all?: number;
+  reached?: number;
+  failed?: number;
+  /** So many are too late by now, and wait for staff. */
+  late?: number;
+  /** Why some failed. */
+  reasons?: { text: string; count: number }[];
+}
+
+export const deliveriesPath = 'newsSent';
+
+export const peopleText = (count: number) => `${count} ${count === 1 ? 'person' : 'people'}`;
+
+/** How far it has come, in a line. Null for older ones, which nobody has counted. */
+export function deliveryText({ all, reached = 0, failed = 0, late = 0 }: Delivery): string | null {
+  if (all === undefined) return null;
+  const left = all - reached - failed - late;
+  const parts = [
+    reached === all ? `Reached ${peopleText(all)}` : `Reached ${reached} of ${peopleText(all)}`,
+    failed && `${failed} failed`,
+    late && `${late} late`,
+    left && `${left} on the way`,
+  ];
+  return parts.filter(Boolean).join(', ');
+}
+
+/** How many people are in an audience, and how many of them can be reached on the way that was chosen. */
+export interface Reach {
+  people: number;
+  reached: number;
 }
 
 export const newNotification = (own: Partial<NotificationRecord> = {}): NotificationRecord => ({

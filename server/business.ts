@@ -142,8 +142,11 @@ export interface TimedLink {
 }
 
 export type Message =
-  /** A `template` is one that staff made at the mail service. It is sent in place of the text, which it may show. */
-  | { kind: 'email'; to: string; subject: string; text: string; html?: string; template?: string; link?: TimedLink }
+  /**
+   * A `template` is one that staff made at the mail service. It is sent in place of the text, which it may show. With the address
+   * `unsubscribe`, mail programs offer a way out of what goes to many.
+   */
+  | { kind: 'email'; to: string; subject: string; text: string; html?: string; template?: string; link?: TimedLink; unsubscribe?: string }
   | { kind: 'sms'; to: string; text: string }
   /** What is to be sent `otherwise` goes out if no push service has taken it. */
   | { kind: 'push'; to: string; title: string; text: string; image?: string; data?: Record<string, string>; otherwise?: Message }
@@ -155,8 +158,15 @@ export interface Outbox {
    * is a uid for push, and the record's id for a webhook, whose text is the JSON to post (the password is added later).
    */
   send(message: Message): Promise<void>;
-  /** The same for messages to many people. They are sent slowly, so that single messages don't have to wait. */
-  sendInTurn(message: Message): Promise<void>;
+  /**
+   * The same for messages to many people. They are sent slowly, so that single messages don't have to wait. The record `report` counts
+   * what becomes of them. An hour after `time` they wait until staff `decide`.
+   */
+  sendInTurn(message: Message, mailing?: { report: string; time: Date }): Promise<void>;
+  /** Sends what is too late, or deletes it. */
+  decide(report: string, isSent: boolean): Promise<void>;
+  /** Whether a mail that was just written leaves. "never" while nothing is connected. */
+  mailsLeave(): Promise<'now' | 'later' | 'never'>;
   /** Sends at once without storing. False when no provider is set up; throws the provider's reason if it refuses. */
   deliver(message: Message): Promise<boolean>;
   /** Deletes all messages to these addresses, sent or not. */

@@ -94,6 +94,8 @@ const functions = {
     'POST stripeExpressApp/records/held',
     'POST stripeExpressApp/bookables/update',
     'POST stripeExpressApp/bookings/callOff',
+    'POST stripeExpressApp/notifications/reach',
+    'POST stripeExpressApp/notifications/late',
     'POST stripeExpressApp/users/get',
     'POST stripeExpressApp/users/getByLastActive',
     'POST stripeExpressApp/users/getByEngagement',
@@ -179,6 +181,8 @@ const routes: Record<string, [path: string, ...answers: number[]]> = {
   'GET /accounts/address': ['/accounts/address', 410, 410, 410, 410, 410],
   'POST /accounts/address': ['/accounts/address', 400, 400, 400, 400, 400],
   'POST /accounts/send-address': ['/accounts/send-address', 401, 200, 200, 200, 200],
+  'GET /unsubscribe': ['/unsubscribe?code=ab12', 404, 404, 404, 404, 404],
+  'POST /unsubscribe': ['/unsubscribe?code=ab12', 404, 404, 404, 404, 404],
 };
 
 test('who gets an answer from each address', async () => {
@@ -283,7 +287,7 @@ const documents: Record<string, string[]> = {
   ],
   'r r r r r': ['features/{id}', 'maker: terms/{id}', 'maker: users/{id}/config/{display}'],
   '- s s rwdc rwdc': ['checkoutSettings/{id}', 'config/email/sender/sender', 'config/twilio/config/config', 'config/tuvo/webhooks/{id}'],
-  '- - - - -': ['newsSent/{id}', 'users/{uid}/cards/{id}', 'users/{uid}/earned/{id}', 'users/{uid}/sent/{id}'],
+  '- - - - -': ['users/{uid}/cards/{id}', 'users/{uid}/earned/{id}', 'users/{uid}/sent/{id}'],
   '- - - rc rc': ['trackedChanges/{id}', 'config/openai/apikey/apikey'],
   // A message that comes again changes nothing
   '- - - rwc rwc': ['maker: users/{id}/messages/{id}'],
@@ -304,7 +308,7 @@ const documents: Record<string, string[]> = {
   '- WDC sWDC rwdC rwdC': ['relators/{rid}/implementations/{riid}'],
   '- WDC rWDC rwdc rwdc': ['relators/{rid}/implementations/{riid}/{form}/{id}'],
   'r r r rw rw': ['maker: users/{id}'],
-  '- - - r r': ['maker: lessons/{id}', 'maker: lessonTypes/{id}', 'maker: releases/{id}', 'maker: announcements/{id}'],
+  '- - - r r': ['newsSent/{id}', 'outages/{id}', 'maker: lessons/{id}', 'maker: lessonTypes/{id}', 'maker: releases/{id}', 'maker: announcements/{id}'],
 };
 
 test('who may do what with each document', async () => {

@@ -1,6 +1,9 @@
 import assert from 'node:assert/strict';
 import { type NotificationRecord, newNotification, newsPath } from '#domain/notifications';
+import { emailPath } from '#domain/integrations';
 import { journey } from './browser.ts';
+import { put } from './business.ts';
+import { playMessageServices } from './outside-services.ts';
 
 const day = 24 * 60 * 60 * 1000;
 
@@ -39,25 +42,49 @@ journey('staff plan a push for nine in the morning, edit it while it goes out, a
   await documents.write([{ type: 'update', path: `${newsPath}/${id}`, changes: [['status', 'sent']] }]);
   await sam.tap('Save');
   await sam.tap('Edit');
-  await sam.see('None');
+  await sam.see('Garden party');
   assert.deepEqual([only().title, only().status], ['Garden party', 'sent']);
 
   await sam.open('#/controls/marketing');
   await sam.tap('EMAIL');
+  await sam.see('No mail service is connected');
   await sam.fill('Title', 'Thank you');
   await sam.fill('Body', 'It was a pleasure');
-  await sam.tap('Send');
+  playMessageServices();
+  await documents.write([{ type: 'set', path: emailPath, data: { senderEmail: 'hi@studio.example', apiKey: 'SG.good' } }]);
+  await sam.tap('Send to 2 people');
   await sam.tap('Add');
   await sam.see('Sent notification');
+  await sam.see('Thank you');
+  await sam.see('Reached 2 people');
   const mail = only();
   assert.deepEqual([mail.title, mail.status, mail.scheduledTime, mail.push, mail.email], ['Thank you', 'sent', null, false, true]);
-  await sam.open('#/notifications/manager?type=sent');
   await sam.tap('Thank you');
+  await sam.see('2 of 2');
   await sam.tap('Delete');
   await sam.see('Delete notification?');
   await sam.page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
   await sam.see('Garden party');
   await sam.seeNoMore('Thank you');
+});
+
+journey('staff hear on their dashboard what was not sent, and send or delete it', async ({ business, person }) => {
+  const { documents } = business;
+  const missed = (id: string) => {
+    const scheduledTime = new Date(Date.now() - 2 * day);
+    return put(`${newsPath}/${id}`, newNotification({ title: id, description: 'Come!', status: 'scheduled', scheduledTime }));
+  };
+  await documents.write([missed('Sale')]);
+  const sam = await person('staff', { at: '#/controls' });
+  await sam.tap('“Sale” wasn’t sent');
+  await sam.tap('Delete');
+  await sam.page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
+  await sam.seeNoMore('Sale');
+  await documents.write([missed('Party tonight')]);
+  await sam.tap('Send');
+  await sam.page.locator('ion-alert').getByRole('button', { name: 'Send' }).click();
+  await sam.see(/^Reached \d of 2 people/);
+  assert.equal(documents.read(`${newsPath}/Party tonight`)?.['status'], 'sent');
 });
 
 journey('members find what was sent to them, and guests what was sent to everybody', async ({ business, person }) => {

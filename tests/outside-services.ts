@@ -69,43 +69,70 @@ export function invoiceEvent(id: string, type: 'succeeded' | 'failed', invoice: 
   };
 }
 
-/** A mail server that takes one mail after another, each after so many milliseconds, or refuses them all. */
+type MailServerState = 'right' | 'refuses' | 'knows nobody' | 'down';
+
+/**
+ * A mail server that takes one mail after another, each after so many milliseconds. With `turn` it refuses them all, doesn't know the
+ * business's password, or is down. It has no mailbox for the addresses in `unknown`, and `asked` has whom it was asked for.
+ */
 export async function mailServer({ refuses = false, takes = 0 } = {}) {
   const mails: string[] = [];
+  const asked: string[] = [];
+  const unknown = new Set<string>();
   const sockets = new Set<Socket>();
+  let state: MailServerState = refuses ? 'refuses' : 'right';
   const server = createServer((socket) => {
     sockets.add(socket);
     let text: string | null = null;
     let rest = '';
+    const answer = (line: string): string => {
+      const to = /^RCPT TO:<(.*?)>/.exec(line)?.[1];
+      if (to) asked.push(to);
+      if (/^EHLO/.test(line)) return '250-mail.example\r\n250 AUTH PLAIN';
+      if (/^AUTH/.test(line)) return state === 'knows nobody' ? '535 5.7.8 wrong password' : '235 welcome';
+      if (/^MAIL/.test(line) && state === 'refuses') return '451 come back later';
+      if (to && unknown.has(to)) return `550 5.1.1 <${to}>: nobody has this address`;
+      if (/^DATA/.test(line)) return '354 go on';
+      return /^QUIT/.test(line) ? '221 bye' : '250 fine';
+    };
     socket.write('220 ready\r\n');
     socket.on('data', (chunk) => {
       const lines = (rest + chunk.toString()).split('\r\n');
       rest = lines.pop()!;
       for (const line of lines) {
-        if (text !== null) {
-          if (line !== '.') text += `${line}\n`;
-          else {
-            mails.push(text);
-            text = null;
-            setTimeout(() => socket.write('250 taken\r\n'), takes);
-          }
-        } else if (/^MAIL/.test(line) && refuses) socket.write('451 come back later\r\n');
-        else if (/^DATA/.test(line)) {
-          text = '';
-          socket.write('354 go on\r\n');
-        } else socket.write(/^QUIT/.test(line) ? '221 bye\r\n' : '250 fine\r\n');
+        if (text === null) {
+          const said = answer(line);
+          if (said.startsWith('354')) text = '';
+          socket.write(`${said}\r\n`);
+        } else if (line !== '.') text += `${line}\n`;
+        else {
+          mails.push(text);
+          text = null;
+          setTimeout(() => socket.write('250 taken\r\n'), takes);
+        }
       }
     });
     socket.on('error', () => {});
   });
-  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  const listen = (port = 0) => new Promise<void>((done) => server.listen(port, '127.0.0.1', done));
+  const close = async () => {
+    for (const socket of sockets) socket.destroy();
+    sockets.clear();
+    if (server.listening) await new Promise((done) => server.close(done));
+  };
+  await listen();
   const { port } = server.address() as { port: number };
   return {
     url: `smtp://127.0.0.1:${port}`,
     mails,
-    [Symbol.asyncDispose]: async () => {
-      for (const socket of sockets) socket.destroy();
-      server.close();
+    asked,
+    unknown,
+    async turn(next: MailServerState) {
+      // Who was let in before has to say again who they are
+      await close();
+      state = next;
+      if (next !== 'down') await listen(port);
     },
+    [Symbol.asyncDispose]: close,
   };
 }

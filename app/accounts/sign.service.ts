@@ -143,7 +143,10 @@ export class SignService {
 
   private async handleEmailUnset(email: string): Promise<void> {
     this.unsetPasswordEmailSent.set(true);
-    this.accounts.sendPasswordReset(email).catch(report);
+    this.accounts
+      .sendPasswordReset(email)
+      .catch((error: Error) => this.say({ header: 'Password Reset Error', message: error.message }))
+      .catch(report);
     this.mode.set('sign');
     await this.closeSheets();
     await this.presentKnewComingModal();

@@ -3,6 +3,7 @@ import type { Observable } from 'rxjs';
 import type { LeftByHand } from '#domain/bookings';
 import type { DiscountAnswer, DiscountCode, DiscountPlace } from '#domain/discounts';
 import type { Data } from '#domain/documents';
+import type { NotificationRecord, Reach } from '#domain/notifications';
 import type { IntentCreateResponse, StripeCharge, StripeCustomer, StripeInvoice, StripeList, StripePaymentMethod } from '#domain/payments';
 import type { Refundable } from '#domain/refunds';
 import type { RewardMessage } from '#domain/rewards';
@@ -147,5 +148,10 @@ export abstract class CloudOperations {
   updateBookables = () => this.post('bookables/update');
   checkInventory = (cart: Data[], activeLocation: string) => this.post<Data[]>('product/inventory', { cart, activeLocation });
   heldRecords = (path: string, name?: string) => firstValueFrom(this.post<HeldRecords>('records/held', { path, name }));
+  /** How many people would get this notification. */
+  notificationReach = (notification: NotificationRecord) =>
+    firstValueFrom(this.post<Reach>('notifications/reach', { notification: encode(notification) }));
+  /** Sends what is left of a notification that is late, or deletes it. */
+  decideOnLate = (id: string, send: boolean) => firstValueFrom(this.post('notifications/late', { id, send }));
   testNotification = (type: 'email' | 'text', templateId: string | null) => this.post('test/notifications', { type, templateId });
 }

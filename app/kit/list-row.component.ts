@@ -7,7 +7,7 @@ import { IonNote } from '@ionic/angular/ion-note';
 /**
  * A line of a list: an icon or a picture, a heading with a line below it, a note at the end. With `opens` all of it can be
  * pressed. Content adds to the text; with `slot="start"` or `slot="end"` it stands at that end. Buttons of its own are marked
- * `actions`, and stand beside the line. The classes `capitalize`, `struck`, `faded` and `chosen` change how it looks, and `pictures`
+ * `actions`, and stand beside the line, or with the class `below` under it. The classes `capitalize`, `struck`, `faded` and `chosen` change how it looks, and `pictures`
  * gives an icon as much room as an image.
  *
  *     <ion-list>
@@ -75,6 +75,14 @@ import { IonNote } from '@ionic/angular/ion-note';
     .beside {
       display: flex;
       align-items: center;
+    }
+    :host(.below) {
+      flex-direction: column;
+      align-items: stretch;
+    }
+    :host(.below) .beside {
+      justify-content: end;
+      padding: 0 var(--space-16) var(--space-8);
     }
     .beside:empty {
       display: none;

@@ -1,5 +1,5 @@
 import { TitleCasePipe } from '@angular/common';
-import { Component, computed, inject, input, viewChild } from '@angular/core';
+import { Component, computed, inject, input, resource, viewChild } from '@angular/core';
 import { form } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -8,11 +8,13 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { NavController } from '@ionic/angular/nav-controller';
 import { features } from '#domain/collections';
 import { type AudienceKind, type NotificationRecord, addressed, audiences, missingIn, newNotification } from '#domain/notifications';
-import { newsPath, timed } from '#domain/notifications';
+import { newsPath, peopleText, timed } from '#domain/notifications';
+import { decode, textOf } from '#domain/encoding';
 import { pagePath, pageQuery } from '../core/address';
 import { plannable } from '../core/clock';
 import { GroupsService } from '../core/groups.service';
 import { LocationService } from '../core/location.service';
+import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { draft } from '../kit/draft';
 import { EditorActionsComponent } from '../kit/editor-actions.component';
@@ -23,12 +25,21 @@ import { FieldRowsComponent } from '../kit/field-rows.component';
 import { locationChoices, recordChoices } from '../kit/record-choices';
 import { StaffPageComponent } from '../kit/staff-page.component';
 import { Overlays } from '../platform/overlays/overlays.service';
+import { DeliveryComponent } from './delivery.component';
 import { helpOn } from './help';
+import { TroublesComponent } from './troubles.component';
+import { wayOut } from './troubles';
 
 const channels = ['push', 'email', 'sms'] as const;
 const list = '/notifications/manager';
 /** Messages go out on the quarter hours. */
 const step = 15;
+/** Why some of the people don't get it. */
+const lacks: Record<(typeof channels)[number], string> = {
+  push: 'they allow no notifications. What is for everybody stands in their list in the app.',
+  email: 'they have no e-mail address, share one, or want no news by e-mail.',
+  sms: 'they have no phone number, or share one.',
+};
 const isFor =
   (...kinds: AudienceKind[]) =>
   ({ type }: NotificationRecord) =>
@@ -39,6 +50,7 @@ const isFor =
   selector: 'notification-crud',
   host: { class: 'form' },
   imports: [
+    DeliveryComponent,
     EditorActionsComponent,
     EditorDeleteComponent,
     EmptyComponent,
@@ -49,6 +61,7 @@ const isFor =
     IonToolbar,
     StaffPageComponent,
     TitleCasePipe,
+    TroublesComponent,
   ],
   template: `
     <app-staff-page badge="Manager" backTo="/controls/marketing" [heading]="heading() | titlecase" [changes]="draft.path()" [help]="help()">
@@ -70,7 +83,16 @@ const isFor =
         />
       }
       @if (isNew || draft.state() === 'ready') {
+        @if (isNew) {
+          <app-troubles [of]="way.troubles()" />
+        }
         <app-field-rows [rows]="rows" [form]="form" />
+        @if (unreached(); as text) {
+          <p class="unreached" role="status">{{ text }}</p>
+        }
+        @if (!isNew && draft.id(); as id) {
+          <app-delivery [of]="id" />
+        }
       } @else {
         <app-empty
           icon="trash-bin-outline"
@@ -87,7 +109,7 @@ const isFor =
               @if (draft.record().scheduledTime) {
                 <ion-icon slot="start" name="alarm" aria-hidden="true" />Schedule
               } @else {
-                <ion-icon slot="start" name="send" aria-hidden="true" />Send
+                <ion-icon slot="start" name="send" aria-hidden="true" />{{ sendText() }}
               }
             </ion-button>
           </ion-toolbar>
@@ -95,8 +117,15 @@ const isFor =
       }
     </app-staff-page>
   `,
+  styles: `
+    .unreached {
+      margin: var(--space-12) var(--space-16);
+      color: var(--muted);
+    }
+  `,
 })
 export class NotificationCrud {
+  private readonly cloud = inject(PaymentService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly groups = inject(GroupsService);
   private readonly locations = inject(LocationService);
@@ -192,23 +221,43 @@ export class NotificationCrud {
   protected readonly form = form(this.draft.record, rulesOf(this.rows));
   protected readonly missing = computed(() => missingIn(this.draft.record()) ?? this.form().errorSummary()[0]?.message);
 
+  /** What goes out, on the way that the address names. */
+  private readonly whole = computed((): NotificationRecord => {
+    const type = channels.find((channel) => channel === this.type());
+    return { ...this.draft.record(), ...(type && Object.fromEntries(channels.map((channel) => [channel, channel === type]))) };
+  });
+  protected readonly way = wayOut(() => channels.find((channel) => this.whole()[channel]) ?? null);
+  private readonly reach = resource({
+    // Who gets it doesn't depend on what it says
+    params: () => (this.isNew ? textOf({ ...this.whole(), title: null, description: 'any', imageUrl: null, route: null }) : undefined),
+    loader: ({ params }) => this.cloud.notificationReach(decode(params) as NotificationRecord),
+  });
+  protected readonly sendText = computed(() => {
+    const reached = this.way.isConnected() && this.reach.hasValue() && !this.missing() ? this.reach.value()!.reached : 0;
+    return reached ? `Send to ${peopleText(reached)}` : 'Send';
+  });
+  protected readonly unreached = computed(() => {
+    const { people, reached } = this.reach.hasValue() ? this.reach.value()! : { people: 0, reached: 0 };
+    const channel = channels.find((channel) => this.whole()[channel]);
+    return channel && people > reached ? `${people - reached} of ${peopleText(people)} won’t get it: ${lacks[channel]}` : null;
+  });
+
   protected async addItem() {
     const time = this.draft.record().scheduledTime;
     if (time && time < new Date())
       return this.feedback.presentAlert('This time is over', null, 'Choose a later one, or none to send it now.');
     if (!(await this.overlays.confirm('Add', 'Add notification?', 'Add'))) return;
-    const type = channels.find((channel) => channel === this.type());
-    this.draft.record.update((notification) => ({
-      ...notification,
-      ...(type && Object.fromEntries(channels.map((channel) => [channel, channel === type]))),
-      ...timed(time),
-    }));
+    const trouble = this.way.troubles()[0]?.heading;
+    this.draft.record.set({ ...this.whole(), ...timed(time) });
     if (!(await this.feedback.saved(this.overlays.busy(() => this.draft.add())))) return;
     await this.toList();
+    if (trouble && !time) return this.feedback.presentToast(`Not sent yet: ${trouble}`, 4000);
     await this.feedback.presentToastWithOptions(time ? 'Scheduled notification' : 'Sent notification');
   }
 
   protected readonly editItem = () => this.overlays.confirm('Edit', 'Edit notification?', 'Edit');
 
-  protected readonly toList = () => this.navigation.navigateBack(list, { replaceUrl: true });
+  /** Where it stands now. */
+  protected readonly toList = () =>
+    this.navigation.navigateBack(`${list}?type=${this.draft.stored()?.status ?? 'scheduled'}`, { replaceUrl: true });
 }

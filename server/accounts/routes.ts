@@ -53,6 +53,13 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
     return uid ? accounts.sessions.deviceOf(uid, devices.split(' ').slice(0, mostDevices)) : undefined;
   };
 
+  /** Nobody waits for a mail that can't leave. The answer is the same whether there is such an account or not. */
+  async function mustLeave() {
+    const when = await business.outbox.mailsLeave();
+    if (when === 'later') throw new CallError(503, "We can't send e-mails right now. Yours comes once we can again, within a day.");
+    if (when === 'never') throw new CallError(503, "This app can't send e-mails yet. Please ask the people who run it for help.");
+  }
+
   await business.http.register(
     async (http) => {
       takeTurns(http, (request) => accounts.caller(bearer(request)));
@@ -109,6 +116,7 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
         const shortest = pause(business.settings.dataDir === null ? 0 : 300);
         await accounts.sendPasswordReset(email);
         await shortest;
+        await mustLeave();
         return {};
       });
 
@@ -117,6 +125,7 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
         take(`mail from ${uid}`, limits.mailFromAccount);
         take(`mail to ${accounts.byId(uid)!.email}`, limits.mail);
         await accounts.sendVerification(uid);
+        await mustLeave();
         return {};
       });
 

@@ -79,7 +79,8 @@ export const businessRows: Row[] = [
   ['features/{id}',                                       everyone,                 nobody,           nobody,           nobody],
   ['checkoutSettings/{id}',                               [staff, only(...termsOfSale)], staff,       staff,            staff],
   ['news/{id}',                                           [staff, addressee],       staff,            staff,            staff],
-  ['newsSent/{id}',                                       nobody,                   nobody,           nobody,           nobody],
+  ['newsSent/{id}',                                       staff,                    nobody,           nobody,           nobody],
+  ['outages/{id}',                                        staff,                    nobody,           nobody,           nobody],
   ['trackedChanges/{id}',                                 staff,                    staff,            nobody,           nobody],
   ['osSupportRequests/{id}',                              staff,                    nobody,           nobody,           staff],
 

@@ -1,17 +1,22 @@
-import type { Data, Write } from '#domain/documents';
-import { emailPath, sendingPath } from '#domain/integrations';
+import type { Write } from '#domain/documents';
+import { type Sending, emailPath, sendingPath, twilioPath } from '#domain/integrations';
 import { type Business, CallError, type Message } from '../business.ts';
 import { canMail } from '../messages/email.ts';
+import { isUnreached } from '../messages/failures.ts';
 import { phoneOf } from '../messages/phone-of.ts';
+import { canText } from '../messages/sms.ts';
 
-/** Staff try out the mail and SMS services that they have connected, and the app knows whether mails leave. */
+/** Staff try out the mail and SMS services that they have connected, and the app knows whether mails and SMS leave. */
 export async function addIntegrations(business: Business) {
   const { documents, functions, outbox, settings } = business;
 
-  const sending = (sender: Data | null): Write => ({ type: 'set', path: sendingPath, data: { email: canMail(settings, sender) } });
-  documents.guard(emailPath, ({ after, write }) => write(sending(after)));
+  function sending(): Write {
+    const data: Sending = { email: canMail(settings, documents.read(emailPath)), sms: canText(documents.read(twilioPath)) };
+    return { type: 'set', path: sendingPath, data: { ...data } };
+  }
+  for (const path of [emailPath, twilioPath]) documents.guard(path, ({ write }) => write(sending()));
   // The mail server may be another one since the last start.
-  await documents.write([sending(documents.read(emailPath))]);
+  await documents.write([sending()]);
 
   function testMessage(uid: string, type: unknown, templateId: unknown): Message {
     const text = `This is a test message from ${settings.appName}.`;
@@ -30,10 +35,12 @@ export async function addIntegrations(business: Business) {
     who: 'staff',
     async run({ caller, body: { type, templateId } }) {
       const message = testMessage(caller!.uid, type, templateId);
-      const sent = await outbox.deliver(message).catch((error: Error) => {
-        const unreached = error.name === 'TimeoutError' || error.message === 'fetch failed';
-        throw new CallError(502, unreached ? "The service can't be reached right now. Please try again later." : error.message);
-      });
+      const isForService = message.kind === 'email' && !!message.template && !canMail(settings, documents.read(emailPath), true);
+      const sent =
+        !isForService &&
+        (await outbox.deliver(message).catch((error: Error) => {
+          throw new CallError(502, isUnreached(error) ? "The service can't be reached right now. Please try again later." : error.message);
+        }));
       if (!sent) throw new CallError(503, `There is no ${message.kind === 'sms' ? 'SMS' : 'mail'} service yet that could send this.`);
       return { success: true, to: message.to };
     },

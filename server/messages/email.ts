@@ -3,47 +3,82 @@ import type { Data } from '#domain/documents';
 import type { Business, Message } from '../business.ts';
 import { joinTexts } from './join-texts.ts';
 import { apiKey, isGiven } from '../api-key.ts';
+import { NoSuchAddress, NotThisOne } from './failures.ts';
 
 type Parts = Pick<Business, 'settings' | 'http' | 'documents'>;
 type Email = Extract<Message, { kind: 'email' }>;
 
-/** Whether mails leave: through the service that staff have connected, which alone knows templates, or through a mail server. */
-export function canMail({ smtpUrl }: Pick<Business['settings'], 'smtpUrl'>, sender: Data | null, template?: string | null): boolean {
-  return isGiven(sender?.['apiKey']) || (!!smtpUrl && !template);
+/**
+ * Whether mails leave: through the service that staff have connected, or through a mail server. That knows no templates, and sends what
+ * the mail says by itself. If that is nothing, it `needsTemplate`.
+ */
+export function canMail({ smtpUrl }: Pick<Business['settings'], 'smtpUrl'>, sender: Data | null, needsTemplate = false): boolean {
+  return isGiven(sender?.['apiKey']) || (!!smtpUrl && !needsTemplate);
 }
 
-/** Gives false when nobody has set up a way out. */
+const longestWait = 20_000;
+
 export function createEmail({ settings, http, documents }: Parts) {
   let transport: Transporter | null = null;
   http.addHook('onClose', async () => transport?.close());
 
+  const readSender = () => documents.read('config/email/sender/sender') ?? {};
+
   /** Connection pool to the mail server. */
   function connect(login: string): Transporter {
     const address = new URL(login);
-    address.searchParams.set('pool', 'true');
+    const options = { pool: true, maxRequeues: 1, connectionTimeout: longestWait, greetingTimeout: longestWait, socketTimeout: 60_000 };
+    for (const [name, value] of Object.entries(options)) address.searchParams.set(name, String(value));
     return createTransport(address.href);
   }
 
-  return async function sendEmail(email: Email, name?: string): Promise<boolean> {
-    const sender = documents.read('config/email/sender/sender') ?? {};
-    const key = apiKey(sender['apiKey']);
-    const staffs = sender['senderEmail'] && { name: sender['senderName'] ?? '', address: sender['senderEmail'].trim() };
-    const owner = { name: settings.appName, address: settings.ownerEmail };
-    const subject = joinTexts(sender['subjectPrefix'], email.subject);
-    if (key) {
-      await sendByService(key, staffs || owner, { ...email, subject });
+  return {
+    /** Gives false when nobody has set up a way out. With the same `name`, mail programs know one that comes twice. */
+    async send(email: Email, name?: string): Promise<boolean> {
+      const sender = readSender();
+      const key = apiKey(sender['apiKey']);
+      const staffs = sender['senderEmail'] && { name: sender['senderName'] ?? '', address: sender['senderEmail'].trim() };
+      const owner = { name: settings.appName, address: settings.ownerEmail };
+      const subject = joinTexts(sender['subjectPrefix'], email.subject);
+      if (key) {
+        await sendByService(key, staffs || owner, { ...email, subject });
+        return true;
+      }
+      const { to, text, html } = email;
+      if (!settings.smtpUrl || (email.template && !text.trim())) return false;
+      transport ??= connect(settings.smtpUrl);
+      const messageId = name && `<${name}@${new URL(settings.publicUrl ?? 'http://localhost').hostname}>`;
+      const from = settings.mailFrom || staffs || owner;
+      await transport.sendMail({ from, to, subject, text, html, messageId, headers: headersOf(email) }).catch(explain);
       return true;
-    }
-    if (!settings.smtpUrl || email.template) return false;
-    transport ??= connect(settings.smtpUrl);
-    const { to, text, html } = email;
-    const messageId = name && `<${name}@${settings.publicUrl ? new URL(settings.publicUrl).hostname : 'localhost'}>`;
-    await transport.sendMail({ from: settings.mailFrom || staffs || owner, to, subject, text, html, messageId });
-    return true;
+    },
+
+    /** A mail server tells without a mail whether it would take one. */
+    canCheck: () => !!settings.smtpUrl && !isGiven(readSender()['apiKey']),
+
+    /** Throws if it can't be reached or doesn't know the business. */
+    async check(): Promise<void> {
+      transport ??= connect(settings.smtpUrl!);
+      await transport.verify();
+    },
   };
 }
 
-async function sendByService(key: string, from: { name: string; address: string }, { to, subject, text, html, template }: Email) {
+/** With these, mail programs have a button for it, and mail services don't take what goes to many for junk. */
+const headersOf = ({ unsubscribe }: Email) =>
+  unsubscribe ? { 'List-Unsubscribe': `<${unsubscribe}>`, 'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click' } : undefined;
+
+/** Tells an address that doesn't exist from one that can't be reached now, and both from a mail server that refuses everything. */
+function explain(error: Error & { command?: string; responseCode?: number; response?: string }): never {
+  const { command, responseCode = 0, response = '' } = error;
+  // 5.2 is a full mailbox, 5.7 is about who sends
+  const isAboutUs = / 5\.[2-7]\.\d| relay|authenticat/i.test(response);
+  if (command === 'RCPT TO' && responseCode >= 500 && !isAboutUs) throw new NoSuchAddress(response);
+  throw ['RCPT TO', 'DATA'].includes(command ?? '') && responseCode ? new NotThisOne(response || error.message) : error;
+}
+
+async function sendByService(key: string, from: { name: string; address: string }, email: Email) {
+  const { to, subject, text, html, template } = email;
   const content = [{ type: 'text/plain', value: text }, ...(html ? [{ type: 'text/html', value: html }] : [])];
   const answer = await fetch('https://api.sendgrid.com/v3/mail/send', {
     method: 'POST',
@@ -53,11 +88,14 @@ async function sendByService(key: string, from: { name: string; address: string 
       personalizations: [{ to: [{ email: to }], ...(template && { dynamic_template_data: { subject, text } }) }],
       from: { email: from.address, name: from.name || undefined },
       subject,
+      headers: headersOf(email),
       ...(template ? { template_id: template } : { content }),
     }),
     signal: AbortSignal.timeout(30_000),
   });
   if (answer.ok) return;
-  const { errors } = (await answer.json().catch(() => ({}))) as { errors?: { message: string }[] };
-  throw new Error(errors?.map(({ message }) => message).join(' ') || `The mail service answered ${answer.status}.`);
+  const { errors } = (await answer.json().catch(() => ({}))) as { errors?: { message: string; field?: string | null }[] };
+  const reason = errors?.map(({ message }) => message).join(' ') || `The mail service answered ${answer.status}.`;
+  if (answer.status !== 400) throw new Error(reason);
+  throw errors?.some(({ field }) => field?.startsWith('personalizations.0.to')) ? new NoSuchAddress(reason) : new NotThisOne(reason);
 }

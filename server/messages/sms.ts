@@ -2,6 +2,12 @@ import type { Data } from '#domain/documents';
 import type { Business, Message } from '../business.ts';
 import { joinTexts } from './join-texts.ts';
 import { apiKey, isGiven } from '../api-key.ts';
+import { NoSuchAddress, NotThisOne } from './failures.ts';
+
+/** The service's numbers for: no number, no mobile phone, and somebody who has answered "STOP". */
+const noSuchNumber = [21211, 21614, 21610];
+/** And for one that it can't reach now, or may not from here. */
+const notThisNumber = [21408, 21612];
 
 /** Whether staff have connected the SMS service, and said from which number it sends. */
 export const canText = (config: Data | null) => ['accountSid', 'authToken', 'fromNumber'].every((field) => isGiven(config?.[field]));
@@ -24,7 +30,9 @@ export function createSms({ documents }: Pick<Business, 'documents'>) {
       signal: AbortSignal.timeout(30_000),
     });
     if (answer.ok) return true;
-    const { message } = (await answer.json().catch(() => ({}))) as { message?: string };
-    throw new Error(message ?? `The SMS service answered ${answer.status}.`);
+    const { message, code = 0 } = (await answer.json().catch(() => ({}))) as { message?: string; code?: number };
+    const reason = message ?? `The SMS service answered ${answer.status}.`;
+    if (noSuchNumber.includes(code)) throw new NoSuchAddress(reason);
+    throw notThisNumber.includes(code) ? new NotThisOne(reason) : new Error(reason);
   };
 }

@@ -8,7 +8,7 @@ import type { Data, Write } from '#domain/documents';
 import { type NotificationRecord, newNotification, timed } from '#domain/notifications';
 import { newRewardProgram, programsPath } from '#domain/rewards';
 import { TestClock, testBusiness } from '../../tests/business.ts';
-import { sent, runDueJobs } from '../../tests/wait-for-jobs.ts';
+import { allDone, sent, runDueJobs } from '../../tests/wait-for-jobs.ts';
 import { mailServer } from '../../tests/outside-services.ts';
 
 const put = (path: string, data: object): Write => ({ type: 'set', path, data: { ...data } });
@@ -120,6 +120,60 @@ test('a planned message comes once, at its time, whatever happens to its record 
   const [mail, sms] = sent(business).slice(1);
   assert.deepEqual(sms, { kind: 'sms', text: `Open day\nOn Sunday\n${business.url}/#/shop`, to: '+49170' });
   assert.ok(mail?.kind === 'email' && mail.to === 'anna@example.com' && mail.subject === 'Open day' && mail.html?.includes('/#/shop'));
+});
+
+test('a message whose time was missed waits for staff, and goes out once they send it', async (context) => {
+  const dataDir = await folder(context);
+  const clock = new TestClock('2030-06-03T06:00:00Z');
+  const at = (hour: number) => timed(new Date(Date.UTC(2030, 5, 3, hour)));
+  {
+    await using business = await testBusiness({ dataDir }, clock);
+    await business.documents.write([put('news/party', write(at(7))), put('news/class', write(at(19)))]);
+  }
+  clock.move({ hours: 13, minutes: 30 });
+  await using business = await testBusiness({ dataDir }, clock);
+  const { documents } = business;
+  await runDueJobs(business);
+  assert.equal(sent(business).length, 1, 'half an hour late is still in time');
+  const state = () => ['status', 'missed'].map((field) => documents.read('news/party')![field]);
+  assert.deepEqual(state(), ['scheduled', true]);
+  clock.move({ days: 1 });
+  await runDueJobs(business);
+  assert.equal(sent(business).length, 1);
+  await documents.write([{ type: 'merge', path: 'news/party', data: { status: 'sent', missed: false } }]);
+  await runDueJobs(business);
+  assert.deepEqual([sent(business).length, ...state()], [2, 'sent', false]);
+});
+
+test('whoever unsubscribes gets no more mails to many, can undo it there, and gets all others', async () => {
+  await using server = await mailServer();
+  await using business = await testBusiness({ smtpUrl: server.url });
+  const { accounts, documents } = business;
+  const anna = await business.member();
+  const readers = async (id: string) => {
+    server.mails.length = 0;
+    await documents.write([put(`news/${id}`, write({ push: false, email: true }))]);
+    await allDone(business);
+    return server.mails.map((mail) => /^To: (.*?)\r?$/m.exec(mail)![1]).sort();
+  };
+  assert.deepEqual(await readers('a'), [anna.email, 'owner@example.com']);
+  const hers = server.mails.find((mail) => mail.includes(`To: ${anna.email}`))!.replaceAll(/=?\n\s?/g, '');
+  assert.match(hers, /List-Unsubscribe-Post: List-Unsubscribe=One-Click/);
+  const link = /List-Unsubscribe: ?<(.+?)>/.exec(hers)![1]!;
+  assert.equal(hers.replaceAll('=3D', '=').split(link).length - 1, 3, 'in the header, the text and its markup');
+
+  assert.match(await (await fetch(link)).text(), /Unsubscribe<\/button>/);
+  assert.equal((await readers('b')).length, 2, 'mail scanners open links');
+  const post = async (fields: Record<string, string>) => (await fetch(link, { method: 'POST', body: new URLSearchParams(fields) })).text();
+  assert.match(await post({ 'List-Unsubscribe': 'One-Click' }), /Undo/);
+  assert.deepEqual(await readers('c'), ['owner@example.com']);
+  await accounts.sendPasswordReset(anna.email);
+  await accounts.changeEmail(anna.uid, 'new@example.com');
+  await allDone(business);
+  assert.equal(server.mails.length, 3);
+  assert.deepEqual(await readers('d'), ['owner@example.com'], 'nor at a new address');
+  await post({ back: 'yes' });
+  assert.deepEqual(await readers('e'), ['new@example.com', 'owner@example.com']);
 });
 
 test('a phone number that another system has stored as a number keeps nobody from their messages', async () => {

@@ -1,13 +1,20 @@
 import type { Data } from '#domain/documents';
 import { eachApart } from '#domain/each-apart';
-import { type NotificationRecord, addressed, missingToGo, newNotification, newsPath } from '#domain/notifications';
+import { decode, isMap } from '#domain/encoding';
+import { escape } from '#domain/markup';
+import { type Delivery, type NotificationRecord, type Reach, addressed, isLate, missingToGo } from '#domain/notifications';
+import { deliveriesPath, newNotification, newsPath } from '#domain/notifications';
 import { cleanEmail } from '../accounts/accounts.ts';
-import type { Business, Message } from '../business.ts';
+import { type Business, CallError, type Message } from '../business.ts';
+import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { runOnTime } from '../jobs/on-time.ts';
+import { emailLayout } from '../messages/email-layout.ts';
+import { showsPush } from '../messages/member-message.ts';
 import { phoneOf } from '../messages/phone-of.ts';
 import { inBatches } from '../in-batches.ts';
 import { findAudiences } from './audiences.ts';
+import { addUnsubscribing } from './unsubscribe.ts';
 import { wordingOf } from '../messages/wording.ts';
 
 const pattern = `${newsPath}/{id}`;
@@ -15,11 +22,14 @@ const pattern = `${newsPath}/{id}`;
 const batchSize = 50;
 const atOnce = new Date(0);
 
+type Channel = 'push' | 'email' | 'sms';
+
 /** Sends each notification once, even if its record is edited or deleted and restored. */
 export function addNotifications(business: Business) {
-  const { documents, jobs, outbox } = business;
+  const { documents, functions, jobs, outbox } = business;
   const audiences = findAudiences(business);
-  const memoryOf = (id: string) => `newsSent/${id}`;
+  const unsubscribing = addUnsubscribing(business);
+  const memoryOf = (id: string) => `${deliveriesPath}/${id}`;
   const hasGone = (id: string) => documents.read(memoryOf(id)) !== null;
 
   documents.guard(pattern, ({ params, after, correct }) => {
@@ -32,25 +42,29 @@ export function addNotifications(business: Business) {
     if (missing) refuse(missing);
   });
 
-  const channels: Record<'push' | 'email' | 'sms', (person: Data) => string | null> = {
+  const channels: Record<Channel, (person: Data) => string | null> = {
     push: ({ id }) => id,
-    email: ({ email }) => email && cleanEmail(email),
+    email: ({ email }) => (email && !unsubscribing.refuses(cleanEmail(email)) ? cleanEmail(email) : null),
     sms: ({ id }) => phoneOf(business, id),
   };
 
-  /** Everybody once on each channel, in batches. */
+  /** Each address once, with one of those who have it. */
+  async function addressesOf(people: readonly string[], channel: Channel): Promise<Map<string, string>> {
+    const found = new Map<string, string>();
+    await inBatches(people, (uid) => {
+      const person = documents.read(`users/${uid}`);
+      for (const address of eachApart(person ? [person] : [], (one) => [channels[channel](one)])) if (address) found.set(address, uid);
+    });
+    return found;
+  }
+
   async function batchesOf(notification: NotificationRecord) {
     const people = await audiences[notification.type](notification);
     const wording = wordingOf(business, notification);
     const batches: { message: Data; to: string[] }[] = [];
     for (const channel of ['push', 'email', 'sms'] as const) {
       if (!notification[channel]) continue;
-      const found = new Set<string>();
-      await inBatches(people, (uid) => {
-        const person = documents.read(`users/${uid}`);
-        for (const address of eachApart(person ? [person] : [], (one) => [channels[channel](one)])) if (address) found.add(address);
-      });
-      const to = [...found];
+      const to = [...(await addressesOf(people, channel)).keys()];
       while (to.length > 0) batches.push({ message: wording[channel], to: to.splice(0, batchSize) });
     }
     return batches;
@@ -58,37 +72,85 @@ export function addNotifications(business: Business) {
 
   runOnTime(business, {
     pattern,
-    due({ id, status, scheduledTime }) {
+    due({ id, status, scheduledTime, missed }) {
       if (hasGone(id)) return null;
-      return status === 'sent' ? atOnce : status === 'scheduled' ? scheduledTime : null;
+      return status === 'sent' ? atOnce : status === 'scheduled' && !missed ? scheduledTime : null;
     },
     async happen(record, time, path) {
+      // The business was closed at its time
+      if (record['status'] === 'scheduled' && isLate(record['scheduledTime'], time)) {
+        return { writes: [{ type: 'merge', path, data: { missed: true } }] };
+      }
       const id: string = record['id'];
       const batches = await batchesOf(newNotification(record));
+      const all = batches.reduce((sum, { to }) => sum + to.length, 0);
+      const delivery: Delivery = { time, all, reached: 0, failed: 0, late: 0, reasons: [] };
       return {
         writes: [
-          { type: 'set', path: memoryOf(id), data: { time } },
-          { type: 'merge', path, data: { status: 'sent' } },
+          { type: 'set', path: memoryOf(id), data: { ...delivery } },
+          { type: 'merge', path, data: { status: 'sent', missed: false } },
         ],
         alongside() {
           for (const [index, data] of batches.entries()) {
             const key = `${id}/${index}`;
-            void jobs.schedule({ kind: 'notification', key, at: time, data: { ...data, key } });
+            void jobs.schedule({ kind: 'notification', key, at: time, data: { ...data, key, time } });
           }
         },
       };
     },
   });
 
+  /** With a way out, where it is a mail. */
+  function messageTo(address: string, message: Data): Message {
+    if (message['kind'] !== 'email') return { ...message, to: address } as Message;
+    const unsubscribe = unsubscribing.linkFor(address);
+    const text = `${message['text']}\n\n${unsubscribing.why} To unsubscribe: ${unsubscribe}`;
+    const link = `<a href="${escape(unsubscribe)}" style="color:#666">Unsubscribe</a>`;
+    const html = message['html'] + emailLayout(`<span style="color:#666;font-size:14px">${escape(unsubscribing.why)} ${link}</span>`);
+    return { ...message, to: address, text, html, unsubscribe } as Message;
+  }
+
   // One batch at a time, to leave time for others.
   jobs.handle(
     'notification',
-    ({ key, message, to }) =>
+    ({ key, message, to, time }) =>
       documents.write([], () => {
-        for (const address of to) void outbox.sendInTurn({ ...message, to: address } as Message);
+        const mailing = time && { report: memoryOf(key.split('/')[0]), time };
+        for (const address of to) void outbox.sendInTurn(messageTo(address, message), mailing);
         // Cancelled in the same transaction, so that it can't run twice.
         void jobs.cancel('notification', key);
       }),
     1,
+  );
+
+  functions.add(
+    {
+      path: 'stripeExpressApp/notifications/reach',
+      who: 'staff',
+      async run({ body }): Promise<Reach> {
+        const asked: unknown = typeof body['notification'] === 'string' ? decode(body['notification']) : null;
+        if (!isMap(asked)) throw new CallError(400, 'Which notification is it?');
+        const notification = newNotification(asked);
+        const address = addressed(notification);
+        const isWhole = !missingToGo({ ...notification, ...address, title: 'any' });
+        const people = isWhole ? await audiences[notification.type]({ ...notification, ...address }) : [];
+        const reached = new Set<string>();
+        for (const channel of ['push', 'email', 'sms'] as const) {
+          if (!notification[channel]) continue;
+          for (const uid of (await addressesOf(people, channel)).values()) {
+            if (channel !== 'push' || showsPush(business, uid)) reached.add(uid);
+          }
+        }
+        return { people: people.length, reached: reached.size };
+      },
+    },
+    {
+      path: 'stripeExpressApp/notifications/late',
+      who: 'staff',
+      async run({ body: { id, send } }) {
+        if (!find(documents, deliveriesPath, id)) throw new CallError(404, 'This notification has never been sent.');
+        await outbox.decide(memoryOf(String(id)), send === true);
+      },
+    },
   );
 }

@@ -100,7 +100,7 @@ export function createChannels(business: Pick<Business, 'documents' | 'accounts'
   /** Whether a channel has a provider. Otherwise the message would only stay in the outbox. */
   const waysOut: Partial<Record<Channel, (reminder: ReminderRecord) => boolean>> = {
     push: ({ uid }) => allowsPush(business, uid),
-    email: ({ templateId }) => canMail(settings, documents.read(emailPath), templateId),
+    email: ({ templateId, title, message }) => canMail(settings, documents.read(emailPath), !!templateId && !title && !message),
     sms: () => canText(documents.read(twilioPath)),
   };
 

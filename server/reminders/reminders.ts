@@ -1,8 +1,9 @@
 import { type BookableRecord, bookablesPath } from '#domain/bookables';
 import { type BookingRecord, isGone } from '#domain/bookings';
-import { dayAlone } from '#domain/dates';
+import { dateText, dayAlone } from '#domain/dates';
 import { type Data, type Write, newId } from '#domain/documents';
 import { newNote, notesPath } from '#domain/notes';
+import { isLate } from '#domain/notifications';
 import { lastSegment } from '#domain/paths';
 import { type ReminderRecord, isStaffOnly, mayMake, mostWaiting, newReminder, onlyTextsDiffer, remindersPath } from '#domain/reminders';
 import { isSchedule, nextTime, renewed } from '#domain/schedule';
@@ -58,13 +59,22 @@ export function addReminders(business: Business) {
       const reminder = { ...record, uid: path.split('/')[1]! } as ReminderRecord;
       const isTooLate = (!!reminder.notAfter && now >= reminder.notAfter) || isOfNothing(documents, reminder);
       const nothing = { writes: [], messages: [], adaptiveModeRun: null, reachedNobody: false };
-      const { writes, messages, ...how } = isTooLate ? nothing : remind(reminder, now);
+      const { writes, messages, ...how } = isTooLate ? nothing : remind(saidFor(reminder, now), now);
       const ranOccurances = (reminder.ranOccurances || 0) + 1;
       const run = { ranOccurances, archived: isOver(reminder, ranOccurances), since: now, ...how, ...renewed(reminder, now) };
       const more = [...noteOf(reminder, now), ...follow(documents, reminder, path, now)];
       return { writes: [...writes, ...more, { type: 'merge', path, data: run }], messages };
     },
   });
+}
+
+/** One that comes late, since the business was closed at its time, tells when that was. */
+function saidFor(reminder: ReminderRecord, now: Date): ReminderRecord {
+  let due = nextTime(reminder, reminder.since!);
+  for (let next = due; reminder.type === 'recurring' && next && next <= now; next = nextTime(reminder, next)) due = next;
+  if (!due || !isLate(due, now)) return reminder;
+  const when = dateText(due, reminder.local?.zone ?? reminder.locationTimezone, undefined, now);
+  return { ...reminder, message: [reminder.message, `This was for ${when}.`].filter(Boolean).join('\n') };
 }
 
 /** The class that it is about was deleted. */

@@ -31,6 +31,8 @@ import { ModalHeaderComponent } from '../../kit/modal-header.component';
 import { LocationService } from '../../core/location.service';
 import { DATABASE } from '../../platform/hosts';
 import { TilesComponent } from '../../kit/tiles.component';
+import { TroublesComponent } from '../../notifications/troubles.component';
+import { sendingTroubles } from '../../notifications/troubles';
 import { openRequests } from '../../support/staff/open-requests';
 
 interface WelcomeEntry {
@@ -60,6 +62,7 @@ interface WelcomeEntry {
     IonToolbar,
     ModalHeaderComponent,
     TilesComponent,
+    TroublesComponent,
   ],
   templateUrl: './controls.page.html',
   styleUrl: './controls.page.css',
@@ -81,6 +84,7 @@ export class Controls implements ViewWillEnter {
   /** What this business has been seen to have. A tile that has shown stays for as long as the page lives. */
   private readonly present = signal<ReadonlySet<Presence>>(new Set());
   private readonly chats = openRequests();
+  protected readonly troubles = sendingTroubles();
   readonly returnControlsByMode = computed(() => [
     ...returnControlsByMode(this.mode(), {
       developer: this.auth.developer(),

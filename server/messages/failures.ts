@@ -1,0 +1,17 @@
+/** Nobody there takes messages, now or tomorrow: an address without a mailbox, a number without a phone. */
+export class NoSuchAddress extends Error {}
+
+/** It may be about this message or its address alone, and pass. Any other error holds up everything that goes the same way. */
+export class NotThisOne extends Error {}
+
+export const isUnreached = ({ name, message }: Error) => name === 'TimeoutError' || message === 'fetch failed';
+
+/** What a service said, without the address that it was about: staff read it for many. */
+export const reasonIn = (error: Error): string =>
+  (isUnreached(error) ? "The service can't be reached." : error.message)
+    .replace(/[<(]?[^\s<>()"']+@[^\s<>()"',;:]+[>)]?/g, 'the address')
+    .replace(/\s+/g, ' ')
+    .slice(0, 200);
+
+/** Whether it never came to a mail: the mail server can't be reached, or doesn't know the business. */
+export const isAtDoor = (error: Error & { command?: string }) => !/^(MAIL|RCPT|DATA)/.test(error.command ?? '');
