@@ -41,7 +41,9 @@ async function faultsAt(somebody: Person, address: string, { also = barriers, ch
   await somebody.page.evaluate(
     ([page, to]) => {
       document.querySelector('[data-left]')?.removeAttribute('data-left');
-      document.querySelector(page)?.setAttribute('data-left', '');
+      // Only what stands behind "?" changes: then the page stays
+      const isSame = location.hash.split('?')[0] === to.split('?')[0];
+      if (!isSame) document.querySelector(page)?.setAttribute('data-left', '');
       location.hash = to;
     },
     [openPage, address] as const,
