@@ -23,8 +23,8 @@ export const isEmail = (text: string): boolean => emailForm.test(text);
 export const isPlainEmail = (text: string): boolean => /^[A-Za-z0-9._%+-]+@[A-Za-z0-9.-]+\.[A-Za-z]{2,}$/.test(text);
 
 /** What people typed keeps its capitals, "35 cm" and "iPhone" too. What has none at all, as some names are stored, begins with one. */
-export const asTitle = (text: string): string =>
-  text === text.toLowerCase() ? text.replace(/^\p{L}/u, (letter) => letter.toUpperCase()) : text;
+export const asTitle = (text: string | null | undefined): string =>
+  text && text === text.toLowerCase() ? text.replace(/^\p{L}/u, (letter) => letter.toUpperCase()) : (text ?? '');
 
 interface SignupForm {
   email: string;

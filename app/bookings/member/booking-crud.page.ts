@@ -12,7 +12,7 @@ import { IonToggle } from '@ionic/angular/ion-toggle';
 import { NavController } from '@ionic/angular/nav-controller';
 import { firstValueFrom } from 'rxjs';
 import { itemsOf } from '#domain/bookables';
-import { type BookingRecord, asksNumber, claimsFor, gone, mostPlaces } from '#domain/bookings';
+import { type BookingRecord, asksNumber, bookingTitle, claimsFor, gone, mostPlaces } from '#domain/bookings';
 import { placesLeft } from '#domain/capacity';
 import { cardFees } from '#domain/checkout';
 import type { DiscountCode } from '#domain/discounts';
@@ -212,6 +212,7 @@ export class BookingCrud {
     this.locations.returnLocationObjectFromId(this.locations.standing(this.bookable()?.availableAt)),
   );
 
+  protected readonly bookingTitle = bookingTitle;
   protected readonly place = computed(() => placeText(this.location()));
 
   protected heading({ item, startTime }: Part): string {

@@ -6,7 +6,16 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { type BookingRecord, bookedTime, bookingTotal, cancelRefund, changeProblem, claimedProgram, pointsNote } from '#domain/bookings';
+import {
+  type BookingRecord,
+  bookedTime,
+  bookingTitle,
+  bookingTotal,
+  cancelRefund,
+  changeProblem,
+  claimedProgram,
+  pointsNote,
+} from '#domain/bookings';
 import { placeText } from '#domain/locations';
 import { fromCents } from '#domain/money';
 import { nameOf } from '#domain/user-records';
@@ -57,8 +66,7 @@ const statuses: Record<BookingRecord['status'], Badge> = {
       @if (booking(); as its) {
         <app-summary
           [badges]="badges()"
-          [heading]="its.bookable.name"
-          [line]="its.bookableItem.name === its.bookable.name ? null : its.bookableItem.name"
+          [heading]="bookingTitle(its)"
           [when]="time(its.startTime, its['locationTimezone'])"
           [where]="place()"
           [amount]="total() ? money(total(), its) : null"
@@ -164,6 +172,7 @@ export class BookingDetailsPage {
     return all.filter(({ when }) => when);
   });
 
+  protected readonly bookingTitle = bookingTitle;
   protected readonly time = deviceTime;
   protected readonly total = computed(() => bookingTotal(this.booking()!));
   protected readonly place = computed(() =>

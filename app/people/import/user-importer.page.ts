@@ -1,4 +1,3 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject, signal } from '@angular/core';
 import { form } from '@angular/forms/signals';
 import { Router } from '@angular/router';
@@ -10,6 +9,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import type { CatalogueGroup } from '#domain/groups';
 import { newSegment, segmentsPath } from '#domain/segments';
+import { asTitle } from '#domain/users';
 import type { ApiError } from '../../core/cloud-api';
 import { AuthService } from '../../core/auth.service';
 import type { GivenRole } from '../../core/cloud-operations';
@@ -131,9 +131,7 @@ export class UserImporter {
     return this.auth.manager() || this.auth.director() ? all : all.filter((group) => !reserveddefaults.includes(group));
   });
   private readonly groupChoices = () =>
-    this.groups.loading()
-      ? null
-      : this.allgroups().map(({ id, name }) => ({ value: id, label: new TitleCasePipe().transform(name) || id }));
+    this.groups.loading() ? null : this.allgroups().map(({ id, name }) => ({ value: id, label: asTitle(name) || id }));
   protected readonly keyChoices = computed(() => [
     ...columnKeys,
     ...(this.groupChoices() ?? []).map(({ value, label }) => ({ value: groupKey(value), label: `"${label}" Grouper`, short: label })),

@@ -1,4 +1,3 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject, signal } from '@angular/core';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
@@ -6,6 +5,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { type FormObjectRecord, type FormRecord, type FormSubmissionRecord, formsPath } from '#domain/forms/form';
 import { recordText, sortedRecords } from '#domain/forms/records';
 import { objectsPath } from '#domain/forms/scopes';
+import { asTitle } from '#domain/users';
 import { dataExport } from '../../core/data-export';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -21,10 +21,10 @@ const page = 50;
 /** What a member has sent with a form or, of an entity form, the records that it keeps of them. */
 @Component({
   selector: 'app-user-forms',
-  imports: [EmptyComponent, IonFab, IonFabButton, IonIcon, TitleCasePipe, UserTabComponent],
+  imports: [EmptyComponent, IonFab, IonFabButton, IonIcon, UserTabComponent],
   template: `
     <app-user-tab
-      [heading]="form()?.name || 'Forms' | titlecase"
+      [heading]="asTitle(form()?.name) || 'Forms'"
       [member]="member"
       [add]="isSent() || !formId() ? null : '/objects/' + formId() + '/add?uid=' + member.uid"
       [sells]="isSent() && formId() ? 'form' : null"
@@ -51,6 +51,7 @@ const page = 50;
   `,
 })
 export class UserFormsPage {
+  protected readonly asTitle = asTitle;
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
   private readonly exportData = dataExport();

@@ -1,4 +1,3 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject, linkedSignal } from '@angular/core';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonList } from '@ionic/angular/ion-list';
@@ -8,6 +7,7 @@ import type { Data } from '#domain/documents';
 import { isRole } from '#domain/roles';
 import { type SegmentCollectionRecord, type SegmentRecord, roleSegments, segmentsPath, team } from '#domain/segments';
 import type { MembershipRecord } from '#domain/user-records';
+import { asTitle } from '#domain/users';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { LocationService } from '../../core/location.service';
@@ -23,7 +23,7 @@ import { UserTabComponent } from '../user-tab.component';
 /** What a member belongs to: segments, the staff, and those who hear of what is new at a location. */
 @Component({
   selector: 'app-user-segment',
-  imports: [EmptyComponent, IonItem, IonList, IonToggle, TabStripComponent, TitleCasePipe, UserTabComponent],
+  imports: [EmptyComponent, IonItem, IonList, IonToggle, TabStripComponent, UserTabComponent],
   template: `
     <app-user-tab heading="Segments" [member]="member">
       <app-tab-strip top [tabs]="groupCollections()" [(tab)]="focusCollection" />
@@ -38,7 +38,7 @@ import { UserTabComponent } from '../user-tab.component';
                 [disabled]="isRole(group.id) && !grantsRoles()"
                 (ionChange)="toggleGroup($any($event.target), group)"
               >
-                {{ group.name | titlecase }}
+                {{ asTitle(group.name) }}
               </ion-toggle>
             </ion-item>
           }
@@ -63,6 +63,7 @@ import { UserTabComponent } from '../user-tab.component';
   `,
 })
 export class UserSegmentPage {
+  protected readonly asTitle = asTitle;
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
@@ -83,7 +84,7 @@ export class UserSegmentPage {
   };
 
   protected readonly groupCollections = computed(() => [
-    ...this.collections().map(({ id, name }) => ({ value: id!, label: new TitleCasePipe().transform(name) ?? '' })),
+    ...this.collections().map(({ id, name }) => ({ value: id!, label: asTitle(name) })),
     { value: team, label: 'Admin' },
   ]);
   protected readonly focusCollection = linkedSignal<string, string | undefined>({

@@ -1,7 +1,8 @@
-import { NgComponentOutlet, TitleCasePipe } from '@angular/common';
+import { NgComponentOutlet } from '@angular/common';
 import { Component, type Type, computed, inject, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { Data } from '#domain/documents';
+import { asTitle } from '#domain/users';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { BookablePanelComponent } from './bookable-panel.component';
@@ -20,14 +21,14 @@ const panels: Record<CatalogueMode, Type<unknown>> = {
 /** Everything of one kind that staff can sell. What is pressed opens, alone, with all that has to be known of it. */
 @Component({
   selector: 'app-pos-catalogue',
-  imports: [EmptyComponent, IonIcon, ListRowComponent, NgComponentOutlet, TitleCasePipe],
+  imports: [EmptyComponent, IonIcon, ListRowComponent, NgComponentOutlet],
   template: `
     @if (kind().opened(); as record) {
       <div class="list">
         <app-list-row
           opens
           [detail]="false"
-          [heading]="nameOf(record) | titlecase"
+          [heading]="asTitle(nameOf(record))"
           [image]="kind().image?.(record)"
           [note]="kind().price?.(record)"
           (press)="close()"
@@ -43,7 +44,7 @@ const panels: Record<CatalogueMode, Type<unknown>> = {
             <app-list-row
               opens
               [detail]="kind().mode === 'booking'"
-              [heading]="nameOf(record) | titlecase"
+              [heading]="asTitle(nameOf(record))"
               [image]="kind().image?.(record)"
               [note]="kind().price?.(record)"
               (press)="open(record)"
@@ -80,6 +81,7 @@ const panels: Record<CatalogueMode, Type<unknown>> = {
   `,
 })
 export class CatalogueComponent {
+  protected readonly asTitle = asTitle;
   private readonly catalogue = inject(Catalogue);
 
   readonly kind = input.required<CatalogueKind>();

@@ -1,5 +1,5 @@
 import { Component, computed, inject, input } from '@angular/core';
-import { TitleCasePipe } from '@angular/common';
+import { asTitle } from '#domain/users';
 import { LocationService } from '../../core/location.service';
 import { ChoiceListComponent } from '../../kit/choice-list.component';
 import type { Choice } from '../../kit/field-rows';
@@ -37,7 +37,6 @@ import type { Catalogue, CatalogueKind } from './catalogue';
 export class FilterPopover {
   private readonly overlays = inject(Overlays);
   private readonly locations = inject(LocationService).locations;
-  private readonly titleCase = new TitleCasePipe();
 
   readonly kind = input.required<CatalogueKind>();
   readonly catalogue = input.required<Catalogue>();
@@ -45,7 +44,7 @@ export class FilterPopover {
   protected readonly parts = computed(() => {
     const { collections, collection } = this.kind();
     const choicesOf = (records: readonly { id?: string; name?: string | null }[]): Choice[] => {
-      const choices = records.map(({ id, name }) => ({ value: id, label: this.titleCase.transform(name) || 'unnamed' }));
+      const choices = records.map(({ id, name }) => ({ value: id, label: asTitle(name) || 'unnamed' }));
       return choices.length ? [{ value: null, label: 'All' }, ...choices] : [];
     };
     return [

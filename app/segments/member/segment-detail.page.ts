@@ -23,7 +23,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
     <app-member-page noTabs [named]="name()">
       @if (group(); as its) {
         <div class="card">
-          <h1>{{ asTitle(its.name ?? '') }}</h1>
+          <h1>{{ asTitle(its.name) }}</h1>
           @if (auth.uid() && (its.allowSelfAdd || isMember())) {
             <div class="line">
               @if (isMember()) {

@@ -36,7 +36,7 @@ const rows: readonly FieldRow<DiscountCode>[] = [
         @if (isDiscount()) {
           <app-field-rows [rows]="rows" [form]="form" />
         }
-        <p>{{ summary() | titlecase }}</p>
+        <p>{{ summary() }}</p>
         <div class="actions">
           @if (isDiscount() && mode() === 'edit') {
             <ion-button fill="outline" color="danger" (click)="close('delete')">Delete</ion-button>
@@ -85,11 +85,11 @@ export class SegmentConfigurationManagerModal {
     const { title, type: kind } = this.feature();
     const segment = this.group().name;
     if (!this.isDiscount()) {
-      return `"${this.type() === 'required' ? 'only show' : "don't show"}" "${title} (${kind.name})" to users in the "${segment}" segment?`;
+      return `"${this.type() === 'required' ? 'Only show' : "Don't show"}" "${title} (${kind.name})" to users in the "${segment}" segment?`;
     }
     const { type, percentage, fixedDiscount } = this.subjectDiscountCode();
     const value = type === 'fixed' ? this.money(fixedDiscount) : `${percentage}%`;
-    return `${this.mode()} ${type} (${value}) discount code to ${kind.name} ${title} for users in the ${segment} segment?`;
+    return `${this.mode() === 'add' ? 'Add' : 'Edit'} ${type} (${value}) discount code to ${kind.name} ${title} for users in the ${segment} segment?`;
   });
 
   protected close(role: 'save' | 'delete') {

@@ -1,4 +1,3 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject, linkedSignal, signal } from '@angular/core';
 import { form } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -6,6 +5,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { features } from '#domain/collections';
 import { type SegmentCollectionRecord, type SegmentRecord, segmentsPath } from '#domain/segments';
 import type { UserRecord } from '#domain/user-records';
+import { asTitle } from '#domain/users';
 import { pagePath } from '../../core/address';
 import { live } from '../../core/live';
 import { onReturn } from '../../core/visits';
@@ -20,19 +20,10 @@ import { SegmentBoardComponent } from './segment-board.component';
 /** Finds people by a segment or by what they have done, and shows the segments of a collection side by side. */
 @Component({
   selector: 'segment-member-report',
-  imports: [
-    EmptyComponent,
-    FieldRowsComponent,
-    FoundPeopleComponent,
-    IonButton,
-    IonIcon,
-    SegmentBoardComponent,
-    StaffPageComponent,
-    TitleCasePipe,
-  ],
+  imports: [EmptyComponent, FieldRowsComponent, FoundPeopleComponent, IonButton, IonIcon, SegmentBoardComponent, StaffPageComponent],
   host: { '[class.grid]': '!!ugcid', '[class.form]': '!ugcid' },
   template: `
-    <app-staff-page badge="Report" backTo="/controls" [heading]="title() | titlecase">
+    <app-staff-page badge="Report" backTo="/controls" [heading]="asTitle(title())">
       @if (search) {
         @if (search.heading) {
           <h2 class="section">{{ search.heading }}</h2>
@@ -83,6 +74,7 @@ import { SegmentBoardComponent } from './segment-board.component';
   `,
 })
 export class SegmentMemberReport {
+  protected readonly asTitle = asTitle;
   private readonly database = inject(DATABASE);
   private readonly path = pagePath();
   protected readonly ugcid = this.path.get('ugcid');

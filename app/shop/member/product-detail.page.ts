@@ -1,4 +1,3 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
@@ -10,6 +9,7 @@ import { IonNote } from '@ionic/angular/ion-note';
 import { isMarkup } from '#domain/markup';
 import { exact, round } from '#domain/money';
 import { choiceProblem, type ProductRecord, Stock, isForSale, isOnlyShown, isSwitchedOff, priceWith, productsPath } from '#domain/products';
+import { asTitle } from '#domain/users';
 import { ContentComponent } from '../../content/content.component';
 import { CarouselComponent } from '../../content/carousel.component';
 import { AuthService } from '../../core/auth.service';
@@ -43,12 +43,12 @@ import { optionCategories } from './option-categories';
     MemberPageComponent,
     NavbarComponent,
     SanitizePipe,
-    TitleCasePipe,
   ],
   templateUrl: './product-detail.page.html',
   styleUrl: './product-detail.page.css',
 })
 export class ProductDetail {
+  protected readonly asTitle = asTitle;
   protected readonly isMarkup = isMarkup;
   protected readonly money = moneyWriter();
   private readonly auth = inject(AuthService);

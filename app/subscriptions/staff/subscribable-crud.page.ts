@@ -1,8 +1,8 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, computed, effect, inject, input, signal, untracked, viewChild } from '@angular/core';
 import { form, validate } from '@angular/forms/signals';
 import { addressOf, features } from '#domain/collections';
 import { type SubscribablePlan, type SubscribableRecord, newSubscribable, planOf } from '#domain/subscriptions';
+import { asTitle } from '#domain/users';
 import { AuthService } from '../../core/auth.service';
 import { GroupsService } from '../../core/groups.service';
 import { LocationService } from '../../core/location.service';
@@ -22,8 +22,6 @@ import { intervals, planKind } from './plan-kind';
 import { providerPlans } from './provider-plans';
 import { subscribableCollections } from './subscribable-collections';
 import { help } from './subscribable-help';
-
-const titleCase = new TitleCasePipe();
 
 /** Adds, edits and deletes what members subscribe to, with its prices. */
 @Component({
@@ -129,9 +127,7 @@ export class SubscribableCrud {
           key: 'availableAt',
           control: 'choice',
           choices: () =>
-            this.locations
-              .locations()
-              .map(({ id, name, currency }) => ({ value: id, label: `${titleCase.transform(name)} (${currency})` })),
+            this.locations.locations().map(({ id, name, currency }) => ({ value: id, label: `${asTitle(name)} (${currency})` })),
           when: () => this.locations.locations().length > 1,
         },
         { label: 'Icon', key: 'icon', control: 'icon' },

@@ -1,7 +1,7 @@
-import { TitleCasePipe } from '@angular/common';
 import { inject } from '@angular/core';
 import { type HomepageRule, newHomepageRule } from '#domain/home-route';
 import { newElementId } from '#domain/element-ids';
+import { asTitle } from '#domain/users';
 import { GroupsService } from '../../core/groups.service';
 import { LocationService } from '../../core/location.service';
 import type { Choice, ElementKind } from '../../kit/field-rows';
@@ -20,10 +20,10 @@ const comparesVersions = ({ mode }: HomepageRule) => mode.endsWith('Version');
 
 /** The rules for where people land. They are read in the order in which they stand. */
 export function homepageRules(): ElementKind<HomepageRule> {
-  const [groups, locations, titleCase] = [inject(GroupsService), inject(LocationService), new TitleCasePipe()];
+  const [groups, locations] = [inject(GroupsService), inject(LocationService)];
   const groupName = (id: string) => groups.allgroups().find((group) => group.id === id)?.name ?? '';
   const locationName = (id: string) => locations.returnLocationObjectFromId(id)?.name ?? '';
-  const groupChoices = () => groups.allgroups().map(({ id, name }) => ({ value: id, label: titleCase.transform(name ?? '') }));
+  const groupChoices = () => groups.allgroups().map(({ id, name }) => ({ value: id, label: asTitle(name) }));
   const locationChoices = () => locations.locations().map(({ id, name }) => ({ value: id, label: name }));
 
   return {

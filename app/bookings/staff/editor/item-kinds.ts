@@ -1,4 +1,3 @@
-import { TitleCasePipe } from '@angular/common';
 import type { WritableSignal } from '@angular/core';
 import {
   type BookableItem,
@@ -10,6 +9,7 @@ import {
 } from '#domain/bookables';
 import { asRule, byStart, ruleFrom } from '#domain/class-rules';
 import { newId } from '#domain/documents';
+import { asTitle } from '#domain/users';
 import { everyMinute } from '../../../core/clock';
 import { windowWidth } from '../../../core/window-width';
 import type { Choices, ElementKind, FieldRow } from '../../../kit/field-rows';
@@ -25,8 +25,6 @@ export interface Around {
   money(price: number | null | undefined): string;
 }
 
-const titleCase = new TitleCasePipe();
-
 /** Who can book it, and by which filters members find it. */
 export const commonRows = ({ record, groups }: Around): FieldRow<BookableItem & BookableRule>[] => [
   { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
@@ -38,7 +36,7 @@ export const commonRows = ({ record, groups }: Around): FieldRow<BookableItem & 
     control: 'choice',
     several: true,
     placeholder: 'select',
-    choices: () => record().bookableItemFilters.map(({ id, name }) => ({ value: id, label: titleCase.transform(name ?? 'unnamed') })),
+    choices: () => record().bookableItemFilters.map(({ id, name }) => ({ value: id, label: asTitle(name ?? 'unnamed') })),
     when: () => record().bookableItemFilters.length > 0,
   },
 ];
