@@ -18,21 +18,21 @@ journey('staff make a page collection, and coming back to it never makes another
   const anna = await person('staff', { at: '#/contentContainerManager' });
   await anna.tap('Add');
   await anna.see('Detail');
-  const [made] = stored(business, 'contentContainers');
-  await anna.isAt(`#/contentManager?collectionId=${made!['id']}`);
-  assert.deepEqual([made!['title'], made!['index'] > 1000, made!['type']], [null, true, 'topic']);
-
   await anna.fill('Title', 'Home');
-  await anna.seeDisabled('Save');
+  await anna.seeDisabled('Add');
   await anna.tap('Display');
   await anna.tap('Stack');
   await anna.see('Background');
-  await anna.tap('Save');
+  assert.deepEqual(stored(business, 'contentContainers'), []);
+  await anna.tap('Add');
   await anna.see('Saved collection');
+  const [made] = stored(business, 'contentContainers');
+  await anna.isAt(`#/contentManager?collectionId=${made!['id']}`);
+  assert.deepEqual([made!['title'], made!['index'] > 1000, made!['type']], ['Home', true, 'topic']);
   const changes = stored(business, 'trackedChanges');
   assert.deepEqual(
-    changes.map(({ type, operation, old, new: now }) => [type, operation, old.title, now.title]),
-    [['contentContainers', 'edit', null, 'Home']],
+    changes.map(({ type, operation, new: now }) => [type, operation, now.title]),
+    [['contentContainers', 'add', 'Home']],
   );
 
   await anna.tap('Back');

@@ -10,7 +10,7 @@ journey('staff put a shirt in two sizes into the shop, and count what they have 
   const anna = await person('staff', { at: '#/collection/manager' });
   await anna.tap('Add');
   await anna.fill('Name', 'Clothes');
-  await anna.tap('Save');
+  await anna.tap('Add');
   await anna.see('Saved collection');
   await anna.tap('Add');
   await anna.fill('Name', 'Shirt');

@@ -18,7 +18,7 @@ journey('staff sell "Gold" by the month, and another plan beside it', async ({ b
 
   await anna.tap('Add');
   await anna.fill('Name', 'Memberships');
-  await anna.tap('Save');
+  await anna.tap('Add');
   await anna.see('Saved collection');
   await anna.tap('Add');
   await anna.fill('Title', 'Gold');

@@ -1,16 +1,14 @@
-import { Component, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
+import { Component, computed, inject, linkedSignal } from '@angular/core';
 import { form } from '@angular/forms/signals';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { NavController } from '@ionic/angular/nav-controller';
 import { addressOf, byIndex, lastPlace } from '#domain/collections';
 import type { Data } from '#domain/documents';
 import { offeredType } from '#domain/library/asset-types';
 import { pageQuery } from '../../core/address';
 import { live } from '../../core/live';
 import { MergeAssetService } from '../../core/merge-asset.service';
-import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { DATABASE } from '../../platform/hosts';
 import { draft } from '../draft';
 import { EditorPageComponent } from '../editor-page.component';
@@ -49,9 +47,7 @@ const itemsView = 'items';
 })
 export class CollectionEditorPage {
   private readonly database = inject(DATABASE);
-  private readonly feedback = inject(UiFeedbackService);
   private readonly merging = inject(MergeAssetService);
-  private readonly navigation = inject(NavController);
   private readonly router = inject(Router);
   protected readonly pages = inject(COLLECTION_PAGES);
   private readonly copying = { keeps: this.pages.keeps, made: this.pages.made?.() };
@@ -69,6 +65,7 @@ export class CollectionEditorPage {
     collection: this.pages.collections.path,
     id: this.id,
     fresh: this.pages.newCollection,
+    made: async () => ({ index: lastPlace() }),
     changeType: this.pages.changeType,
   });
   protected readonly form = form(this.draft.record, rulesOf(this.pages.tabs));
@@ -116,12 +113,6 @@ export class CollectionEditorPage {
       : [{ label: 'Merge', icon: 'git-merge', at: 'end', run: (item: Stored) => this.merge(item) } as const]),
   ];
 
-  constructor() {
-    effect(() => {
-      if (this.address().id === 'add') void untracked(() => this.create());
-    });
-  }
-
   /** Those of all collections, when no collection is named. */
   private itemsOf(id: string | null) {
     const { path, unlisted = [] } = this.pages.items;
@@ -129,16 +120,13 @@ export class CollectionEditorPage {
     return id ? all.where(this.pages.belongsTo, '==', id) : all;
   }
 
-  /** Stored at once, so that items can be added. Replaces the address, so that going back doesn't make another one. */
-  private async create() {
-    const collection = { ...this.pages.newCollection(), id: this.database.newId(), index: lastPlace() };
-    const stored = this.feedback.saved(this.database.doc(`${this.pages.collections.path}/${collection.id}`).set(collection));
-    const queryParams = { ...this.pages.queryParams, collectionId: collection.id };
-    await this.router.navigate([this.pages.managerRoute], { queryParams, replaceUrl: true });
-    if (!(await stored)) await this.navigation.navigateBack(this.pages.listRoute, { replaceUrl: true });
-  }
-
-  protected showItems = () => this.tab.set(itemsView);
+  /** Once it is stored. Going back from a new one doesn't make another. */
+  protected readonly showItems = () => {
+    this.tab.set(itemsView);
+    if (this.address().id !== 'add') return;
+    const queryParams = { ...this.pages.queryParams, collectionId: this.draft.id() };
+    void this.router.navigate([this.pages.managerRoute], { queryParams, replaceUrl: true });
+  };
 
   protected openSettings() {
     if (this.order.active()) this.order.toggle();

@@ -28,6 +28,7 @@ import { ThemeService } from '../../core/theme.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { environment } from '../../environment';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
+import { PlateDirective } from '../../kit/page/plate.directive';
 import { LocationService } from '../../core/location.service';
 import { DATABASE } from '../../platform/hosts';
 import { TilesComponent } from '../../kit/tiles.component';
@@ -61,6 +62,7 @@ interface WelcomeEntry {
     IonTitle,
     IonToolbar,
     ModalHeaderComponent,
+    PlateDirective,
     TilesComponent,
     TroublesComponent,
   ],

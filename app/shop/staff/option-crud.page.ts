@@ -9,6 +9,7 @@ import { type ProductOptionRecord, newProductOption, productOptionsPath } from '
 import { leavePage } from '../../core/leave-page';
 import { ChoiceSheetModal } from '../../kit/choice-sheet.modal';
 import { draft } from '../../kit/draft';
+import type { Help } from '../../kit/editor-help.modal';
 import { EditorPageComponent } from '../../kit/editor-page.component';
 import { type EditorTab, rulesOf } from '../../kit/field-rows';
 import { RowDirective } from '../../kit/field-rows.component';
@@ -16,6 +17,16 @@ import { Overlays } from '../../platform/overlays/overlays.service';
 import { ProductOptionsService } from '../product-options.service';
 
 const tidy = (text: string | null) => (text ?? '').trim().toLowerCase();
+
+const help: Help = {
+  heading: 'Option',
+  paragraphs: [
+    'A category is what members choose from, such as "Size". Its options are what they choose: "Small" and "Large".',
+    "A group keeps categories together in your own list of options, such as all that belongs to shirts. Members don't see it.",
+    'The price is added to that of the product.',
+  ],
+  lessons: 'products',
+};
 
 const tabs: readonly EditorTab<ProductOptionRecord>[] = [
   {
@@ -41,7 +52,7 @@ const tabs: readonly EditorTab<ProductOptionRecord>[] = [
       [draft]="editor"
       [form]="form"
       [texts]="{ added: 'Added option', saved: 'Saved option' }"
-      [help]="{ paragraphs: [], lessons: 'products' }"
+      [help]="help"
       [tabs]="tabs"
       [history]="false"
       [beforeSave]="isMeant"
@@ -67,6 +78,7 @@ export class OptionCrud {
   readonly oid = input<string>();
   readonly categoryGroup = input<string>();
   readonly category = input<string>();
+  protected readonly help = help;
   protected readonly tabs = tabs;
   protected readonly picked = [
     { key: 'categoryGroup', label: 'Group', known: this.options.allCategoryGroups },

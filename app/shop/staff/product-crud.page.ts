@@ -12,7 +12,7 @@ import { locationChoices } from '../../kit/record-choices';
 import { restrictLines } from '../../kit/restrict-tab.component';
 import { InventoryTabComponent } from './inventory-tab.component';
 import { productCollections } from './product-collections';
-import { detailRows, help } from './product-crud.rows';
+import { detailRows, help, optionRows } from './product-crud.rows';
 import { ProductOptionsComponent } from './product-options.component';
 import { shippingPrice } from './shipping-prices';
 
@@ -90,14 +90,12 @@ export class ProductCrud {
   };
   protected readonly tabs: readonly EditorTab<ProductRecord>[] = [
     { value: 'details', label: 'Details', rows: detailRows },
-    { value: 'options', label: 'Options' },
+    { value: 'options', label: 'Options', rows: optionRows },
     { value: 'inventory', label: 'Inventory' },
     {
       value: 'settings',
       label: 'Settings',
       rows: [
-        { label: 'Require Option Category Select', key: 'mandatoryCategorySelect', control: 'toggle' },
-        { label: 'No Multi In-Category Option Select', key: 'disallowMultiInCategorySelect', control: 'toggle' },
         {
           label: 'Add to Segment On Purchase',
           key: 'addToGroup',

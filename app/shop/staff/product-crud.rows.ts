@@ -17,6 +17,25 @@ export const detailRows: readonly FieldRow<ProductRecord>[] = [
   { label: 'Icon', key: 'icon', control: 'icon' },
 ];
 
+const hasOptions = ({ options }: ProductRecord) => options.length > 0;
+
+export const optionRows: readonly FieldRow<ProductRecord>[] = [
+  {
+    label: 'Require Option Category Select',
+    key: 'mandatoryCategorySelect',
+    control: 'toggle',
+    when: hasOptions,
+    help: 'Members choose something from each category before they can buy. Without it they can buy with nothing chosen.',
+  },
+  {
+    label: 'No Multi In-Category Option Select',
+    key: 'disallowMultiInCategorySelect',
+    control: 'toggle',
+    when: hasOptions,
+    help: 'Members choose only one from each category, such as one size.',
+  },
+];
+
 export const help: Help = {
   heading: 'Product',
   paragraphs: [

@@ -17,6 +17,7 @@ import {
 } from '#domain/theme';
 import { ThemeService } from '../../core/theme.service';
 import { environment } from '../../environment';
+import { PlateDirective } from '../../kit/page/plate.directive';
 import { familyOf } from './theme-variables';
 
 const menu = [
@@ -27,7 +28,7 @@ const menu = [
 /** A small screen of the app as these variables and pictures would make it. It is there to be looked at. */
 @Component({
   selector: 'app-theme-sample',
-  imports: [IonButton, IonIcon, IonInput],
+  imports: [IonButton, IonIcon, IonInput, PlateDirective],
   template: `
     <div class="frame" role="img" aria-label="How it will look">
       <div class="theme-sample" inert [style]="theme()">
@@ -58,7 +59,7 @@ const menu = [
             >
               <ion-icon name="menu" [class.hidden]="variables().booleanfeaturemenuhidden" />
               @if (logoBar() && images().navbarlogo) {
-                <img [src]="images().navbarlogo" alt="" />
+                <img appPlate [src]="images().navbarlogo" alt="" />
               } @else {
                 <strong>{{ name }}</strong>
               }

@@ -6,6 +6,7 @@ import type { ToolbarElement } from '#domain/header-bars';
 import { Overlays } from '../../../platform/overlays/overlays.service';
 import { OpensDirective } from '../menu-navigation';
 import type { NavbarComponent } from '../navbar.component';
+import { PlateDirective } from '../plate.directive';
 import { BreadcrumbsComponent } from './breadcrumbs.component';
 import { HeaderButtonComponent } from './header-button.component';
 import { HeaderLinksComponent } from './header-links.component';
@@ -22,6 +23,7 @@ import { SearchBoxComponent } from './search-box.component';
     IonButton,
     IonMenuButton,
     OpensDirective,
+    PlateDirective,
     SearchBoxComponent,
   ],
   templateUrl: './toolbar-element.component.html',
