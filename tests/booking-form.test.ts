@@ -30,15 +30,19 @@ const all = ({ business }: Start['business'], collection: string) =>
 const member = ({ business }: Start['business']) => business.accounts.find('member1@example.com')!.uid;
 
 journey('a member pays for a class, and gets half of it back on cancelling', async ({ business, person }) => {
-  await offer(business, yoga([{}]));
+  await offer(business, yoga([{}], { noteInstructions: 'Any injury?' }));
   const anna = await person('member', { at: '#/bookables/yoga/class0/newbooking' });
   await anna.see('10/10 places available. (book now)');
+  await anna.fill('Any injury?', 'Left knee');
+  await anna.keeps('typed', 'Left knee');
+  await anna.page.reload();
+  await anna.see('Left knee');
   await anna.tap('Pay');
   await anna.tap('Works');
   await anna.tap('Pay $20');
   await anna.isAt('#/thanks?mode=bookable&id=yoga&status=confirmed');
   const [paid] = all(business, 'bookings');
-  assert.partialDeepStrictEqual(paid, { status: 'confirmed', paid: true, paymentAmount: 20, paymentMethod: 'stripe' });
+  assert.partialDeepStrictEqual(paid, { status: 'confirmed', paid: true, paymentAmount: 20, paymentMethod: 'stripe', note: 'Left knee' });
 
   await anna.open('#/bookings');
   await anna.tap('Yoga - Flow');

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import type { Data } from '#domain/documents';
 import { newNotebook, notebooksPath, notesPath } from '#domain/notes';
+import { newProduct } from '#domain/products';
 import { journey } from './browser.ts';
 import { until, type OpenBusiness, type Person } from './person.ts';
 
@@ -19,10 +20,11 @@ journey('who leaves an editor with changes is asked, whichever way they go, and 
   const title = async () => (await sam.field('Name')).inputValue();
   await sam.see('Our studio');
   await sam.open('#/products/manager');
+  await sam.see('Product Collection');
   await sam.open('#/products/manager/add');
   await sam.see('Description');
   await back(sam);
-  await sam.isAt('#/products/manager');
+  await sam.see('Product Collection');
 
   await sam.open('#/products/manager/add');
   await sam.fill('Name', 'Strap');
@@ -62,3 +64,30 @@ journey('a note that somebody is writing is kept when they open its notebook fro
   const { uid } = business.accounts.find('member1@example.com')!;
   await until(() => all(business, notesPath(uid)).length === 1);
 });
+
+journey(
+  'what staff are typing outlives a reload, takes in what others save meanwhile, and is gone once they drop it',
+  async ({ business, person }) => {
+    const at = '#/products/manager/strap';
+    const strap = { ...newProduct(), id: 'strap', title: 'Strap', description: 'Long' };
+    await business.documents.write([{ type: 'set', path: 'products/strap', data: strap }]);
+    const sam = await person('staff', { at });
+    const shows = async (label: string, text: string) => {
+      while ((await (await sam.field(label)).inputValue()) !== text) await sam.page.waitForTimeout(20);
+    };
+    await shows('Name', 'Strap');
+    await sam.fill('Name', 'Yoga strap');
+    await sam.keeps('typed', 'Yoga strap');
+    await business.documents.write([{ type: 'merge', path: 'products/strap', data: { description: 'Short' } }]);
+    await sam.page.reload();
+    await shows('Name', 'Yoga strap');
+    await sam.see('Short');
+    await sam.tap('Back');
+    await answer(sam, 'Leave');
+    await sam.seeNoMore('Description');
+    await sam.open(at);
+    await shows('Name', 'Strap');
+    await sam.page.reload();
+    await shows('Name', 'Strap');
+  },
+);

@@ -286,7 +286,7 @@ journey('what somebody has begun to write in a room waits there, also after a re
   const anna = await person('member', { at: '#/interactor/r1?interactor-config=chat' });
   const written = async (label: string) => (await anna.field(label)).inputValue();
   await anna.fill('Message', 'Shall we');
-  await anna.keeps('half-written', 'Shall we');
+  await anna.keeps('typed', 'Shall we');
   await anna.page.reload();
   while ((await written('Message')) !== 'Shall we') await pause(20);
   await anna.tap('Send');

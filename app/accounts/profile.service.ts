@@ -54,6 +54,10 @@ export class ProfileService {
   private readonly texts = { firstName: this.newFirstName, lastName: this.newLastName, phone: this.newPhone };
   readonly text = (field: ProfileField) => this.texts[field]();
   readonly isChanged = (field: ProfileField) => this.text(field) !== this.stored(field);
+  /** What the backend has taken, until it comes back from there. */
+  private taken: Partial<Record<ProfileField, string>> = {};
+  readonly isUnsaved = () =>
+    (Object.keys(this.texts) as ProfileField[]).some((field) => this.isChanged(field) && this.text(field) !== this.taken[field]);
 
   /** Forgets what was typed and not saved. */
   initializeProfileData(): void {
@@ -68,16 +72,21 @@ export class ProfileService {
     return this.database.doc<UserRecord>(`users/${this.auth.uid()}`).update(changes);
   }
 
-  async saveUserDetailChanges(): Promise<void> {
-    if (this.saving()) return;
+  /** Tells whether they are stored. */
+  async saveUserDetailChanges(): Promise<boolean> {
+    if (this.saving()) return false;
     this.newFirstName.update(typedName);
     this.newLastName.update(typedName);
     this.saving.set(true);
     try {
-      await this.updateUser({ firstName: this.newFirstName(), lastName: this.newLastName(), phone: this.newPhone() });
+      const details = { firstName: this.newFirstName(), lastName: this.newLastName(), phone: this.newPhone() };
+      await this.updateUser(details);
+      this.taken = details;
       await this.feedback.presentToast('Your details are saved.', 2000);
+      return true;
     } catch (error) {
       await this.feedback.presentToast((error as Error).message, 3000);
+      return false;
     } finally {
       this.saving.set(false);
     }

@@ -8,12 +8,14 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
 import { countryList } from '#domain/countries';
+import { textOf } from '#domain/encoding';
 import { pointOf } from '#domain/locations';
 import { type ShippingAddressRecord, addressFields, missingInAddress, newShippingAddress } from '#domain/shipping';
 import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
+import { askBeforeLeaving } from '../core/unsaved';
 import { ChoiceFieldComponent } from '../kit/choice-field.component';
 import { EmptyComponent } from '../kit/empty.component';
 import { ModalHeaderComponent } from '../kit/modal-header.component';
@@ -152,9 +154,28 @@ export class ShippingAddressCrudModal {
   /** Settings that change later are no reason to begin again. */
   protected readonly address = linkedSignal<unknown, ShippingAddressRecord>({
     source: computed(() => !!this.settings()),
-    computation: () => untracked(() => (this.mode() === 'edit' && this.subjectAddress()) || newShippingAddress(this.config())),
+    computation: () => this.begin(),
   });
+  private begun = '';
   protected readonly missing = computed(() => missingInAddress(this.address(), this.config()));
+
+  constructor() {
+    askBeforeLeaving({ changed: () => textOf(this.address()) !== this.begun, save: () => this.store() });
+  }
+
+  private begin(): ShippingAddressRecord {
+    const address = untracked(() => (this.mode() === 'edit' && this.subjectAddress()) || newShippingAddress(this.config()));
+    this.begun = textOf(address);
+    return address;
+  }
+
+  private async store(): Promise<boolean> {
+    if (this.operator() === 'pos') return this.operatorPosDismiss();
+    if (this.mode() === 'edit') return this.editShippingAddress();
+    if (!this.missing()) return this.addShippingAddress();
+    await this.feedback.presentToast(this.missing()!, 2000);
+    return false;
+  }
 
   protected change(changes: Partial<ShippingAddressRecord>): void {
     this.address.update((address) => ({ ...address, ...changes }));
@@ -168,13 +189,13 @@ export class ShippingAddressCrudModal {
     return this.overlays.closeModal(this.address(), 'pos');
   }
 
-  protected async addShippingAddress(): Promise<void> {
+  protected async addShippingAddress(): Promise<boolean> {
     const address = { ...this.address(), id: this.database.newId() };
-    await this.closeAfter(this.place(address).set(address), address, 'added');
+    return this.closeAfter(this.place(address).set(address), address, 'added');
   }
 
-  protected async editShippingAddress(): Promise<void> {
-    await this.closeAfter(this.place(this.address()).set(this.address()), this.address(), 'saved');
+  protected editShippingAddress(): Promise<boolean> {
+    return this.closeAfter(this.place(this.address()).set(this.address()), this.address(), 'saved');
   }
 
   protected async deleteShippingAddress(): Promise<void> {
@@ -183,8 +204,8 @@ export class ShippingAddressCrudModal {
 
   private readonly place = ({ id }: ShippingAddressRecord) => this.database.doc(`users/${this.auth.uid()}/shippingAddresses/${id}`);
 
-  private async closeAfter(write: Promise<unknown>, address: ShippingAddressRecord | undefined, role: string): Promise<void> {
-    if (await this.overlays.busy(() => this.feedback.saved(write))) await this.overlays.closeModal(address, role);
+  private async closeAfter(write: Promise<unknown>, address: ShippingAddressRecord | undefined, role: string): Promise<boolean> {
+    return (await this.overlays.busy(() => this.feedback.saved(write))) && this.overlays.closeModal(address, role);
   }
 
   protected async inputLocation(): Promise<void> {

@@ -36,7 +36,7 @@ export function onReturn(read: () => unknown) {
  * What somebody fills in on a page. It begins anew with each visit, since days may have passed and the address may name something
  * else, unless something typed there waits to be sent.
  */
-export function perVisit<T>(fresh: () => T): WritableSignal<T> & { begin(value: T): void } {
+export function perVisit<T>(fresh: () => T): WritableSignal<T> & { begin(value: T): void; changed(): boolean; reset(): void } {
   const visit = visits();
   let start = '';
   const begun = (value: T) => {
@@ -48,6 +48,10 @@ export function perVisit<T>(fresh: () => T): WritableSignal<T> & { begin(value: 
     computation: (_, before) => (before && textOf(before.value) !== start ? before.value : begun(fresh())),
   });
   return Object.assign(filled, {
+    /** Whether something typed there waits to be sent. */
+    changed: () => textOf(filled()) !== start,
+    /** Once it is sent, or dropped. */
+    reset: () => filled.set(begun(fresh())),
     /** Another start, as from a template, unless something was typed. */
     begin: (value: T) => {
       if (textOf(untracked(filled)) === start) filled.set(begun(value));

@@ -4,7 +4,9 @@ import { withElementIds } from '#domain/element-ids';
 import { weekLists } from '#domain/opening-hours';
 import { secretIsSet } from '#domain/secrets';
 import { copy } from '#domain/encoding';
+import { threeWayMerge } from '#domain/merge';
 import { AnalyticsService } from '../core/analytics.service';
+import { keepTyped } from '../core/keep-typed';
 import { live, openings } from '../core/live';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { askBeforeLeaving } from '../core/unsaved';
@@ -47,6 +49,14 @@ export interface DraftOptions<T extends Data> {
   made?: (record: T) => Promise<Partial<T>>;
   /** What belongs to a new record, and is written with it or not at all. */
   alongside?: (batch: Batch, id: string) => void;
+}
+
+/** What this device keeps of a draft, should the app be closed on it. */
+interface Typed extends Data {
+  read: Data;
+  now: Data;
+  /** Who adds it again, because the answer to the first time was lost, has it once. */
+  newId: string;
 }
 
 /** "new" until it is added; "missing" when no record has this id; "deleted" when somebody else deleted it meanwhile. */
@@ -114,7 +124,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
   /** The defaults, computed once for each record. */
   const fresh = computed(() => (work(), untracked(options.fresh)));
   /** The id of a new record, the same for each try, so that it can't be added twice. */
-  const newId = computed(() => (work(), database.newId()));
+  const newId = linkedSignal(() => (work(), database.newId()));
   const record = linkedSignal(() => copy(fresh()));
   /** The stored record, as far as this page knows. */
   const stored = linkedSignal<object, T | null>({ source: work, computation: () => null });
@@ -205,6 +215,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
         stored.set(added);
         working.id = added.id;
         id.set(added.id);
+        noteTyped();
         track('add', null, added);
         return added.id;
       }),
@@ -233,10 +244,14 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
         const { secret } = options;
         if (secret)
           record.update((edited) => (edited[secret] === after[secret] ? { ...edited, [secret]: asShown(after)[secret] } : edited));
+        noteTyped();
         track('edit', before, after);
       }),
 
-    discard: () => record.set(copy(read())),
+    discard() {
+      record.set(copy(read()));
+      noteTyped();
+    },
     savedBy: (save) => void (saved = save),
 
     async delete() {
@@ -250,6 +265,21 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
     },
   };
   const waits = () => changed() && !(isStored() && sent() && !edits(sent()!, record()));
+  const place = computed(() => {
+    if (state() !== 'new' && state() !== 'ready') return null;
+    const fields = options.settings ? ` ${Object.keys(fresh()).join()}` : '';
+    return collection() && `${collection()}/${id() ?? 'add'}${fields}`;
+  });
+  const noteTyped = keepTyped<Typed>(
+    place,
+    () => (waits() ? { read: withoutSecret<Data>(read())!, now: withoutSecret<Data>(record())!, newId: newId() } : null),
+    (kept) => {
+      if (changed()) return;
+      newId.set(kept.newId);
+      record.set(threeWayMerge(kept.read, kept.now, copy(read()), weekLists) as T);
+      if (changed()) void feedback.presentToast('What you have typed before is still here. It isn’t saved yet.', 4000);
+    },
+  );
   askBeforeLeaving({ changed: waits, isUnderWay: () => isUnderWay, save: () => saved(), discard: its.discard });
   return its;
 }

@@ -9,7 +9,7 @@ import { AuthService } from '../core/auth.service';
 import { TuvoService } from '../core/tuvo.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { MessageFieldComponent } from '../kit/chat/message-field.component';
-import { halfWrittenText } from '../kit/chat/half-written';
+import { halfWritten } from '../kit/chat/half-written';
 import { SendingService } from '../kit/chat/sending.service';
 import { MediaUploadService } from '../kit/media/media-upload.service';
 import { MediaService } from '../kit/media/media.service';
@@ -70,7 +70,7 @@ export class Support {
       const back = this.sending.takeBack<PlatformMessageRecord>(this.chat).map(({ content }) => content);
       if (back.length) this.text.update((text) => [...back, text].filter(Boolean).join('\n'));
     });
-    halfWrittenText(() => this.chat, this.text);
+    halfWritten(() => this.chat, this.text);
   }
 
   protected sendMessage() {

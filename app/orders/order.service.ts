@@ -8,6 +8,7 @@ import { DiscountCodesService } from '../checkout/discount-codes.service';
 import { ShippingService } from '../checkout/shipping.service';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
+import { keepTyped } from '../core/keep-typed';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
 import { perUserSignal } from '../core/per-user-signal';
@@ -91,6 +92,11 @@ export class OrderService {
     effect(() => {
       if (this.auth.uid()) untracked(() => this.takeAlong());
     });
+    keepTyped<{ notes: string }>(
+      computed(() => this.auth.uid() && 'order'),
+      () => (this.orderNotes() && this.cart().length ? { notes: this.orderNotes()! } : null),
+      ({ notes }) => this.orderNotes.update((now) => now ?? notes),
+    );
   }
 
   private mayOrder(list: 'allowedPaidOrderingGroups' | 'allowedUnpaidOrderingGroups'): boolean {

@@ -19,6 +19,7 @@ import { plannable } from '../core/clock';
 import { leavePage } from '../core/leave-page';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
+import { askBeforeLeaving } from '../core/unsaved';
 import { perVisit, visits } from '../core/visits';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { type Choice, type FieldRow, rulesOf } from '../kit/field-rows';
@@ -205,6 +206,7 @@ export class ReminderCrudPage {
   });
 
   constructor() {
+    askBeforeLeaving({ changed: this.made.changed, discard: this.made.reset });
     const template = this.path.get('notetemplate');
     const visit = visits();
     effect(() => {
@@ -253,6 +255,7 @@ export class ReminderCrudPage {
     };
     const added = this.overlays.busy(() => this.database.collection(remindersPath(uid)).add(reminder));
     if (!(await this.feedback.saved(added))) return;
+    this.made.reset();
     await leavePage(
       this.navigation,
       this.showNote ? '/myrecurringnotes' : this.operator === 'staff' ? `/controls/users/${uid}` : '/myreminders',

@@ -8,7 +8,7 @@ import { onScreen } from '../core/live';
 import { NativeCalendarService } from '../core/native-calendar.service';
 import { environment } from '../environment';
 import { MessageFieldComponent } from '../kit/chat/message-field.component';
-import { halfWrittenText } from '../kit/chat/half-written';
+import { halfWritten } from '../kit/chat/half-written';
 import { SendingService } from '../kit/chat/sending.service';
 import { MemberPageComponent } from '../kit/page/member-page.component';
 import { DATABASE } from '../platform/hosts';
@@ -51,7 +51,7 @@ export class Support {
       const back = this.sending.takeBack<SupportMessageRecord>(supportPath(uid)).map(({ messageContent }) => messageContent);
       if (back.length) this.text.update((text) => [...back, text].filter(Boolean).join('\n'));
     });
-    halfWrittenText(
+    halfWritten(
       () => this.auth.uid() && supportPath(this.auth.uid()!),
       this.text,
       () => this.asked.get('message'),

@@ -4,6 +4,7 @@ import type { ViewWillEnter } from '@ionic/angular';
 import { profileColors } from '#domain/page-colors';
 import { AnalyticsService } from '../../core/analytics.service';
 import { ThemeService } from '../../core/theme.service';
+import { askBeforeLeaving } from '../../core/unsaved';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { TabbarComponent } from '../../kit/page/tabbar.component';
 import { ProfileService } from '../profile.service';
@@ -50,6 +51,12 @@ export class Profile implements ViewWillEnter {
 
   constructor() {
     this.profile.initializeProfileData();
+    askBeforeLeaving({
+      changed: this.profile.isUnsaved,
+      isUnderWay: this.profile.saving,
+      save: () => this.profile.saveUserDetailChanges(),
+      discard: () => this.profile.initializeProfileData(),
+    });
   }
 
   ionViewWillEnter(): void {

@@ -29,6 +29,7 @@ import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
 import { moneyWriter } from '../../core/money';
 import { setCopies } from '../../core/update-copies';
+import { keepTyped } from '../../core/keep-typed';
 import { LocationService } from '../../core/location.service';
 import { NativeCalendarService } from '../../core/native-calendar.service';
 import { PaymentService } from '../../core/payment.service';
@@ -168,6 +169,21 @@ export class BookingCrud {
   protected readonly bookingForLastName = signal('');
   protected readonly activeDiscountCode = signal<DiscountCode | null>(null);
   private readonly rewardProgramActive = signal(false);
+
+  private readonly noteTyped = keepTyped(
+    computed(() => `booking ${this.bid()} ${this.biid()}`),
+    () => {
+      const other = this.bookingForSomeoneElse() ? [this.bookingForFirstName(), this.bookingForLastName()] : null;
+      return !this.isBooked && (this.note() || other) ? { note: this.note(), other } : null;
+    },
+    ({ note, other }) => {
+      this.note.update((now) => now ?? note);
+      if (!other || this.bookingForSomeoneElse()) return;
+      this.bookingForSomeoneElse.set(true);
+      this.bookingForFirstName.set(other[0]!);
+      this.bookingForLastName.set(other[1]!);
+    },
+  );
 
   private readonly claims = computed(() => {
     const { bookable, items } = this.selection() ?? {};
@@ -380,6 +396,7 @@ export class BookingCrud {
         return (error as Error).message || 'Please contact staff or retry your booking.';
       }
       this.isBooked = true;
+      this.noteTyped();
       for (const booking of bookings) {
         this.analytics.sendEvent('booking', `${booking.paymentIntentId ? 'paid' : 'send'}_${id}`, null, booking.bookableItem.price);
         void this.rewards.earnFor('bookings', booking.id);

@@ -2,8 +2,8 @@ import { DestroyRef, computed, effect, inject, signal } from '@angular/core';
 import type { InteractionRecord, InteractorConfigRecord } from '#domain/rooms';
 import { toldName } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
+import { keepTyped } from '../../core/keep-typed';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { halfWritten } from '../../kit/chat/half-written';
 import { SendingService } from '../../kit/chat/sending.service';
 import { MemberMediaService, namedNow } from '../../kit/media/member-media.service';
 import { chooseFile } from '../../platform/files/device-files';
@@ -62,7 +62,7 @@ export function roomDraft(room: () => string, config: () => InteractorConfigReco
     const stored = Object.entries(media()).filter(([, { url }]) => url);
     return title() || text() || stored.length ? { title: title(), text: text(), media: Object.fromEntries(stored) } : null;
   };
-  halfWritten(
+  keepTyped(
     computed(() => chatOf(room())),
     written,
     (kept) => {

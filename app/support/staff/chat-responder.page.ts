@@ -15,7 +15,7 @@ import { leavePage } from '../../core/leave-page';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { MessageFieldComponent } from '../../kit/chat/message-field.component';
-import { halfWrittenText } from '../../kit/chat/half-written';
+import { halfWritten } from '../../kit/chat/half-written';
 import { SendingService } from '../../kit/chat/sending.service';
 import type { Help } from '../../kit/editor-help.modal';
 import { pickMedia } from '../../kit/media/pick-media';
@@ -109,7 +109,7 @@ export class ChatResponder {
         this.messageType.set(messageType === 'text' ? 'text' : 'image');
       }
     });
-    halfWrittenText(() => this.chat, this.text);
+    halfWritten(() => this.chat, this.text);
   }
 
   protected changeTypeTo(type: 'text' | 'image') {
