@@ -17,7 +17,7 @@ import { Reactions } from './reactions.ts';
 import { Recent } from './recent.ts';
 import { Reader, tables, type Found } from './reader.ts';
 import { QueryWorker, type Asked, type Finding } from './query-worker.ts';
-import { Stored, recordOf, type Changed } from './stored.ts';
+import { Stored, isNested, recordOf, type Changed } from './stored.ts';
 
 /** Limit on the work that a member's write may cause, in characters read: everybody else waits meanwhile. */
 const mostEffort = 4_000_000;
@@ -90,7 +90,8 @@ export class Store implements Documents {
         row INTEGER PRIMARY KEY, collection TEXT NOT NULL, name TEXT NOT NULL, id TEXT NOT NULL, version INTEGER NOT NULL, data TEXT NOT NULL
       );
       CREATE UNIQUE INDEX IF NOT EXISTS ${table}_path ON ${table} (collection, id);
-      CREATE INDEX IF NOT EXISTS ${table}_name ON ${table} (name);
+      DROP INDEX IF EXISTS ${table}_name;
+      CREATE INDEX IF NOT EXISTS ${table}_nested ON ${table} (name) WHERE ${isNested};
       ${indexTables(table)}`);
     storage.count(table, (row) => `octet_length(${row}.data)`);
     this.reader = new Reader(db, table);
@@ -152,8 +153,6 @@ export class Store implements Documents {
     const { done, value } = search.next();
     if (done) return this.learn(spec, value);
     search.return(undefined as never);
-    // Later changes will ask for only a few records at the edge of the limit, which needs an index.
-    if (spec.limit !== undefined) this.indexes.learn(spec, Infinity, 0);
     return null;
   }
 
@@ -174,7 +173,9 @@ export class Store implements Documents {
     this.commit();
     const { answer, stop } = this.queryWorker.search({ db: this.name, caller, groups, who, what: asked as QuerySpec, head });
     const learn = (found: Finding) => {
-      this.indexes.learn(what as QuerySpec, found.looked, found.count);
+      const spec = what as QuerySpec;
+      // Later changes will ask for only a few records at the edge of a limit, which needs an index however many are found.
+      this.indexes.learn(spec, found.looked, spec.limit === undefined ? found.count : 0);
       return found;
     };
     return { answer: answer.then(learn), stop };
@@ -308,7 +309,7 @@ export class Store implements Documents {
         ? this.sql.remove.get(collection, id)
         : before
           ? this.sql.change.get(after.version, after.text, payer, collection, id)
-          : this.sql.add.get(collection, lastSegment(collection), id, after.version, after.text, payer);
+          : this.sql.add.get(collection, collection.includes('/') ? lastSegment(collection) : '', id, after.version, after.text, payer);
       this.indexes.update(change, Number(written?.['row']));
     }
   }

@@ -24,13 +24,17 @@ const values = [
 ];
 const operators: Operator[] = ['==', '==', '==', '<', '<=', '>', '>=', '!=', 'in', 'not-in', 'array-contains', 'array-contains-any'];
 
-/** In memory an index is there at once; from a file, another thread lists its entries while records go on changing. */
+/**
+ * In memory an index is there at once; from a file, another thread lists its entries while records go on changing. Where there are many
+ * records, that thread leaves most of them to SQLite.
+ */
 const cases = [
-  ['in memory', null, 120],
-  ['in a file', mkdtempSync(`${tmpdir()}/indexes-`), 30],
+  ['in memory', null, 120, 900],
+  ['in a file', mkdtempSync(`${tmpdir()}/indexes-`), 30, 900],
+  ['among many', mkdtempSync(`${tmpdir()}/indexes-`), 30, 12_000],
 ] as const;
 
-for (const [where, folder, rounds] of cases) {
+for (const [where, folder, rounds, most] of cases) {
   test(`an answer is the same with and without an index, also after changes, ${where}`, async () => {
     const database = openDatabase(folder);
     const { documents, close } = openDocuments(database.db, systemClock);
@@ -38,7 +42,7 @@ for (const [where, folder, rounds] of cases) {
     const value = () => values[roll(values.length)];
     const field = () => ['p', 'q', 'r'][roll(3)]!;
     const record = (): Data => Object.fromEntries(['p', 'q', 'r'].filter(() => roll(9) > 0).map((name) => [name, value()]));
-    const path = () => `${roll(4) === 0 ? 'users/u/things' : 'things'}/${roll(900)}`;
+    const path = () => `${roll(4) === 0 ? 'users/u/things' : 'things'}/${roll(most)}`;
     const change = (): Write => (roll(5) === 0 ? { type: 'delete', path: path() } : { type: 'set', path: path(), data: record() });
 
     const condition = (): Condition => {
@@ -48,7 +52,7 @@ for (const [where, folder, rounds] of cases) {
     };
     const query = (): QuerySpec => {
       const order = Array.from({ length: roll(3) }, () => ({ field: field(), direction: roll(2) ? ('asc' as const) : ('desc' as const) }));
-      const cursor = () => ({ values: [...order.map(value), ...(roll(2) ? [String(roll(900))] : [])], inclusive: roll(2) === 0 });
+      const cursor = () => ({ values: [...order.map(value), ...(roll(2) ? [String(roll(most))] : [])], inclusive: roll(2) === 0 });
       return {
         ...(roll(4) === 0 ? { collection: 'things', group: true } : { collection: 'things' }),
         where: Array.from({ length: roll(3) }, condition),
@@ -66,12 +70,12 @@ for (const [where, folder, rounds] of cases) {
       return limited(within.sort(rules.compare), spec).map((entry) => entry.path);
     };
 
-    await documents.write(Array.from({ length: 1500 }, change));
+    await documents.write(Array.from({ length: 1.6 * most }, change));
     for (let round = 0; round < rounds; round++) {
       const spec = query();
       for (let ask = 0; ask < 3; ask++) {
         assert.deepEqual(
-          documents.search(spec).map((entry) => entry.path),
+          most > 5000 ? await documents.seek(spec) : documents.search(spec).map((entry) => entry.path),
           expected(spec),
           JSON.stringify(spec),
         );

@@ -126,7 +126,7 @@ export class Indexes {
 
   private async fill(index: Index) {
     const { number, place, fields } = index;
-    let from: Entries['next'] = place.startsWith('*/') ? 0 : '';
+    let from: Entries['next'] = '';
     while (from !== null && this.isWanted(index)) {
       // Changes up to here are in the list; later ones are in `touched`.
       this.commits.commit();

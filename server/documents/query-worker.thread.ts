@@ -11,6 +11,7 @@ import { AccessCheck, type View } from './access-check.ts';
 import { Reader, tables, type Entries } from './reader.ts';
 import type { Finding, Listing, Order, Search, Told } from './query-worker.ts';
 import { recordList, toBytes } from './stored.ts';
+import { Sweep } from './sweep.ts';
 
 /** How many people's queries run at the same time. */
 const atOnce = 16;
@@ -118,7 +119,8 @@ setInterval(copyLog, 500);
 
 function newDesk(): Desk {
   const db = new DatabaseSync(workerData as string, { readOnly: true });
-  return { db, readers: { business: new Reader(db, tables.business), maker: new Reader(db, tables.maker) } };
+  const readerOf = (table: string) => new Reader(db, table, new Sweep(db, table));
+  return { db, readers: { business: readerOf(tables.business), maker: readerOf(tables.maker) } };
 }
 
 function* answer(question: Search | Listing): Generator<void, Finding | Entries> {

@@ -7,7 +7,8 @@ import { splitPath } from '#domain/paths';
 import { limited, queryRules, type Entry } from '#domain/queries';
 import { keysFor, indexScope, planFor, type Field } from './query-planner.ts';
 import { largest } from './recent.ts';
-import { Stored, recordOf, toBytes, type Row } from './stored.ts';
+import { Stored, isNested, recordOf, toBytes, type Row } from './stored.ts';
+import type { Sweep } from './sweep.ts';
 
 export const tables: Record<DatabaseName, string> = { business: 'documents', maker: 'maker_documents' };
 
@@ -38,8 +39,10 @@ export interface Entries {
 }
 
 /** Candidate rows for a query. They contain all results, and maybe more. */
-interface Scan {
+export interface Scan {
   rows(): Iterable<Row>;
+  /** How many rows were passed over without being read. */
+  skipped?: number;
   /** Whether no row from here on can come before `edge` in the answer. */
   past(edge: Row, row: Row): boolean;
 }
@@ -54,8 +57,11 @@ export class Reader {
   /** Cache of large documents, the last used at its end. */
   private readonly known = new Map<string, Stored>();
   private knownLength = 0;
+  private readonly sweep: Sweep | null;
 
-  constructor(db: DatabaseSync, table: string) {
+  /** `sweep` is for a thread in which a search may take its time. */
+  constructor(db: DatabaseSync, table: string, sweep: Sweep | null = null) {
+    this.sweep = sweep;
     const columns = `SELECT row, collection, id, version, data FROM ${table}`;
     const indexed = `SELECT key, ${table}.* FROM ${table}_entries AS entries CROSS JOIN ${table} ON ${table}.row = entries.row
       WHERE entries.number = ? AND (key, entries.id) >= (?, ?) AND (key, entries.id) <= (?, ?)`;
@@ -68,9 +74,9 @@ export class Reader {
       down: db.prepare(`${indexed} ORDER BY key DESC, entries.id DESC, entries.row DESC`),
       inCollection: db.prepare(`${inCollection} ORDER BY id`),
       backInCollection: db.prepare(`${inCollection} ORDER BY id DESC`),
-      inGroup: db.prepare(`${columns} WHERE name = ?`),
+      inGroup: db.prepare(`${columns} WHERE collection = ?1 UNION ALL ${columns} WHERE name = ?1 AND ${isNested}`),
       afterInCollection: db.prepare(`${columns} WHERE collection = ? AND id > ? ORDER BY id`),
-      afterInGroup: db.prepare(`${columns} WHERE name = ? AND row > ? ORDER BY row`),
+      afterInGroup: db.prepare(`${columns} WHERE name = ? AND ${isNested} AND row > ? ORDER BY row`),
     };
   }
 
@@ -122,7 +128,11 @@ export class Reader {
     const pause = new Pause();
     let looked = 0;
     let size = 0;
-    for (const { rows, past } of this.scans(spec, index)) {
+    const shorten = () => (found = new Map(inOrder().map((record) => [record.path, record])));
+    const edgeSoFar = () => (limit && found.size >= limit ? ([...shorten().values()].at(spec.fromEnd ? 0 : -1) ?? null) : null);
+    for (const { rows, past, skipped = 0 } of this.scans(spec, index, edgeSoFar)) {
+      if (skipped && pause.isOver) yield pause.begin();
+      looked += skipped;
       let count = 0;
       let edge: Row | null = null;
       for (const row of rows()) {
@@ -133,7 +143,7 @@ export class Reader {
         if (!allows(entry) || !rules.matches(entry)) continue;
         found.set(entry.path, entry);
         if (++count === limit) edge = row;
-        if (limit !== undefined && found.size > 2 * limit + 1000) found = new Map(inOrder().map((record) => [record.path, record]));
+        if (limit !== undefined && found.size > 2 * limit + 1000) shorten();
         if (limit === undefined && (size += row.data.length) > largestAnswer) throw tooMuch();
       }
     }
@@ -142,15 +152,17 @@ export class Reader {
 
   /** Index entries for the next records, sorted, since SQLite stores them much faster that way. */
   *entries(place: string, fields: Field[], from: string | number): Generator<void, Entries> {
-    const group = place.startsWith('*/');
-    const statement = group ? this.sql.afterInGroup : this.sql.afterInCollection;
+    const collection = place.replace('*/', '');
+    // A group begins with the collection that isn't below any record, in the order of its ids.
+    const isBelow = typeof from === 'number';
+    const statement = isBelow ? this.sql.afterInGroup : this.sql.afterInCollection;
     const found: { key: string; line: string }[] = [];
-    let next: string | number | null = null;
+    let next: string | number | null = place === collection || isBelow ? null : 0;
     const pause = new Pause();
-    for (const row of statement.iterate(group ? place.slice(2) : place, from) as unknown as Iterable<Row>) {
+    for (const row of statement.iterate(collection, from) as unknown as Iterable<Row>) {
       for (const key of keysFor(fields, new Stored(row))) found.push({ key, line: JSON.stringify([key, row.id, row.row]) });
       if (found.length > entriesAtOnce) {
-        next = group ? row.row : row.id;
+        next = isBelow ? row.row : row.id;
         break;
       }
       if (pause.isDue(row)) yield pause.begin();
@@ -159,9 +171,9 @@ export class Reader {
     return { lines: toBytes(found.map(({ line }) => line).join('\n')), next };
   }
 
-  private scans(spec: QuerySpec, index: number | null): Scan[] {
+  private scans(spec: QuerySpec, index: number | null, edge: () => Entry | null): Iterable<Scan> {
     const plan = index === null ? null : planFor(spec);
-    if (!plan || index === null) return [this.all(spec)];
+    if (!plan || index === null) return this.sweep?.scans(spec, edge) ?? [this.all(spec)];
     const statement = plan.backwards ? this.sql.down : this.sql.up;
     return plan.ranges.map(([from, to]) => ({
       rows: () => statement.iterate(index, ...from, ...to) as unknown as Iterable<Row>,
@@ -190,7 +202,11 @@ class Pause {
 
   isDue({ data }: Row): boolean {
     this.read += data.length + 200;
-    return this.read > little && performance.now() - this.began > moment;
+    return this.read > little && this.isOver;
+  }
+
+  get isOver() {
+    return performance.now() - this.began > moment;
   }
 
   begin() {

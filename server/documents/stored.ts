@@ -14,6 +14,9 @@ export interface Row {
   key?: string;
 }
 
+/** For SQL: collections below records are found by their last name, too. (That of all others is their path.) */
+export const isNested = "instr(collection, '/')";
+
 /** A stored document. Its JSON is decoded only when somebody reads `data`. */
 export class Stored implements Entry {
   readonly path: string;
