@@ -22,12 +22,15 @@ const looseEnds = 2 * 60 * 60 * 1000;
 /** People whom staff add become customers in the background. Deleted accounts are deleted at the provider, too. */
 export function followPeople(business: Business, { provider, ensureCustomer }: Cards) {
   const { clock, documents, jobs } = business;
-  documents.react('customer for somebody new', 'users/{uid}', async ({ before, after, params }) => {
-    const { source, stripeCustomerId } = after ?? {};
-    if (before || !source || stripeCustomerId) return;
-    const at = source === 'pos' ? new Date(0) : clock.now();
-    await jobs.schedule({ kind: 'new customer', key: params['uid']!, at, data: { uid: params['uid'] } });
-  });
+  documents.react(
+    'customer for somebody new',
+    'users/{uid}',
+    async ({ after, params }) => {
+      const at = after!['source'] === 'pos' ? new Date(0) : clock.now();
+      await jobs.schedule({ kind: 'new customer', key: params['uid']!, at, data: { uid: params['uid'] } });
+    },
+    ({ before, after }) => !before && !!after?.['source'] && !after['stripeCustomerId'],
+  );
 
   jobs.handle(
     'new customer',

@@ -129,8 +129,11 @@ export function followEarnings(business: Business) {
     const kind = earningKinds[kindName]!;
     const { business: path, archive } = copiesOf(kindName, { id: '{id}' });
     for (const pattern of [path, archive!]) {
+      const stateOf = (record: Data) => [kind.undone!(record), isOpen(kind, record), earnsFrom(kind, record)?.getTime()];
       const concerns = ({ before, after, time }: Change) => {
-        if (before || !after) return !!after;
+        if (!after) return false;
+        if (before) return stateOf(before).some((state, place) => state !== stateOf(after)[place]);
+        if (!isOpen(kind, after)) return false;
         const madeAt = kind.waits!.madeAt(after);
         const isNew = madeAt instanceof Date && time.getTime() - madeAt.getTime() < freshFor;
         return pattern === path && isNew && after['mode'] !== posMode;

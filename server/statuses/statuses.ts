@@ -3,7 +3,7 @@ import { type StatusStep, type Stepped, stepLists } from '#domain/status-steps';
 import { nameOf } from '#domain/user-records';
 import type { Business, Change } from '../business.ts';
 import { messageTo } from '../messages/member-message.ts';
-import { tellStaff } from './tell-staff.ts';
+import { isFollowed, tellStaff } from './tell-staff.ts';
 
 interface StatusKind {
   /** What staff read when there is a new one, and what they call it. */
@@ -57,6 +57,7 @@ export function addStatuses(business: Business) {
       const text = about(after!).filter(Boolean).join(' – ').slice(0, 200);
       await tellStaff(business, after!['location'], { title: news, text, data: { route: staffRoute } });
     };
-    documents.react(`${kind}-news`, `${kind}/{id}`, tellNews, ({ before, after }) => !before && !!after);
+    const isNews = ({ before, after }: Change) => !before && !!after && isFollowed(documents, after['location']);
+    documents.react(`${kind}-news`, `${kind}/{id}`, tellNews, isNews);
   }
 }
