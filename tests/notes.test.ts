@@ -62,7 +62,7 @@ journey('a member fills a notebook and puts it in order, and reads what staff wr
       ['Swim', 2, 'Goals'],
     ],
   );
-  assert.equal((await fetch(notes('customer')[0]!['imageUrls'][0])).headers.get('content-type'), 'image/png');
+  assert.equal((await fetch(notes('customer')[0]!['imageUrls'][0])).headers.get('content-type'), 'image/jpeg');
 
   const sam = await person('staff', { at: `#/controls/users/${uid}/add/note`, width: 1280 });
   await sam.tap('Collection');

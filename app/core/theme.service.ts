@@ -208,7 +208,7 @@ export class ThemeService {
     const changes = Object.entries(changesOf(this.images(), this.savedImages())) as [keyof ThemeImages, string | null][];
     if (!changes.length) return;
     const uploads = changes.map(async ([name, image]) => {
-      if (!image?.includes('data:image/png;base64')) return [name, image];
+      if (!image?.startsWith('data:')) return [name, image];
       const url = await this.files.upload(`branding/${name}`, image);
       this.images.update((images) => (images[name] === image ? { ...images, [name]: url } : images));
       return [name, url];

@@ -40,10 +40,10 @@ import { MakersChatComponent } from './makers-chat.component';
       <ion-footer>
         <app-message-field [(text)]="text" (send)="sendMessage()">
           @if (!text()) {
-            <ion-button fill="clear" color="medium" aria-label="Send an image" (click)="sendMedia('image', 'png')">
+            <ion-button fill="clear" color="medium" aria-label="Send an image" (click)="sendMedia('image')">
               <ion-icon slot="icon-only" name="image" aria-hidden="true" />
             </ion-button>
-            <ion-button fill="clear" color="medium" aria-label="Send a video" (click)="sendMedia('video', 'mp4')">
+            <ion-button fill="clear" color="medium" aria-label="Send a video" (click)="sendMedia('video')">
               <ion-icon slot="icon-only" name="videocam" aria-hidden="true" />
             </ion-button>
           }
@@ -78,12 +78,12 @@ export class Support {
     this.text.set('');
   }
 
-  protected async sendMedia(type: 'image' | 'video', fileExtension: string) {
+  protected async sendMedia(type: 'image' | 'video') {
     const title = `support${new Date().toISOString()}`;
     const file = await chooseFile(`${type}/*`);
     if (!file || !(await this.uploads.checkFile(file))) return;
     try {
-      this.send(type, await this.overlays.busy(() => this.library.upload(file, { type, fileExtension, title, group: 'support' })));
+      this.send(type, await this.overlays.busy(() => this.library.upload(file, { type, fileExtension: null, title, group: 'support' })));
     } catch (error) {
       console.error(error);
       await this.feedback.presentToast('Media failed to upload.', 2000);

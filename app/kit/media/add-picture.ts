@@ -17,7 +17,7 @@ export function addPicture() {
     try {
       const url = await overlays.busy(() => uploads.uploadPicture(picture, `media/${group ?? ''}${Date.now()}`));
       library
-        .add({ type: 'image', fileExtension: 'png', url, title, group })
+        .add({ type: 'image', fileExtension: null, url, title, group })
         .catch((error: unknown) => console.error('The picture is missing in the library.', error));
       return url;
     } catch (error) {

@@ -20,7 +20,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { ImageCropperComponent } from 'ngx-image-cropper';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { ModalHeaderComponent } from '../modal-header.component';
-import { hasTransparency } from './transparency';
+import { hasTransparency, photoQuality } from './transparency';
 
 const free = 0;
 
@@ -65,7 +65,7 @@ const ratios = [
         <image-cropper
           output="blob"
           [format]="format"
-          [imageQuality]="85"
+          [imageQuality]="quality"
           [imageFile]="image()"
           [maintainAspectRatio]="aspectRatio() > 0"
           [aspectRatio]="aspectRatio() || 1"
@@ -82,6 +82,7 @@ export class ImageCropperPage {
   readonly image = input.required<File>();
   private readonly cropper = viewChild(ImageCropperComponent);
   protected readonly ratios = ratios;
+  protected readonly quality = 100 * photoQuality;
   protected readonly aspectRatio = signal(1);
   /** Nothing while it is cut anew, or "Save" would give the cut from before. */
   protected readonly cropped = signal<File | null>(null);

@@ -8,6 +8,7 @@ import { environment } from '../../environment';
 import { chooseFile, readDataUrl } from '../../platform/files/device-files';
 import { FILES } from '../../platform/hosts';
 import { isNative } from '../../platform/phone/device';
+import { isSeenThrough, photoQuality } from './transparency';
 import { uploadProgress } from './upload-progress';
 
 /** Gets pictures and other files from the device into the hosted files. They travel as data URLs. */
@@ -40,7 +41,7 @@ export class MediaUploadService {
     }
   }
 
-  /** The picture as PNG, no taller than allowed. */
+  /** The picture no taller than allowed, as JPEG unless parts of it are transparent. */
   async resizeImage(picture: string, maxHeight: number): Promise<string> {
     const image = new Image();
     image.src = picture;
@@ -48,7 +49,7 @@ export class MediaUploadService {
     const { width, height } = scaledSize({ width: image.naturalWidth, height: image.naturalHeight }, maxHeight);
     const canvas = Object.assign(document.createElement('canvas'), { width, height });
     canvas.getContext('2d')!.drawImage(image, 0, 0, width, height);
-    return canvas.toDataURL('image/png');
+    return canvas.toDataURL(isSeenThrough(canvas, width, height) ? 'image/png' : 'image/jpeg', photoQuality);
   }
 
   /** Gives the address of the stored file. */

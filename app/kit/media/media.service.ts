@@ -25,11 +25,12 @@ export class MediaService {
 
   /** Uploads a file into the library, and gives its address. Phones take larger pictures than anybody needs. */
   async upload(file: File, described: Omit<Parameters<MediaService['add']>[0], 'url'>): Promise<string> {
-    const data = await readDataUrl(file);
-    // Whoever downloads a document gets it under its own name
-    const path = `media/${newId()}/${file.name}`;
+    const read = await readDataUrl(file);
     const isLarge = isNative() && described.type === 'image';
-    const url = await (isLarge ? this.uploads.uploadPicture(data, path) : this.uploads.uploadMedia(data, path));
+    const data = isLarge ? await this.uploads.resizeToLimit(read) : read;
+    // Whoever downloads a document gets it under its own name. A scaled picture may be of another type than its name says
+    const name = isLarge ? file.name.replace(/\.\w+$/, '') : file.name;
+    const url = await this.uploads.uploadMedia(data, `media/${newId()}/${name}`);
     await this.add({ ...described, url });
     return url;
   }
