@@ -126,6 +126,19 @@ export function linkTo({ link, records, address }: CatalogueRow, record: Data, o
   };
 }
 
+const outsideTitles: Record<string, [title: string, icon: string]> = {
+  mailto: ['Write to us', 'mail'],
+  tel: ['Call us', 'call'],
+  sms: ['Text us', 'chatbubble'],
+  geo: ['Find us', 'map'],
+};
+
+/** A link to a website, phone or mailbox, called what most would call it. */
+export function linkOutside(address: string): RouteLink {
+  const [title, icon] = outsideTitles[address.split(':')[0]!.toLowerCase()] ?? ['Website', 'globe'];
+  return page(title, address, icon);
+}
+
 /** A link as it is handed on. Its page can be made to show the menu button or the back button. */
 export function pickedLink(link: RouteLink, { forceMenu, forceBack }: LinkOptions): RouteLink {
   const { title, route } = link;

@@ -1,2 +1,15 @@
 /** Whether an address leads out of the app: to a web page, a call, a message or a map. Scripts are no addresses. */
 export const isOutside = (address: string): boolean => /^\s*(https?|mailto|tel|sms|geo):/i.test(address);
+
+/** What a phone dials for a number as people write it. */
+export const dialled = (phone: string): string => phone.replace(/\(0\)|[^\d+*#]/g, '');
+
+/** The address of a website, phone or mailbox, also as people write it: "www.example.com". Null when it is none. */
+export function outsideAddress(written: string): string | null {
+  const text = written.trim();
+  // "https://" with nothing behind it yet
+  if (isOutside(text)) return URL.canParse(text) && !/:\/*$/.test(text) ? text : null;
+  if (/^[^\s@/:]+@[^\s@/:]+\.[^\s@/:]+$/.test(text)) return `mailto:${text}`;
+  if (/^\+?[\d\s()./-]{6,}$/.test(text)) return `tel:${dialled(text)}`;
+  return /^([\p{L}\d-]+\.)+\p{L}{2,}([:/?#]\S*)?$/u.test(text) ? `https://${text}` : null;
+}

@@ -40,6 +40,16 @@ test('a link that staff typed leads to a page, out of the app, or nowhere', () =
     'cart',
   ];
   for (const link of [...lead, '/{{page}}', '/objects/x/${oid}']) assert.ok(leadsSomewhere(link), link);
-  const nowhere = ['/chart?heading=Name', 'www.a.example', 'a@b.example', '0412 345 678', 'javascript:alert(1)', '#/products', '/a/b/c/d'];
+  const nowhere = [
+    '/chart?heading=Name',
+    'www.a.example',
+    'a@b.example',
+    '0412 345 678',
+    'javascript:alert(1)',
+    'https://',
+    'tel:',
+    '#/products',
+    '/a/b/c/d',
+  ];
   for (const link of nowhere) assert.ok(!leadsSomewhere(link), link);
 });

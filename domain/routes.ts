@@ -1,6 +1,6 @@
 /** The route table: every address of the app, who may enter, and which page it opens. */
 
-import { isOutside } from './outside.ts';
+import { isOutside, outsideAddress } from './outside.ts';
 
 /** How a phone colours its status bar on a page. Without a type it keeps the look it had. */
 export type StatusbarType = 'staff' | 'user' | 'sign' | '';
@@ -352,7 +352,8 @@ const words = ['toggle-lh-menu', 'toggle-rh-menu', 'cart', 'none'];
 
 /** Whether a link that staff typed can lead anywhere, in the app or outside. What a template makes of it shows only later. */
 export function leadsSomewhere(link: string): boolean {
-  if (isOutside(link) || words.includes(link) || /\{\{|\$\{/.test(link)) return true;
+  if (words.includes(link) || /\{\{|\$\{/.test(link)) return true;
+  if (isOutside(link)) return !!outsideAddress(link);
   const entry = !link.startsWith('#') && entryAt(link);
   return !!entry && (!('redirectTo' in entry) || !entry.path);
 }

@@ -50,6 +50,19 @@ journey('what staff change about the app is in every open one, for those who may
   }
 });
 
+journey('staff put their phone number into the menu as they write it', async ({ person }) => {
+  const sam = await person('staff', { width: 1280, at: '#/pages/manager' });
+  await sam.tap('Add Link');
+  await sam.tap('Website, phone or mail');
+  for (const typed of ['Our phone', '(091) 123 456']) {
+    await sam.see('As www.example.com');
+    await sam.page.locator('ion-alert input').fill(typed);
+    await sam.tap('Add');
+  }
+  await sam.tap('Save');
+  await sam.page.locator('ion-menu a[href="tel:091123456"]').getByText('Call us').waitFor();
+});
+
 /** Goes on with the Tab key until the control with this name has the focus. */
 async function reach({ page }: Person, role: 'button' | 'link', name: string) {
   const control = page.getByRole(role, { name, exact: true }).filter({ visible: true }).first();

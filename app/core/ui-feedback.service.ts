@@ -1,7 +1,7 @@
 import { Injectable, inject, signal } from '@angular/core';
-import { Router } from '@angular/router';
 import { exampleAnalysis, headingAndMessage } from '#domain/analyses';
 import { Overlays } from '../platform/overlays/overlays.service';
+import { linkOpener } from './open-link';
 
 /** A toast stands above the buttons at the foot of the page, which are what the person needs next. */
 export function anchorAt(position: string): HTMLElement | undefined {
@@ -13,7 +13,7 @@ export function anchorAt(position: string): HTMLElement | undefined {
 @Injectable({ providedIn: 'root' })
 export class UiFeedbackService {
   private readonly overlays = inject(Overlays);
-  private readonly router = inject(Router);
+  private readonly openLink = linkOpener();
 
   /** "cart" while the last thing that happened in the shop was an addition. */
   readonly utilityMode = signal('utility');
@@ -88,7 +88,7 @@ export class UiFeedbackService {
       const { rangeStart, rangeEnd } = returnCutOffDates(data.period, data.timeframe);
       if (rangeStart && rangeEnd) address += `&startTime=${rangeStart.toISOString()}&endTime=${rangeEnd.toISOString()}`;
     }
-    await this.router.navigateByUrl(address);
+    await this.openLink(address);
   }
 
   /** Asks staff for the address of an analysis; null when they think better of it. */

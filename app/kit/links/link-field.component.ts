@@ -4,6 +4,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
+import { outsideAddress } from '#domain/outside';
 import { leadsSomewhere } from '#domain/routes';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { pickLinks } from './pick-links';
@@ -24,7 +25,7 @@ import { pickLinks } from './pick-links';
         [disabled]="disabled()"
         [helperText]="problem()"
         (ionInput)="typing.set(true); value.set($any($event.detail.value) || null)"
-        (ionBlur)="typing.set(false); touch.emit()"
+        (ionBlur)="complete()"
       />
       <ion-button
         slot="end"
@@ -51,6 +52,14 @@ export class LinkFieldComponent implements FormValueControl<string | null> {
       ? undefined
       : 'This leads nowhere. Pick a page, or begin with https://, tel: or mailto:',
   );
+
+  /** Few write "https://" before the address of their website. */
+  protected complete() {
+    this.typing.set(false);
+    const typed = this.value();
+    if (typed && !leadsSomewhere(typed)) this.value.set(outsideAddress(typed) ?? typed);
+    this.touch.emit();
+  }
 
   protected async selectCompletionRoute() {
     // Several may be ticked, and one is kept

@@ -9,8 +9,9 @@ import { IonSearchbar } from '@ionic/angular/ion-searchbar';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import type { Data } from '#domain/documents';
-import { type CatalogueRow, catalogue, linkTo, newLinkOptions, pickedLink, recordsOf } from '#domain/link-catalogue';
+import { type CatalogueRow, catalogue, linkOutside, linkTo, newLinkOptions, pickedLink, recordsOf } from '#domain/link-catalogue';
 import type { RouteLink } from '#domain/menu';
+import { outsideAddress } from '#domain/outside';
 import { live } from '../../core/live';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { DATABASE } from '../../platform/hosts';
@@ -27,6 +28,8 @@ interface Entry {
   note?: string;
 }
 
+const examples = 'As www.example.com, 555 0100 or hello@example.com';
+
 interface Row {
   title: string;
   failed: boolean;
@@ -35,8 +38,8 @@ interface Row {
 }
 
 /**
- * Staff pick pages of the members' app here. Closes with the list of their `RouteLink`s under the role "add", in the
- * order of the catalogue.
+ * Staff pick pages of the members' app here, or type where else a link leads. Closes with the list of their `RouteLink`s under
+ * the role "add", in the order of the catalogue.
  */
 @Component({
   selector: 'link-selector',
@@ -72,6 +75,13 @@ interface Row {
     </app-modal-header>
     <ion-content>
       <div class="page">
+        <div class="list">
+          <button type="button" class="entry" (click)="addOutside()">
+            <ion-icon name="globe" aria-hidden="true" />
+            <span>Website, phone or mail</span>
+            <ion-icon name="chevron-forward" color="medium" aria-hidden="true" />
+          </button>
+        </div>
         @if (foundCategory().length) {
           <div class="chips">
             @for (row of foundCategory(); track row.title) {
@@ -272,10 +282,21 @@ export class LinkSelectorModal {
     return this.overlays.openPopover(LinkOptionsPopover, { options: this.options }, { event });
   }
 
-  protected save() {
+  /** Asks again until it is an address, with what was typed. */
+  protected async addOutside(): Promise<void> {
+    for (let typed: string | null = ''; typed !== null;) {
+      typed = await this.overlays.typed('Website, phone or mail', 'Add', { value: typed }, examples);
+      const address = outsideAddress(typed ?? '');
+      if (!address) continue;
+      await this.save([linkOutside(address)]);
+      return;
+    }
+  }
+
+  protected save(more: readonly RouteLink[] = []) {
     const chosen = this.rows().flatMap(({ entries }) => entries.filter(({ key }) => this.selected().has(key)));
     return this.overlays.closeModal(
-      chosen.map(({ link }) => pickedLink(link, this.options())),
+      [...chosen.map(({ link }) => link), ...more].map((link) => pickedLink(link, this.options())),
       'add',
     );
   }

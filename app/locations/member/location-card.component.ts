@@ -7,6 +7,7 @@ import { dayjs } from '#domain/dates';
 import { type LocationRecord, addressText, isPlaced } from '#domain/locations';
 import { openingHoursLine, twoDigits } from '#domain/opening-hours';
 import { openingNews, openingState } from '#domain/opening-state';
+import { dialled } from '#domain/outside';
 import { knownZone } from '#domain/time-zones';
 import { everyMinute } from '../../core/clock';
 import { Overlays } from '../../platform/overlays/overlays.service';
@@ -93,7 +94,7 @@ export class LocationCardComponent {
 
   protected readonly isPlaced = isPlaced;
   protected readonly openOutside = openInBrowser;
-  protected readonly dialled = computed(() => this.location().phone?.replace(/\(0\)|[^\d+*#]/g, ''));
+  protected readonly dialled = computed(() => dialled(this.location().phone ?? ''));
   /** The map that people's phones take their way from. */
   protected readonly onMap = computed(() => {
     const place = this.location();

@@ -111,9 +111,10 @@ export class Overlays {
   }
 
   /** What somebody types into the one field of a question, or null when they think better of it. */
-  async typed(header: string, yes: string, input: AlertInput): Promise<string | null> {
+  async typed(header: string, yes: string, input: AlertInput, message?: string): Promise<string | null> {
     const { data, role } = await this.ask({
       header,
+      message,
       inputs: [{ name: 'text', type: 'text', ...input }],
       buttons: [
         { text: 'Cancel', role: 'cancel', cssClass: 'secondary' },
