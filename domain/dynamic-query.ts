@@ -3,7 +3,7 @@
 import { geohashQueryBounds } from 'geofire-common';
 import type { ContentPageRecord, DynamicOrder, DynamicWhere } from './content.ts';
 import type { Condition, Data, Operator, Order, QuerySpec } from './documents.ts';
-import { keysOf, valueAt } from './queries.ts';
+import { keysOf, saysYes, valueAt } from './queries.ts';
 
 /** Values from outside that a query may use. Each can only fill one part of a path, one field name or one value. */
 export interface Asking {
@@ -92,7 +92,7 @@ function compared({ operator, queryValue, staticValue, valueType }: DynamicWhere
 /** What an address says or staff have typed, as the field holds it. Undefined where it can't be that. */
 function ofKind(value: unknown, kind: DynamicWhere['valueType']): unknown {
   // A toggle that nobody touched is off
-  if (kind === 'boolean') return value === true || /^(true|1|yes|on)$/i.test(String(value));
+  if (kind === 'boolean') return saysYes(value);
   if (kind === 'number' && typeof value === 'string') return value.trim() && isFinite(Number(value)) ? Number(value) : undefined;
   if (kind !== 'date' && kind !== 'datetime') return value ?? null;
   // A day alone is read as midnight UTC, a time without a zone as local

@@ -228,3 +228,6 @@ function checkCursor(cursor: unknown, orders: number): Cursor {
   if (typeof cursor['values'][orders] === 'object') throw wrong('After its values in the order, a place has the id of a document.');
   return { values: cursor['values'], inclusive: cursor['inclusive'] === true };
 }
+
+/** Whether what an address says or somebody has typed turns a toggle on. */
+export const saysYes = (value: unknown): boolean => value === true || /^(true|1|yes|on)$/i.test(String(value));

@@ -4,6 +4,7 @@ import { dayAlone, dayIn, dayjs } from '../dates.ts';
 import type { Data } from '../documents.ts';
 import { decodeGeohash, encodeGeohash } from '../geohash.ts';
 import { copy, isMap, put } from '../encoding.ts';
+import { saysYes } from '../queries.ts';
 import { settingOf } from './fields.ts';
 import type { FormField, FormRecord, FormSubmissionRecord, ObjectProperty } from './form.ts';
 import { isDay } from './presentation.ts';
@@ -66,7 +67,7 @@ export function withField(submission: FormSubmissionRecord, id: string, change: 
 function preset({ type }: FormField, text: string | undefined): unknown {
   if (!text) return null;
   if (type === 'checkbox_select') return text.split(',');
-  if (type === 'toggle') return ['true', 'yes', '1'].includes(text.toLowerCase());
+  if (type === 'toggle') return saysYes(text);
   if (type === 'input_number' || type === 'range') return Number.isFinite(Number(text)) ? Number(text) : null;
   return type === 'map' || type === 'array' ? null : text;
 }

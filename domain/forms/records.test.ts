@@ -108,6 +108,15 @@ test('what lists, filters and links say of records', () => {
     ],
     [true, false, true, false, true],
   );
+  for (const [typed, done, untouched] of [
+    ['true', true, false],
+    ['no', false, true],
+  ] as const) {
+    const where = filterConditions({ ...filter, object_filter_byproperty: 'done', object_filter_value: typed }, form());
+    const { matches } = queryRules({ collection: 'x', where, order: [] });
+    const finds = (value: unknown) => matches({ id: 'x', path: 'x/x', data: { done: value } });
+    assert.deepEqual([finds(true), finds(null)], [done, untouched], typed);
+  }
   assert.deepEqual(useAllRoute(form({ object_use_allformobjects: '/chart/${fid}?heading=My%20mood&location=fab-bottom-right' })), {
     route: '/chart/f?heading=My%20mood&location=fab-bottom-right',
     heading: 'My mood',

@@ -2,6 +2,7 @@
 
 import { dayjs } from '../dates.ts';
 import type { Condition, Data, Operator } from '../documents.ts';
+import { saysYes } from '../queries.ts';
 import { answerKey } from './answers.ts';
 import type { FieldType, FormField, FormObjectFilter, FormObjectRecord, FormRecord } from './form.ts';
 import { readableAnswer } from './presentation.ts';
@@ -89,6 +90,9 @@ export function filterConditions(filter: FormObjectFilter | null, form: Asked): 
   // What people call a field may hold a dot
   const field = [key];
   if (asksForDay(filter, form)) return dayConditions(op, String(value)).map((condition) => ({ field, ...condition }));
+  // A toggle that nobody touched is off, and holds nothing
+  if (fieldOf(form, key)?.type === 'toggle' && ['==', '!='].includes(op))
+    return [{ field, op: saysYes(value) === (op === '==') ? '==' : '!=', value: true }];
   return [{ field, op, value: value === 'true' ? true : value === 'false' ? false : value }];
 }
 

@@ -136,7 +136,7 @@ export class FormObjectsIndexPage {
     const form = this.form()!;
     const { object_heading_property: heading, object_subheading_property: line, object_image_property: image } = form;
     return {
-      heading: recordText(form, record, heading),
+      heading: recordText(form, record, heading) || form.object_name || form.name || '',
       line: this.subheading(form, record, line),
       ...(image && { image: record[image] ?? '' }),
       press: () => this.handleObjectClick(record),
