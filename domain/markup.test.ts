@@ -11,5 +11,6 @@ test('what is no whole known tag stays as text', () => {
     ['<b>1 < 2</b>', true, '<b>1 &lt; 2</b>'],
     ['Tea &amp; cake', true],
   ];
+  assert.equal(withTextKept('<my-clock>9</my-clock> <a@example.com>', true), '<my-clock>9</my-clock> &lt;a@example.com>');
   for (const [written, markup, kept = written] of cases) assert.deepEqual([isMarkup(written), withTextKept(written)], [markup, kept]);
 });

@@ -15,9 +15,12 @@ const names = new Set(
 const tags = /<(?:!--[^]*?-->|\/?([a-z][a-z\d-]*)(?:[\s/](?:"[^"]*"|'[^']*'|[^"'<>])*)?>)|</gi;
 const isTag = (found: string, name?: string) => found !== '<' && (!name || names.has(name.toLowerCase()));
 
-/** Markup in which everything that isn't a whole known tag is text: "a<b", or an address in angle brackets. It isn't safe by that. */
-export const withTextKept = (markup: string): string =>
-  markup.replace(tags, (found, name?: string) => (isTag(found, name) ? found : found.replace('<', '&lt;')));
+/**
+ * Markup in which everything that isn't a whole known tag is text: "a<b", or an address in angle brackets. It isn't safe by that. Staff's
+ * own markup may have tags of `anyName`.
+ */
+export const withTextKept = (markup: string, anyName = false): string =>
+  markup.replace(tags, (found, name?: string) => (isTag(found, anyName ? undefined : name) ? found : found.replace('<', '&lt;')));
 
 /** Whether a text was written as markup, so that its own line breaks mean nothing. */
 export const isMarkup = (text: string): boolean =>

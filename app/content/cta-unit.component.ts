@@ -6,6 +6,7 @@ import type { ContentPageRecord } from '#domain/content';
 import type { CtaElement } from '#domain/cta-element';
 import { tileLook } from '#domain/cta-format';
 import { elementText } from '#domain/dynamic-elements';
+import { withTextKept } from '#domain/markup';
 import { type ColorFamily, familyColor, hexToRGB, readableOn } from '#domain/theme';
 import { SanitizePipe } from '../core/sanitize.pipe';
 import { ThemeService } from '../core/theme.service';
@@ -170,7 +171,7 @@ export class ContentCtaUnitComponent {
 
   private text(field: 'cta' | 'description'): string | null {
     try {
-      return elementText(this.cta(), field, this.content(), this.templates.render);
+      return withTextKept(elementText(this.cta(), field, this.content(), this.templates.render) ?? '', true);
     } catch (error) {
       // What can't be read as a template is shown as it was written
       console.warn(error);
