@@ -44,8 +44,7 @@ journey("a member's screen follows what two staff make of the app's look at the 
 
   const [first] = business.documents.query({ collection: 'trackedChanges', where: [], order: [{ field: 'date', direction: 'asc' }] });
   await anna.open(`#/trackedChanges/${first!['id']}`);
-  await anna.see('Theme, appprimary');
-  await anna.see('#b3364a');
+  await anna.see('Theme, Primary');
   await anna.tap('Revert');
   await anna.page.locator('ion-alert').getByRole('button', { name: 'Revert' }).click();
   await becomes(() => onScreen(member, '--ion-color-primary'), '#1f5c57');

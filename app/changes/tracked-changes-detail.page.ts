@@ -20,9 +20,13 @@ import { FactsComponent } from '../kit/facts.component';
 import { StaffPageComponent } from '../kit/staff-page.component';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
+import { themeVariables } from '../theme/variables/theme-variables';
 
 /** Settings share a document, in which something was added that doesn't stand for all of it. */
 const shared = ['checkoutSettings', 'theme'];
+
+/** As staff know them from the theme's editor. */
+const themeNames = new Map(themeVariables.map(({ variable, name }) => [`Theme, ${variable.toLowerCase()}`, `Theme, ${name}`]));
 
 /** One or several. */
 const addresses = /^((https?:|assets\/|data:image)[^\s]+(, )?)+$/;
@@ -227,7 +231,7 @@ export class TrackedChangesDetailPage {
       const isPicture = /image|photo|picture|logo/i.test(label) && [old, now].every((text) => !text || addresses.test(text));
       const pictures = (kind: string, text: string | null) => ({ ...cell(text ? kind : ''), pictures: text?.split(', ') });
       const cells = isPicture ? [pictures('old', old), pictures('new', now)] : cellsOf({ old: told(old), new: told(now), same: false });
-      return { label, cells };
+      return { label: themeNames.get(label) ?? label, cells };
     });
   });
 
