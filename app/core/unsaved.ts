@@ -69,7 +69,8 @@ export class UnsavedWork {
     this.works.clear();
   }
 
-  private changed = () => [...this.works].filter((work) => !this.decided.has(work) && work.changed());
+  /** What would be lost with the app. */
+  readonly changed = () => [...this.works].filter((work) => !this.decided.has(work) && work.changed());
 
   /** Before another page is opened. */
   async mayOpen({ url }: RouterStateSnapshot): Promise<boolean> {

@@ -5,6 +5,7 @@ import { filter } from 'rxjs';
 import { isAt } from '../core/address';
 import { AuthService } from '../core/auth.service';
 import { ThemeService } from '../core/theme.service';
+import { UnsavedWork } from '../core/unsaved';
 import { Overlays } from '../platform/overlays/overlays.service';
 
 /** The version that somebody has been asked about on this device, in whichever tab. */
@@ -32,7 +33,8 @@ export function offerUpdates(injector: Injector): void {
     if (page.getElementById('start')) return update();
     // Whoever came by a link hasn't been taken home yet
     const home = injector.get(ThemeService).homeRoute() ?? (await auth.returnHomeRoute(auth.uid())).route;
-    if (!isAt(router, home) || page.querySelector(busy) || localStorage.getItem(askedAbout) === ready) return;
+    const isBusy = page.querySelector(busy) || injector.get(UnsavedWork).changed().length;
+    if (!isAt(router, home) || isBusy || localStorage.getItem(askedAbout) === ready) return;
     localStorage.setItem(askedAbout, ready);
     const message = 'A new version of this app is available. Would you like to update?';
     if (await injector.get(Overlays).confirm('Update', message, 'Update', 'Later')) await update();
