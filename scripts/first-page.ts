@@ -2,7 +2,7 @@ import { readFile, readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type PageModule, pageRoutes } from '../domain/routes.ts';
 
-/** What members open in their first days. It is on their device before they ask for it, whatever the line is like by then. */
+/** What members open in their first days. It is on their device soon after they have signed in, whatever the line is like by then. */
 const usual: PageModule[] = [
   ...(['SigninPageModule', 'UserVerificationModule', 'ProfileModule', 'BlankPageModule', 'PagePageModule', 'ThanksPageModule'] as const),
   ...(['BookableGroupsIndexModule', 'BookableGroupDetailModule', 'BookablesIndexModule', 'BookableSelectItemModule'] as const),
@@ -38,16 +38,17 @@ export async function writeFirstPage(folder: string): Promise<void> {
   const files: string[] = [];
   const numberOf = (name: string) => (files.includes(name) ? files.indexOf(name) : files.push(name) - 1);
   const pages: Record<string, number[]> = {};
-  const members = new Set<string>(pageRoutes.filter(({ guard }) => guard !== 'StaffGuard').map(({ page }) => page));
-  const ahead = new Set(there);
+  const forMembers = new Set<string>(pageRoutes.filter(({ guard }) => guard !== 'StaffGuard').map(({ page }) => page));
+  const first = new Set(there);
+  const members = new Set<string>();
   for (const [, page, name] of texts.get(main)!.matchAll(/(\w+Module):\(\)=>import\(["'`]\.\/([^"'`]+)["'`]\)/g)) {
-    if (!members.has(page!)) continue;
+    if (!forMembers.has(page!)) continue;
     const own = [...withAll(name!)].filter((file) => !there.has(file));
     pages[page!] = own.map(numberOf);
-    if ((usual as string[]).includes(page!)) for (const file of own) ahead.add(file);
+    if ((usual as string[]).includes(page!)) for (const file of own) (page === 'SigninPageModule' ? first : members).add(file);
   }
   if (!records || !usual.every((page) => pages[page])) throw new Error('The pages are not found in the built app any more.');
-  ahead.add(records);
+  first.add(records);
   await writeFile(
     join(folder, 'first-page.js'),
     `{
@@ -63,23 +64,22 @@ export async function writeFirstPage(folder: string): Promise<void> {
 }
 `,
   );
-  await prefetch(folder, ahead);
+  await prefetch(folder, first, members);
 }
 
-/** Tells the service worker what to fetch ahead, and the app what staff need besides. */
-async function prefetch(folder: string, ahead: ReadonlySet<string>) {
+/** The service worker fetches what every device needs; the app fetches the rest ahead for whom it is (`app/shell/pages-ahead.ts`). */
+async function prefetch(folder: string, first: ReadonlySet<string>, members: ReadonlySet<string>) {
   const list = join(folder, 'ngsw.json');
   const worker = JSON.parse(await readFile(list, 'utf8')) as { assetGroups: { name: string; urls: string[] }[] };
-  const [app, pages] = ['app', 'pages'].map((name) => worker.assetGroups.find((group) => group.name === name)!);
-  const later = app!.urls.filter((url) => url.endsWith('.js') && !ahead.has(url.slice(1)));
-  const moved = pages!.urls.filter((url) => ahead.has(url.slice(1)));
-  app!.urls = [...app!.urls.filter((url) => !later.includes(url)), ...moved];
-  pages!.urls = [...pages!.urls.filter((url) => !moved.includes(url)), ...later];
+  const [app, pages] = ['app', 'pages'].map((name) => worker.assetGroups.find((group) => group.name === name)!.urls);
+  const all = [...app!, ...pages!];
+  const isFirst = (url: string) => first.has(url.slice(1)) || (app!.includes(url) && !url.endsWith('.js'));
+  app!.splice(0, Infinity, ...all.filter(isFirst));
+  pages!.splice(0, Infinity, ...all.filter((url) => !isFirst(url)));
   await writeFile(list, JSON.stringify(worker));
-  await writeFile(
-    join(folder, 'more-pages.json'),
-    JSON.stringify(pages!.urls.filter((url) => /^\/[^/]+\.js$/.test(url)).map((url) => url.slice(1))),
-  );
+  const later = pages!.filter((url) => /^\/[^/]+\.js$/.test(url)).map((url) => url.slice(1));
+  const [forMembers, staff] = [true, false].map((is) => later.filter((file) => members.has(file) === is));
+  await writeFile(join(folder, 'pages-ahead.json'), JSON.stringify({ members: forMembers, staff }));
 }
 
 const namesIn = (text: string, pattern: RegExp) => [...text.matchAll(pattern)].map(([, name]) => name!);

@@ -17,6 +17,7 @@ import { OrderService } from '../orders/order.service';
 import { RewardProgramsService } from '../rewards/reward-programs.service';
 import { FinishedRuns } from '../sequences/finished-runs';
 import { nameDialogs } from './name-dialogs';
+import { fetchPagesAhead } from './pages-ahead';
 import { sheets } from './sheets';
 
 /** What works behind the pages. It is fetched when the first page is open, so that nobody waits for it. */
@@ -40,7 +41,7 @@ export async function startBackground(injector: Injector): Promise<void> {
   });
   const guest = new GuestWork(injector.get(DATABASE), injector.get(FILES), injector.get(AuthService));
   storeFinishedRuns(injector);
-  fetchStaffPages(injector);
+  fetchPagesAhead(injector);
   injector.get(ACCOUNTS).follow((account) => {
     void forgetAnswersOfOthers(account?.uid ?? null);
     if (!account) return;
@@ -51,26 +52,6 @@ export async function startBackground(injector: Injector): Promise<void> {
       .catch((error: unknown) => console.error(error));
     guest.finishForms(account.uid).catch((error: unknown) => console.error(error));
   });
-}
-
-/** Staff open many pages in a day. Members' devices don't have to fetch these. */
-function fetchStaffPages(injector: Injector): void {
-  const { entersControls } = injector.get(AuthService);
-  const isStaff = effect(
-    () => {
-      if (!entersControls()) return;
-      isStaff.destroy();
-      setTimeout(() => void fetchAhead().catch(() => undefined), 5000);
-    },
-    { injector },
-  );
-}
-
-async function fetchAhead() {
-  // Without it, nothing would keep them
-  if (!globalThis.navigator.serviceWorker?.controller) return;
-  const files = (await (await fetch('more-pages.json')).json()) as string[];
-  for (const file of files) await fetch(file, { priority: 'low' });
 }
 
 /** Nobody is asked where they are before there is a nearest location to find. */
