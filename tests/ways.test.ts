@@ -22,6 +22,10 @@ journey(
     await anna.tap('Shop');
     await anna.isAt('#/products');
 
+    const guest = await person('guest', { at: '#/booking-details?id=one' });
+    await guest.tap('Sign in');
+    await guest.isAt('#/sign');
+
     await anna.open('#/pages/that/went');
     await anna.see('This is no longer here');
     await anna.tap('Our studio');

@@ -94,7 +94,7 @@ const statuses: Record<BookingRecord['status'], Badge> = {
           }
         </ion-list>
       } @else {
-        <app-gone [of]="stored" icon="calendar-outline" from="/bookings" />
+        <app-gone [of]="stored" icon="calendar-outline" from="/bookings" own />
       }
       @if (booking()) {
         <ion-footer class="ion-no-border">

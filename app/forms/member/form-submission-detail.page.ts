@@ -46,7 +46,7 @@ import { FormService } from '../form.service';
           <app-form-data [form]="form" [itemId]="field.id" [uid]="uid()" [rid]="form.object_relevant_relator_id" />
         }
       } @else {
-        <app-gone [of]="waiting" icon="document-outline" from="/myforms" />
+        <app-gone [of]="waiting" icon="document-outline" from="/myforms" own />
       }
     </app-member-page>
   `,

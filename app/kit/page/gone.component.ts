@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, resource } from '@angular/core';
+import { Component, booleanAttribute, computed, inject, input, resource } from '@angular/core';
 import { AuthService } from '../../core/auth.service';
 import { linkOpener } from '../../core/open-link';
 import { WaysService } from '../../core/ways.service';
@@ -14,18 +14,29 @@ import { type Source, wayOn } from './leading-on';
   selector: 'app-gone',
   imports: [EmptyComponent],
   template: `
-    <app-empty
-      [of]="of()"
-      [icon]="icon()"
-      heading="This is no longer here"
-      [line]="line()"
-      [button]="way()?.title ?? home()"
-      (press)="leave()"
-    />
+    @if (own() && !auth.uid()) {
+      <app-empty
+        icon="person-circle-outline"
+        heading="For members"
+        line="Sign in to see it."
+        button="Sign in"
+        [loading]="!auth.checkedLoginStatus()"
+        (press)="auth.toSignIn()"
+      />
+    } @else {
+      <app-empty
+        [of]="of()"
+        [icon]="icon()"
+        heading="This is no longer here"
+        [line]="line()"
+        [button]="way()?.title ?? home()"
+        (press)="leave()"
+      />
+    }
   `,
 })
 export class GoneComponent {
-  private readonly auth = inject(AuthService);
+  protected readonly auth = inject(AuthService);
   private readonly ways = inject(WaysService);
   private readonly open = linkOpener();
 
@@ -33,6 +44,8 @@ export class GoneComponent {
   readonly icon = input('file-tray-outline');
   readonly line = input('The link to it may be old.');
   readonly from = input<Source>();
+  /** It belongs to one person, so guests sign in first. */
+  readonly own = input(false, { transform: booleanAttribute });
 
   protected readonly way = wayOn(this.from);
   private readonly start = resource({

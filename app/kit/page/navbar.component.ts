@@ -142,7 +142,8 @@ export class NavbarComponent {
   /** What the page says of itself is for where no menu leads. */
   readonly title = computed(() => {
     const stated = this.analytics.returnPageTitle();
-    return this.ownName() ?? ((stated === '...' && this.ways.nameAbove(this.address())) || asTitle(stated));
+    const other = stated === '...' ? (this.ways.nameAbove(this.address()) ?? environment.appName) : asTitle(stated);
+    return this.ownName() ?? other;
   });
   readonly user = this.auth.userObject;
   readonly staff = this.auth.entersControls;

@@ -69,7 +69,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
         </div>
         <p class="id muted">id: {{ its.id }}</p>
       } @else {
-        <app-gone [of]="stored" icon="cube-outline" from="/purchases" />
+        <app-gone [of]="stored" icon="cube-outline" from="/purchases" own />
       }
       <ion-footer class="ion-no-border">
         <div class="foot shared">

@@ -45,7 +45,7 @@ import { SequenceCompletionCrudModal } from './sequence-completion-crud.modal';
           </app-list-row>
         </div>
       } @else {
-        <app-gone [of]="waiting" icon="timer-outline" from="/mysequencecompletions" />
+        <app-gone [of]="waiting" icon="timer-outline" from="/mysequencecompletions" own />
       }
     </app-member-page>
   `,
