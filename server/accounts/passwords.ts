@@ -1,5 +1,6 @@
 import { randomBytes, scrypt, type ScryptOptions, timingSafeEqual } from 'node:crypto';
-import { availableParallelism } from 'node:os';
+import { readFile, readdir } from 'node:fs/promises';
+import { availableParallelism, setPriority } from 'node:os';
 import { promisify } from 'node:util';
 import { FairQueue } from '../fair-queue.ts';
 
@@ -27,6 +28,17 @@ export async function passwordFits(password: string, stored: string, from = ''):
 /** All cores but one hash. Two of the background threads (`thread-pool.ts`) are left for files. */
 const atOnce = Math.max(1, Math.min(availableParallelism() - 1, Number(process.env['UV_THREADPOOL_SIZE'] ?? 4) - 2));
 let running = 0;
+let givesWay = false;
+
+/** Where the cores aren't enough, background threads wait for the one that answers everybody. Only Linux can tell them apart. */
+async function giveWay() {
+  if (givesWay) return;
+  givesWay = true;
+  const tasks = '/proc/self/task';
+  for (const thread of await readdir(tasks).catch(() => []))
+    if ((await readFile(`${tasks}/${thread}/comm`, 'utf8')).startsWith('libuv-worker')) setPriority(Number(thread), lowPriority);
+}
+const lowPriority = 10;
 const turns = new FairQueue<() => Promise<Buffer>>();
 const hashed = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 
@@ -47,6 +59,7 @@ async function startNext() {
   if (!next) return;
   running++;
   const began = performance.now();
+  void giveWay().catch((error: unknown) => console.warn(error));
   await next.job().catch(() => {});
   turns.charge(next.who, performance.now() - began);
   running--;
