@@ -91,3 +91,20 @@ journey(
     await shows('Name', 'Strap');
   },
 );
+
+journey('who goes back while they write a step of a sequence saves it with its sequence', async ({ business, person }) => {
+  const sam = await person('staff', { at: '#/timer-manager' });
+  await sam.see('Sequence');
+  await sam.open('#/timer-manager/add');
+  await sam.fill('Name', 'Circuit');
+  await sam.tap('Intervals');
+  await sam.tap('Add Interval');
+  await sam.fill('Name', 'Squats');
+  await sam.tap('Close');
+  await answer(sam, 'Stay');
+  await back(sam);
+  await answer(sam, 'Save');
+  await sam.seeNoMore('Squats');
+  const [circuit] = all(business, 'sequences');
+  assert.deepEqual([circuit!['name'], circuit!['intervals'].map(({ name }: Data) => name)], ['Circuit', ['Squats']]);
+});

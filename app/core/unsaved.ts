@@ -49,7 +49,7 @@ export class UnsavedWork {
     this.router.events.subscribe((event) => {
       if (event instanceof NavigationEnd) {
         this.order.note();
-        for (const [work, isLeft] of this.decided) if (isLeft && this.works.has(work)) work.discard?.();
+        for (const [work, isLeft] of this.decided) if (isLeft) work.discard?.();
         this.decided.clear();
       }
       const goesOn = [NavigationCancellationCode.Redirect, NavigationCancellationCode.SupersededByNewNavigation];
@@ -74,24 +74,26 @@ export class UnsavedWork {
 
   /** Before another page is opened. */
   async mayOpen({ url }: RouterStateSnapshot): Promise<boolean> {
-    const changed = this.changed();
-    if (!changed.length) return true;
+    if (!this.changed().length) return true;
     const { extras } = this.router.currentNavigation()!;
     const pages = pagesGivenUp(this.navigation, url, !!extras.replaceUrl);
     const isLeft = (host: HTMLElement) => !!host.closest('ion-modal') || pages.some((page) => page.contains(host));
-    const lost = changed.filter(({ host, isUnderWay }) => host && !isUnderWay?.() && (extras.info === elsewhere || isLeft(host)));
-    if (!lost.length) return true;
+    const lost = () =>
+      this.changed().filter(({ host, isUnderWay }) => host && !isUnderWay?.() && (extras.info === elsewhere || isLeft(host)));
+    if (!lost().length) return true;
     // Whoever goes back twice is asked once
     const may = await (this.asking ??= this.decide(lost).finally(() => (this.asking = null)));
     if (!may) this.order.restore();
     return may;
   }
 
-  private async decide(works: Work[]): Promise<boolean> {
-    const answer = await this.ask(works);
-    if (answer === 'save' && !(await this.save(works))) return false;
-    if (answer !== 'stay') for (const work of works) this.decided.set(work, answer === 'leave');
-    return answer !== 'stay';
+  private async decide(lost: () => Work[]): Promise<boolean> {
+    const answer = await this.ask(lost());
+    if (answer === 'stay') return false;
+    if (answer === 'leave') for (const work of lost()) this.decided.set(work, true);
+    // The newest first: what is saved in a modal joins a list on its page, which is to be saved then
+    for (let work; (work = lost().at(-1)); this.decided.set(work, false)) if (!(await work.save!())) return false;
+    return true;
   }
 
   /** Closes the modal on top, for whoever doesn't press its own button. */
@@ -100,8 +102,10 @@ export class UnsavedWork {
     const works = this.changed().filter(({ host }) => modal?.contains(host ?? null));
     const answer = works.length ? await this.ask(works) : 'leave';
     // The modal's own way to save also closes it
-    if (answer === 'save') await this.save(works);
-    if (answer === 'leave') await this.overlays.closeModal();
+    if (answer === 'save') await works.at(-1)!.save!();
+    if (answer !== 'leave') return;
+    for (const work of works) work.discard?.();
+    await this.overlays.closeModal();
   }
 
   /** A modal closes by itself only when nothing is lost. */
@@ -110,12 +114,6 @@ export class UnsavedWork {
     if (!isSlip || !this.changed().some(({ host }) => modal.contains(host ?? null))) return true;
     void this.closeModal();
     return false;
-  }
-
-  private async save(works: readonly Work[]): Promise<boolean> {
-    // Several of them may be stored by the same button
-    for (const save of new Set(works.map((work) => work.save))) if (!(await save!())) return false;
-    return true;
   }
 
   private async ask(works: readonly Work[]): Promise<'save' | 'leave' | 'stay'> {

@@ -113,9 +113,9 @@ export class EditorActionsComponent {
     const address = this.location.path();
     if (!(await this.finish(() => this.draft().add()))) return false;
     this.afterSave()?.();
-    // Going back doesn't open the "add" page again
-    if (this.location.path() === address) {
-      const its = address.replace(/\/add(\?.*)?$/, `/${this.draft().id()}`);
+    // Going back doesn't open the "add" page again. Who saves while they leave is at another address by now
+    const its = address.replace(/\/add(\?.*)?$/, `/${this.draft().id()}`);
+    if (its !== address && this.location.path() === address) {
       this.location.replaceState(its, '', this.location.getState());
       renamePage(this.navigation, its);
     }

@@ -319,7 +319,10 @@ export class TaskCrudModal {
     this.writing.set(true);
     const done = await this.feedback.saved(store());
     this.writing.set(false);
-    if (done) await this.overlays.closeModal();
-    return done;
+    if (!done) return false;
+    // What went along with the note isn't begun anew the next time
+    for (const its of [this.subjectNote, this.subjectTask]) its.discard();
+    await this.overlays.closeModal();
+    return true;
   }
 }
