@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { outagesPath } from '#domain/integrations';
+import { emailPath, outagesPath } from '#domain/integrations';
 import { type Delivery, deliveriesPath, newNotification, newsPath, timed } from '#domain/notifications';
 import { newReminder, remindersPath } from '#domain/reminders';
 import { TestClock, put, testBusiness } from '../../tests/business.ts';
-import { mailServer } from '../../tests/outside-services.ts';
+import { mailServer, playMessageServices } from '../../tests/outside-services.ts';
 import { allDone } from '../../tests/wait-for-jobs.ts';
 
 type Server = Awaited<ReturnType<typeof mailServer>>;
@@ -122,4 +122,19 @@ test('a short outage holds nothing up for long, asks nobody, and one address tha
   await write('third');
   assert.deepEqual([timesAsked(), deliveryOf(business, 'third').reached], [2, 61]);
   assert.equal(server.mails.length, 60 + 60 + 61);
+});
+
+test('what was written before anything was connected stays in the outbox, and on a public business nobody reads that it was sent', async () => {
+  const sent = playMessageServices();
+  await using business = await testBusiness({ publicUrl: 'https://studio.example' });
+  const { db, documents } = business;
+  const anna = await business.member();
+  assert.match((await writeToAnna(business, anna.uid, 'Monday'))!, /can't send e-mails yet/);
+  assert.deepEqual(deliveryOf(business, 'Monday'), { all: 2, reached: 0, failed: 2, late: 0 });
+  await documents.write([{ type: 'set', path: emailPath, data: { senderEmail: 'hi@studio.example', apiKey: 'SG.good' } }]);
+  business.clock.move({ hours: 2 });
+  await allDone(business);
+  assert.deepEqual([sent.length, db.prepare("SELECT count(*) AS count FROM outbox WHERE state = 'kept'").get()!['count']], [0, 4]);
+  assert.equal(await writeToAnna(business, anna.uid, 'Tuesday'), undefined);
+  assert.equal(sent.length, 4);
 });

@@ -264,6 +264,7 @@ export function createOutbox(business: Parts): Outbox {
   documents.guard(emailPath, () => void afterChange('email'));
   documents.guard(twilioPath, () => void afterChange('sms'));
   business.http.addHook('onReady', async () => {
+    accept.run(clock.now().getTime(), '[]');
     await afterChange('email');
     await afterChange('sms');
   });

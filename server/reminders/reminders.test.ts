@@ -282,6 +282,8 @@ test('who allows no notifications gets reminders by e-mail and in the open app, 
   assert.deepEqual(await remind('Both', { email: true }), both('Both'));
   assert.deepEqual(await remind('Step', step), { mails: [], shown: ['Step'], reachedNobody: false });
   assert.deepEqual(await remind('Letter', { ...step, push: false, email: true }), both('Letter'));
+  // The mail server knows no templates: the step's own words go out
+  assert.deepEqual(await remind('Template', { ...step, push: false, email: true, templateId: 'd-1' }), both('Template'));
   const tried = { ...step, push: false, adaptive: true, adaptivePriorities: ['push', 'email'] } as const;
   assert.deepEqual(await remind('Tried', { ...tried, adaptivePriorities: [...tried.adaptivePriorities] }), both('Tried'));
   assert.deepEqual(await remind('Text', { ...step, push: false, sms: true }), { mails: [], shown: ['Text'], reachedNobody: false });
