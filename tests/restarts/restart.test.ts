@@ -8,6 +8,8 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
+import { deliveriesPath, newsPath } from '#domain/notifications';
+import { createDatabase } from '../../app/platform/documents/client.ts';
 import { systemClock } from '../../server/clock.ts';
 import { openDatabase } from '../../server/database.ts';
 import { openDocuments } from '../../server/documents/documents.ts';
@@ -82,6 +84,26 @@ test(
     await left;
     close();
 
+    /** Staff are asked about notifications that are more than an hour late, and send them all. */
+    async function sendLate() {
+      await rest();
+      const post = async (path: string, body: object, token = '') => {
+        const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` };
+        return (await fetch(url + path, { method: 'POST', headers, body: JSON.stringify(body) })).json();
+      };
+      const { token } = await post('/accounts/sign-in', { email: 'owner@example.com', password: 'owner-password' });
+      const staff = createDatabase({ url, token: () => token });
+      const { business } = staff;
+      for (const { id } of await business.collection(newsPath).where('missed', '==', true).get()) {
+        await business.doc(`${newsPath}/${id}`).update({ status: 'sent', missed: false });
+      }
+      for (const { id } of await business.collection(deliveriesPath).where('late', '>', 0).get()) {
+        await post('/functions/stripeExpressApp/notifications/late', { id, send: true }, token);
+      }
+      staff.close();
+      await rest();
+    }
+
     /** Until nothing is due any more. */
     async function rest() {
       const db = new DatabaseSync(join(DATA_DIR, 'business.db'), { readOnly: true });
@@ -91,10 +113,10 @@ test(
     }
     // Payments that nothing came of go back within the hour
     for (const hours of [2, 2, 1]) {
-      await rest();
+      await sendLate();
       await restart('SIGTERM', hours * 60 * minute);
     }
-    await rest();
+    await sendLate();
     running.kill('SIGTERM');
     assert.equal(await running.ended, 0);
 
