@@ -72,6 +72,14 @@ journey(
     await anna.fill('Name', 'Beach');
     const dialog = anna.page.locator('media-crud');
     const add = () => dialog.getByRole('button', { name: 'Add', exact: true }).click();
+    await upload(add, 'beach.heic', 'image/heic', Buffer.from('of another maker'));
+    await anna.see('This picture can’t be read');
+    await anna.expectProblem(/^Event/);
+    await anna.tap('Close');
+    await anna.seeNoMore('This picture can’t be read');
+
+    await anna.tap('Add');
+    await anna.fill('Name', 'Beach');
     await upload(add, 'beach.png', 'image/png', Buffer.from(photo, 'base64'));
     await anna.tap('Custom');
     await anna.page.locator('app-image-cropper').getByRole('button', { name: 'Save' }).click();

@@ -19,6 +19,7 @@ import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { ImageCropperComponent } from 'ngx-image-cropper';
 import { Overlays } from '../../platform/overlays/overlays.service';
+import { EmptyComponent } from '../empty.component';
 import { ModalHeaderComponent } from '../modal-header.component';
 import { hasTransparency, photoQuality } from './transparency';
 
@@ -35,6 +36,7 @@ const ratios = [
 @Component({
   selector: 'app-image-cropper',
   imports: [
+    EmptyComponent,
     ImageCropperComponent,
     IonButton,
     IonContent,
@@ -61,7 +63,9 @@ const ratios = [
       </ion-toolbar>
     </app-modal-header>
     <ion-content class="ion-padding">
-      @if (isOpen() && format(); as format) {
+      @if (isUnreadable()) {
+        <app-empty icon="image-outline" heading="This picture can’t be read" line="Please try another one." />
+      } @else if (isOpen() && format(); as format) {
         <image-cropper
           output="blob"
           [format]="format"
@@ -71,7 +75,7 @@ const ratios = [
           [aspectRatio]="aspectRatio() || 1"
           (startCropImage)="begin()"
           (imageCropped)="keep($event.blob)"
-          (loadImageFailed)="cropped.set(null)"
+          (loadImageFailed)="isUnreadable.set(true)"
         />
       }
     </ion-content>
@@ -88,6 +92,8 @@ export class ImageCropperPage {
   protected readonly cropped = signal<File | null>(null);
   /** A photo is many times as large as PNG. Null until it is known what the picture is. */
   protected readonly format = signal<'png' | 'jpeg' | null>(null);
+  /** As those of some phones are elsewhere. */
+  protected readonly isUnreadable = signal(false);
   /** What is measured while the modal still moves is cut in the wrong place. */
   protected readonly isOpen = signal(false);
 

@@ -2,6 +2,7 @@ import { Component, computed, inject, linkedSignal } from '@angular/core';
 import { form } from '@angular/forms/signals';
 import { Router } from '@angular/router';
 import type { MenuEntry } from '#domain/menu';
+import { linkOpener } from '../../core/open-link';
 import { StaffDisplayService } from '../../core/staff-display.service';
 import { ThemeService } from '../../core/theme.service';
 import { draft } from '../../kit/draft';
@@ -68,6 +69,7 @@ const devices = [
 export class StaffNavigationManager {
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
+  private readonly openLink = linkOpener();
   private readonly staff = inject(StaffDisplayService);
   private readonly theme = inject(ThemeService);
 
@@ -108,7 +110,7 @@ export class StaffNavigationManager {
                       label: 'Open the page',
                       icon: 'open-outline',
                       when: ({ route }) => !!route && !isSpecialType(route),
-                      run: ({ route }) => this.router.navigateByUrl(route!),
+                      run: ({ route }) => this.openLink(route!),
                     },
                   ],
                 },
