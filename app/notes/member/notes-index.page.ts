@@ -193,7 +193,7 @@ export class NotesIndexPage {
     if (!several && !this.isFull() && !its?.showArchived && !its?.showRecurringLink) return [];
     return [
       { text: 'Archived', shown: its?.showArchived && !this.archive, run: () => this.openArchive() },
-      { text: 'Analysis', shown: !!its?.analysisUrls, run: () => this.feedback.analysisLaunch(its!.analysisUrls) },
+      { text: 'Analysis', shown: !!its?.analysisUrls?.length, run: () => this.feedback.analysisLaunch(its!.analysisUrls) },
       { text: 'Reorder', shown: its?.orderBy === 'index' && several && !this.archive, run: () => this.reorder() },
       { text: 'Move All', shown: this.mayMove() && this.count() > 0, run: () => this.moveAll() },
       { text: 'Archive All', shown: this.mayMove() && its?.showArchived && several, run: () => this.archiveAll() },
