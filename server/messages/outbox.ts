@@ -34,8 +34,7 @@ const patience = 5000;
 type Queue = 'message' | 'message in turn';
 
 /** The same each time that it is sent: whoever gets it again, as a crash came before the answer, can tell. */
-const nameOf = ({ id, time, message }: Record<string, unknown>) =>
-  createHash('sha256').update(`${id} ${time} ${message}`).digest('hex').slice(0, 32);
+const nameOf = ({ id, message }: Record<string, unknown>) => createHash('sha256').update(`${id} ${message}`).digest('hex').slice(0, 32);
 
 /** A message in the outbox. Delivered ones are deleted. */
 export interface Waiting {

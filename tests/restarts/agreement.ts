@@ -101,7 +101,15 @@ export function disagreements(
     const about = (subject: string) => [...reached.values()].filter((mail) => mail.subject === subject).map(({ to }) => to);
     const everybody = readers + people.length + 1;
     for (const id of answered.news) same(`news ${id} is there`, !!documents.read(`news/${id}`), true);
-    for (const { id } of all('news')) same(`news ${id}`, [about(id).length, new Set(about(id)).size], [everybody, everybody]);
+    // After days without power, staff are asked whether the rest should still go out
+    const kept = db
+      .prepare("SELECT message ->> '$.subject' AS subject, message ->> '$.to' AS reader FROM outbox WHERE waits = 'staff'")
+      .all();
+    for (const { id, missed } of all('news')) {
+      const late = kept.flatMap(({ subject, reader }) => (subject === id ? [reader as string] : []));
+      same(`readers of news ${id}`, new Set([...about(id), ...late]).size, missed ? 0 : everybody);
+      same(`mails of news ${id}`, about(id).length, new Set(about(id)).size);
+    }
     same('thanks', about(thanks).length, orders.length);
     const told = new Set(calls.map((text) => JSON.parse(text).order_id as string));
     same('orders that the other system knows', [...told].sort(), orders.map(({ id }) => id as string).sort());
