@@ -62,8 +62,14 @@ journey('a family keeps its tasks together, and whoever is taken off it sees not
   await mia.tap('Family');
   await mia.tap('Add');
   await mia.fill('Name', 'The Bells');
+  await mia.keeps('typed', 'The Bells');
+  await mia.page.reload();
+  while ((await (await mia.field('Name')).inputValue()) !== 'The Bells') await mia.page.waitForTimeout(20);
+  await mia.tap('Back');
+  await mia.see('Not saved yet');
+  await mia.tap('Stay');
   await mia.tap('Save');
-  await mia.see('Saved');
+  await mia.see(/^Saved$/);
   const [family] = documents.query({ collection: 'relators/family/implementations', where: [], order: [] });
   const address = `#/relators/family/${family!['id']}`;
   const stored = () => documents.read(address.slice(2).replace('family/', 'family/implementations/'))!;

@@ -1,9 +1,10 @@
-import { type Signal, computed, effect, inject, signal, untracked } from '@angular/core';
+import { type Signal, type WritableSignal, computed, effect, inject, signal, untracked } from '@angular/core';
 import type { Data } from '#domain/documents';
 import { withRecord } from '#domain/forms/answers';
 import { type FormRecord, type FormSubmissionRecord, newSubmission } from '#domain/forms/form';
 import { threeWayMerge } from '#domain/merge';
 import { answersIn } from '#domain/relators';
+import { keepTyped } from '../../core/keep-typed';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { askBeforeLeaving } from '../../core/unsaved';
 import { edits } from '../../kit/edits';
@@ -14,7 +15,7 @@ import type { SharedRecord } from './shared-record';
  * What somebody types into a shared record. Answers that others store meanwhile arrive where this person hasn't changed them, and a save
  * writes those that they have.
  */
-export function baseAnswers({ relator, record, path }: SharedRecord, form: Signal<FormRecord | null>, editing: Signal<boolean>) {
+export function baseAnswers({ relator, record, path }: SharedRecord, form: Signal<FormRecord | null>, editing: WritableSignal<boolean>) {
   const database = inject(DATABASE);
   const feedback = inject(UiFeedbackService);
   const formSubmission = signal<FormSubmissionRecord>(newSubmission());
@@ -47,10 +48,23 @@ export function baseAnswers({ relator, record, path }: SharedRecord, form: Signa
     const change = changes();
     if (change) await database.doc(path).edit(change.read, change.now);
   };
+  const changed = () => editing() && edits(untouched(), answers(formSubmission().form)) !== null;
+  const fill = (values: Data) => formSubmission.update((submission) => ({ ...submission, form: withRecord(submission.form!, values) }));
+  const noteTyped = keepTyped(
+    computed(() => (formSubmission().form ? path : null)),
+    () => (changed() ? { read: untouched(), now: answers(formSubmission().form) } : null),
+    (kept) => {
+      editing.set(true);
+      fill(threeWayMerge(kept.read, kept.now, untouched()) as Data);
+    },
+  );
   askBeforeLeaving({
-    changed: () => editing() && edits(untouched(), answers(formSubmission().form)) !== null,
+    changed,
     save: () => feedback.saved(save()),
-    discard: () => formSubmission.update((submission) => ({ ...submission, form: withRecord(submission.form!, untouched()) })),
+    discard() {
+      fill(untouched());
+      noteTyped();
+    },
   });
   return { formSubmission, save };
 }
