@@ -5,6 +5,7 @@
  *
  *   --as      guest, member (the usual), staff, manager or owner
  *   --width   360 (the usual) is a phone, from 800 on a desktop
+ *   --text    how large people have set it, in percent: 150
  *   --height  what is below the screen's end, in one picture: 2000
  *   --app     the folder of the built app; the usual is dist/app
  *   --seed    a file with records to put there first: export default { 'users/x': { … } },
@@ -30,7 +31,7 @@ const { values, positionals, tokens } = parseArgs({
   allowPositionals: true,
   tokens: true,
   options: {
-    ...{ as: text, width: text, height: text, app: text, seed: text, out: text },
+    ...{ as: text, width: text, text, height: text, app: text, seed: text, out: text },
     ...{ tap: steps, fill: steps, see: steps, open: steps, wait: steps, shot: steps },
   },
 });
@@ -51,6 +52,7 @@ const person = await openApp(
   { deviceScaleFactor: width < 800 ? 2 : 1 },
 );
 
+if (values.text) await enlarge(Number(values.text));
 try {
   await settle();
   for (const token of tokens) {
@@ -78,6 +80,15 @@ await business.business.close();
 async function settle() {
   await person.page.waitForLoadState('networkidle').catch(() => undefined);
   await person.page.waitForTimeout(300);
+}
+
+/** As the browser's own setting does: the app's sizes are parts of the root's. */
+async function enlarge(percent: number) {
+  await person.page.evaluate((percent) => {
+    const style = new CSSStyleSheet();
+    style.replaceSync(`html { font-size: ${percent}% !important }`);
+    document.adoptedStyleSheets = [...document.adoptedStyleSheets, style];
+  }, percent);
 }
 
 async function shoot(path: string) {

@@ -24,13 +24,16 @@ import { ModalHeaderComponent } from './modal-header.component';
   template: `
     @let its = element();
     <app-modal-header [done]="!its.isNew && !its.kind.savedAtOnce" [heading]="(its.isNew ? 'Add ' : 'Edit ') + its.kind.name">
-      <ng-container end>
-        @if (its.isNew) {
-          <ion-button strong (click)="add()">Add</ion-button>
-        } @else if (its.kind.deletable?.(its.record()) ?? true) {
+      <ng-container start>
+        @if (!its.isNew && (its.kind.deletable?.(its.record()) ?? true)) {
           <ion-button color="danger" aria-label="Delete" (click)="delete()">
             <ion-icon slot="icon-only" name="trash-outline" aria-hidden="true" />
           </ion-button>
+        }
+      </ng-container>
+      <ng-container end>
+        @if (its.isNew) {
+          <ion-button strong (click)="add()">Add</ion-button>
         }
         @if (!its.isNew && its.kind.savedAtOnce) {
           <ion-button aria-label="Save" (click)="overlays.closeModal(undefined, 'done')">

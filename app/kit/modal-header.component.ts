@@ -9,7 +9,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { UnsavedWork } from '../core/unsaved';
 import { Overlays } from '../platform/overlays/overlays.service';
 
-/** The top of every modal and sheet, with the way out of it. What is marked `end` stands at the other side, other content below. */
+/** The top of every modal and sheet, with the way out of it. What is marked `start` stands beside that, `end` at the other side, other content below. */
 @Component({
   selector: 'app-modal-header',
   imports: [IonBadge, IonButton, IonButtons, IonHeader, IonIcon, IonTitle, IonToolbar],
@@ -22,6 +22,7 @@ import { Overlays } from '../platform/overlays/overlays.service';
               <ion-icon slot="icon-only" name="close" aria-hidden="true" />
             </ion-button>
           }
+          <ng-content select="[start]" />
         </ion-buttons>
         <ion-title>
           <span>{{ heading() }}</span>

@@ -37,7 +37,7 @@ import { type Tab, TabStripComponent } from './tab-strip.component';
         <ion-buttons slot="end">
           <ng-content select="[aside]" />
           @if (note()) {
-            <ion-badge color="light">{{ note() }}</ion-badge>
+            <ion-badge class="note" color="light">{{ note() }}</ion-badge>
           }
           @if (changes()) {
             <ion-button aria-label="History" title="History" (click)="showChanges()">
@@ -78,6 +78,9 @@ import { type Tab, TabStripComponent } from './tab-strip.component';
     img {
       height: 22px;
       vertical-align: middle;
+    }
+    .note {
+      margin-inline: var(--space-8);
     }
     /* Its ends stand above those of the content */
     .head {

@@ -164,7 +164,7 @@ export const shop: Template = {
             '/products',
           ),
           tile('Looking for something?', 'Tell us what you have in mind. We look for it, and write to you.', toWish, {
-            ...{ image: picture('search'), imageWidth: 400, imageHeight: 300, gridWidthLg: 5 },
+            ...{ image: picture('search'), imageWidth: 400, imageHeight: 300, gridWidthMd: 6, gridWidthLg: 5 },
           }),
         ],
       },

@@ -141,7 +141,7 @@ export const studio: Template = {
         ctas: [
           welcome('Good to see you', 'Small classes, for every level, with people who know your name.', 'studio', 'Book a class', book),
           tile('Your first visit', 'Tell us what we should know, wear what you like to move in, and come ten minutes early.', toHealth, {
-            ...{ image: picture('health'), imageWidth: 400, imageHeight: 300, gridWidthLg: 5 },
+            ...{ image: picture('health'), imageWidth: 400, imageHeight: 300, gridWidthMd: 6, gridWidthLg: 5 },
           }),
         ],
       },

@@ -65,7 +65,7 @@ export const tile = (cta: string, description: string | null, route: string, own
 export const welcome = (cta: string, description: string, image: string, button: string, route: string) =>
   tile(cta, description, route, {
     ...{ image: picture(image), imageWidth: 800, imageHeight: 400, color: 'primary', headingSize: '24px' },
-    ...{ linkAsButton: true, linkAsButtonCta: button, gridWidthLg: 7 },
+    ...{ linkAsButton: true, linkAsButtonCta: button, gridWidthMd: 6, gridWidthLg: 7 },
   });
 
 /** Above the other elements of a section. */
