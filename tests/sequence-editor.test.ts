@@ -11,7 +11,7 @@ journey('staff compose a sequence by duplicating and reordering, and a member pl
   const anna = await person('staff', { at: '#/timer-group-manager' });
   await anna.tap('Add');
   await anna.fill('Name', 'Workouts');
-  await anna.tap('Save');
+  await anna.tap('Add');
   await anna.see('Saved collection');
   await anna.tap('Add');
   await anna.see('Intervals');
