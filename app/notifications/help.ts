@@ -39,9 +39,9 @@ const texts: Partial<Record<string, Help>> = {
   scheduled: listOf(
     'Scheduled',
     'are scheduled to be sent',
-    'Each one is listed with its title, when it was created, and when it will be sent.',
+    'Each one is listed with its title, when it was created, and when it will be sent. One whose time was missed waits until you send or delete it.',
   ),
-  sent: listOf('Sent', 'were sent', 'Each one is listed with its title.'),
+  sent: listOf('Sent', 'were sent', 'Each one is listed with its title, and with how many people it has reached.'),
 };
 
 /** What staff can read about a channel or a list. */
