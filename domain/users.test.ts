@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { failsCheck, isEmail, isPlainEmail, signupErrorLine, type SignupCheck } from './users.ts';
+import { asTitle, failsCheck, isEmail, isPlainEmail, signupErrorLine, type SignupCheck } from './users.ts';
 
 test('e-mail addresses', () => {
   const cases: [address: string, any: boolean, plain: boolean][] = [
@@ -45,4 +45,9 @@ test('the error line leads from field to field', () => {
   for (const [failed, typed, line] of cases) {
     assert.equal(signupErrorLine(new Set(failed), { ...form, ...typed }).join(''), line, `${failed} ${JSON.stringify(typed)}`);
   }
+});
+
+test('a title keeps the capitals that people typed, and begins with one if it has none', () => {
+  const titles = ['towels', 'élan vital', '35 cm', 'XL bag', 'iPhone repair', '', null].map(asTitle);
+  assert.deepEqual(titles, ['Towels', 'Élan vital', '35 cm', 'XL bag', 'iPhone repair', '', '']);
 });

@@ -26,6 +26,13 @@ journey(
     await guest.tap('Sign in');
     await guest.isAt('#/sign');
 
+    const staffSay = { id: 'plans', name: 'Plans', noneMessage: 'New plans come on Monday.', noneRoute: '/products' };
+    await business.documents.write([{ type: 'set', path: 'sequenceGroups/plans', data: staffSay }]);
+    await anna.open('#/sequencegroups/plans');
+    await anna.see('New plans come on Monday.');
+    await anna.tap('Shop');
+    await anna.isAt('#/products');
+
     await anna.open('#/pages/that/went');
     await anna.see('This is no longer here');
     await anna.tap('Our studio');

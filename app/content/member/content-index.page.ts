@@ -16,7 +16,7 @@ import type { ContentEngagementRecord } from '../engagement';
   template: `
     <app-member-page [named]="name()">
       <app-navbar defaultBack="content" />
-      <app-member-list none="There is nothing to read here yet." from="pages" [of]="pages" [row]="row" />
+      <app-member-list none="There is nothing to read here yet." [said]="name.collection()" from="pages" [of]="pages" [row]="row" />
     </app-member-page>
   `,
 })

@@ -17,7 +17,14 @@ import { FormService } from '../form.service';
   template: `
     <app-member-page [named]="name()">
       <app-navbar defaultBack="formcollections" />
-      <app-member-list none="Forms to fill in appear here." from="forms" [of]="forms" [row]="row" [shows]="shows" />
+      <app-member-list
+        none="Forms to fill in appear here."
+        [said]="name.collection()"
+        from="forms"
+        [of]="forms"
+        [row]="row"
+        [shows]="shows"
+      />
     </app-member-page>
   `,
 })

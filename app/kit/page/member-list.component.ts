@@ -112,6 +112,8 @@ export class MemberListComponent<T extends { id?: string | null }> {
   /** What belongs here, for those who find nothing, and where it comes from. */
   readonly none = input<string>();
   readonly from = input<Source>();
+  /** What staff say there goes first. A collection in `in` says it by itself. */
+  readonly said = input<Pick<VisibilityRule, 'noneMessage' | 'noneRoute'> | null>();
   /** The button for what people put here themselves. */
   readonly adds = input<string>();
   readonly add = output();

@@ -17,7 +17,7 @@ import { NoteCollectionsService } from '../note-collections.service';
   template: `
     <app-member-page [named]="name()">
       <app-navbar defaultBack="note-collection-groups" />
-      <app-member-list none="Notebooks appear here." from="notebooks" [of]="notebooks" [row]="row" />
+      <app-member-list none="Notebooks appear here." [said]="name.collection()" from="notebooks" [of]="notebooks" [row]="row" />
     </app-member-page>
   `,
 })

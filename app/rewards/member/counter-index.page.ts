@@ -13,7 +13,7 @@ import { RewardProgramsService } from '../reward-programs.service';
   template: `
     <app-member-page [named]="name()">
       <app-navbar defaultBack="reward-groups" />
-      <app-member-list none="What you can collect appears here." from="counters" [of]="programs" [row]="row" />
+      <app-member-list none="What you can collect appears here." [said]="name.collection()" from="counters" [of]="programs" [row]="row" />
     </app-member-page>
   `,
 })

@@ -14,7 +14,14 @@ import { DATABASE } from '../../platform/hosts';
   imports: [MemberListComponent, MemberPageComponent],
   template: `
     <app-member-page [named]="name()">
-      <app-member-list none="Groups that you can join appear here." capitalize [of]="groups" [row]="row" [shows]="shows" />
+      <app-member-list
+        none="Groups that you can join appear here."
+        [said]="name.collection()"
+        capitalize
+        [of]="groups"
+        [row]="row"
+        [shows]="shows"
+      />
     </app-member-page>
   `,
 })

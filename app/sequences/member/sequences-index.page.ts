@@ -15,7 +15,13 @@ import { DATABASE } from '../../platform/hosts';
   template: `
     <app-member-page [named]="name()">
       <app-navbar defaultBack="sequencegroups" />
-      <app-member-list none="What you can follow step by step appears here." from="sequences" [of]="sequences" [row]="row" />
+      <app-member-list
+        none="What you can follow step by step appears here."
+        [said]="name.collection()"
+        from="sequences"
+        [of]="sequences"
+        [row]="row"
+      />
     </app-member-page>
   `,
 })

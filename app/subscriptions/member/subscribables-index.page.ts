@@ -18,6 +18,7 @@ import { ownSubscriptions } from './own-subscriptions';
       <app-member-list
         capitalize
         none="What you can subscribe to appears here."
+        [said]="name.collection()"
         from="subscribables"
         [grid]="grid()"
         [of]="subscribables"
