@@ -109,7 +109,9 @@ journey('members find what was sent to them, and guests what was sent to everybo
 
   const { uid } = await business.signIn({ email: 'member1@example.com', password: 'secret' });
   await documents.write([{ type: 'set', path: `users/${uid}/groups/gold`, data: { name: 'Gold', type: 'group' } }]);
-  await documents.write([put('Golden hour', { type: 'userGroup', groupId: 'gold' })]);
+  await documents.write([put('Golden hour', { type: 'userGroup', groupId: 'gold', route: '/collections' })]);
   await anna.tap('Golden hour');
   await anna.see('Read me');
+  await anna.page.locator('notification-detail').getByRole('button', { name: 'Open' }).click();
+  await anna.isAt('#/collections');
 });

@@ -1,6 +1,9 @@
 import { Component, computed, inject, input } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
 import { type NotificationRecord, headingOf, newsPath } from '#domain/notifications';
+import { leadsSomewhere } from '#domain/routes';
 import { live } from '../core/live';
+import { linkOpener } from '../core/open-link';
 import { environment } from '../environment';
 import { GoneComponent } from '../kit/page/gone.component';
 import { MemberPageComponent } from '../kit/page/member-page.component';
@@ -10,7 +13,7 @@ import { DATABASE } from '../platform/hosts';
 /** One notification with its picture. */
 @Component({
   selector: 'notification-detail',
-  imports: [GoneComponent, MemberPageComponent, NavbarComponent],
+  imports: [GoneComponent, IonButton, MemberPageComponent, NavbarComponent],
   template: `
     <app-member-page [named]="name()">
       <app-navbar defaultBack="notifications" />
@@ -19,6 +22,9 @@ import { DATABASE } from '../platform/hosts';
           <div class="card">
             <h1>{{ heading(its) }}</h1>
             <p>{{ its.description }}</p>
+            @if (its.route && leadsSomewhere(its.route)) {
+              <ion-button (click)="openLink(its.route)">Open</ion-button>
+            }
           </div>
           @if (its.imageUrl) {
             <div class="card"><img [src]="its.imageUrl" alt="" /></div>
@@ -53,6 +59,9 @@ import { DATABASE } from '../platform/hosts';
       white-space: pre-line;
       overflow-wrap: anywhere;
     }
+    ion-button {
+      margin-top: var(--space-16);
+    }
     img {
       display: block;
       width: 100%;
@@ -63,6 +72,9 @@ import { DATABASE } from '../platform/hosts';
 export class NotificationDetail {
   private readonly database = inject(DATABASE);
   readonly nid = input<string>();
+  /** Where it leads, also for who hasn't seen it come. */
+  protected readonly openLink = linkOpener();
+  protected readonly leadsSomewhere = leadsSomewhere;
 
   protected readonly notification = live(() => this.database.doc<NotificationRecord>(`${newsPath}/${this.nid()}`));
   protected readonly heading = (its: NotificationRecord) => headingOf(its, environment.appName);
