@@ -118,9 +118,9 @@ journey('what could not be saved is still there to try again', async ({ business
   await anna.fill('First Name', 'Anna');
   const { documents } = business;
   const { write } = documents;
-  // The app may make its customer of the payment service only now
+  // The app may ask the payment service for its customer and their cards only now
   documents.write = (writes, ...more) =>
-    JSON.stringify(writes).includes('stripeCustomerId')
+    /stripeCustomerId|\/cards\/saved/.test(JSON.stringify(writes))
       ? write.call(documents, writes, ...more)
       : Promise.reject(new DocumentError('failed', 'The disk is full.'));
   await anna.tap('Save');
