@@ -7,7 +7,7 @@ import { increment } from '#domain/documents';
 import { createDatabase } from '../../app/platform/documents/client.ts';
 import { systemClock } from '../../server/clock.ts';
 import { testBusiness } from '../business.ts';
-import { figure, median } from './figure.ts';
+import { figure, median, readsByOthers } from './figure.ts';
 
 /** Documents: the backend in this process, and everybody who uses it in another one. */
 
@@ -98,31 +98,30 @@ async function use(url: string, token: string) {
   while ((await timed(() => someBookings(1).get())) > 200);
   isReading = false;
   await reading;
-  reads.sort((a, b) => a - b);
-  figure(`A question that nobody has asked before, over ${records.toLocaleString('en')} records`, first, 'ms');
-  figure('… 999 of 1000 reads by others, until it has its index', reads[Math.floor(reads.length * 0.999)]!, 'ms');
-  figure('… the longest one', reads.at(-1)!, 'ms');
+  figure(`A question that nobody has asked before, over ${records.toLocaleString('en')} records`, first, 'ms', 1000);
+  readsByOthers('until it has its index', reads, 20);
   const times: number[] = [];
   for (let n = 0; n < 300; n++) times.push(await timed(() => someBookings(n).get()));
   figure('The same question from then on', median(times), 'ms');
 
   const writers = Array.from({ length: 50 }, connect);
   const each = 600;
-  const write = async (where: string) => {
+  const write = async () => {
     const start = performance.now();
     await Promise.all(
       writers.map(async ({ business }, writer) => {
         for (let n = 0; n < each; n += 20) {
           await Promise.all(
-            Array.from({ length: 20 }, (_, i) => business.doc(`${where}/${writer}-${n + i}`).set({ n, status: 'open', at: new Date() })),
+            Array.from({ length: 20 }, (_, i) =>
+              business.doc(`${collection}/${writer}-${n + i}`).set({ n, status: 'open', at: new Date() }),
+            ),
           );
         }
       }),
     );
     return (writers.length * each) / ((performance.now() - start) / 1000);
   };
-  figure('Writes on disk, each acknowledged', await write(collection), 'a second');
-  figure('… of orders, with all that is checked and counted', await write('orders'), 'a second');
+  figure('Writes on disk, each acknowledged', await write(), 'a second');
   for (const writer of writers) writer.close();
 
   const people = Array.from({ length: followers }, connect);
