@@ -11,11 +11,15 @@ export function waitlistPlace() {
   const overlays = inject(Overlays);
 
   return async ({ id, bookableId, bookableItemId }: BookingRecord): Promise<void> => {
-    const waiting = database.collection<BookingRecord>('bookings').where('bookableId', '==', bookableId).where('status', '==', 'request');
+    const waiting = database
+      .collection<BookingRecord>('bookings')
+      .where('bookableId', '==', bookableId)
+      .where('bookableItemId', '==', bookableItemId)
+      .where('status', '==', 'request');
     const message = await overlays.busy(() =>
       waiting.get().then(
         (all) => {
-          const line = all.filter((one) => one.bookableItemId === bookableItemId).sort((a, b) => a.sentAt.getTime() - b.sentAt.getTime());
+          const line = all.sort((a, b) => a.sentAt.getTime() - b.sentAt.getTime());
           const place = line.findIndex((one) => one.id === id) + 1;
           return place ? `This booking is currently number ${place} on the waitlist.` : 'This booking is no longer on the waitlist.';
         },

@@ -48,9 +48,19 @@ export const requiredIndexes: QuerySpec[] = [
   // A location's queue.
   ask('orders', ['location'], 'time'),
   ask('bookings', ['bookableId'], 'startTime'),
+  ask('bookings', ['bookableId', 'bookableItemId'], 'startTime'),
   ask('formSubmissions', ['location'], 'submissionTime'),
   ask('subscriptions', ['location'], 'created'),
   ask('subscriptionPayments', ['location'], 'date'),
+  // What stands at one of its steps.
+  ask('orders', ['location', 'status'], 'time'),
+  ask('formSubmissions', ['location', 'status'], 'submissionTime'),
+  ask('subscriptions', ['location', 'status'], 'created'),
+  ask('subscriptions', ['location', 'subscribableId'], 'created'),
+  ask('subscriptions', ['location', 'status', 'subscribableId'], 'created'),
+  ask('subscriptionPayments', ['location', 'status'], 'date'),
+  // Who subscribes to one of these.
+  ask('subscriptions', ['status'], undefined, [{ field: 'subscribableId', op: 'in', value: [''] }]),
   // Reports on a period.
   ask('bookingsArchive', [], 'startTime'),
   ask('ordersArchive', [], 'time'),
