@@ -66,7 +66,9 @@ function merged(old: Data, data: Data, effort: Effort): Data {
     const value: unknown = data[key];
     // An empty map has nothing to go deep into: it empties the field.
     const deep = isMap(value) && isMap(before) && Object.keys(value).length > 0;
-    put(result, key, deep ? merged(before, value, effort) : applyFieldChanges(value, effort, before));
+    const now = deep ? merged(before, value, effort) : applyFieldChanges(value, effort, before);
+    if (now === undefined) delete result[key];
+    else put(result, key, now);
   }
   return result;
 }
@@ -94,21 +96,26 @@ function updated(before: Data, changes: [FieldPath, unknown][], effort: Effort):
 
 const valueOf = (map: Data, key: string): unknown => (Object.hasOwn(map, key) ? map[key] : undefined);
 
-/** Applies relative changes (increment and the like), at any depth. */
+/** Applies relative changes (increment and the like), at any depth. What comes out is what is read again once it is stored. */
 function applyFieldChanges(value: unknown, effort: Effort, before?: unknown): unknown {
   if (value instanceof FieldChange) return changed(value, effort, before);
-  if (Array.isArray(value)) return value.map((item) => applyFieldChanges(item, effort));
+  if (Array.isArray(value)) return Array.from(value, (item) => applyFieldChanges(item, effort) ?? null);
+  if (value instanceof Date) return Number.isNaN(value.getTime()) ? null : new Date(value);
+  if (typeof value === 'number') return Number.isFinite(value) ? value : null;
   if (!isMap(value)) return value;
   const result: Data = {};
-  for (const key of Object.keys(value)) put(result, key, applyFieldChanges(value[key], effort));
+  for (const key of Object.keys(value)) {
+    const item = applyFieldChanges(value[key], effort);
+    if (item !== undefined) put(result, key, item);
+  }
   return result;
 }
 
 function changed({ kind, operand }: FieldChange, effort: Effort, before: unknown): unknown {
   if (kind === 'increment') {
-    return (typeof before === 'number' ? before : 0) + (operand as number);
+    return applyFieldChanges((typeof before === 'number' ? before : 0) + (operand as number), effort);
   }
-  const items = operand as unknown[];
+  const items = applyFieldChanges(operand, effort) as unknown[];
   const old = Array.isArray(before) ? before : [];
   const read = (item: unknown) => {
     const text = textOf(item);

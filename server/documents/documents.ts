@@ -141,8 +141,10 @@ export class Store implements Documents {
   }
 
   search(spec: QuerySpec, allows?: (entry: Entry) => boolean): Stored[] {
-    this.writeRows(({ collection }) => (spec.group ? lastSegment(collection) : collection) === spec.collection);
-    const search = () => this.learn(spec, toItsEnd(this.reader.search(spec, this.indexes.fitting(spec), allows)));
+    const search = () => {
+      this.writeRows(({ collection }) => (spec.group ? lastSegment(collection) : collection) === spec.collection);
+      return this.learn(spec, toItsEnd(this.reader.search(spec, this.indexes.fitting(spec), allows)));
+    };
     return allows ? search() : this.recent.list(spec, search);
   }
 
@@ -264,22 +266,24 @@ export class Store implements Documents {
 
   /** Computes the new documents without writing anything, so that a refused write leaves no trace. */
   private plan(writes: Write[], effort?: Effort): Changed[] {
-    const changes = new Map<string, { before: Stored | null; data: Data | null }>();
+    const changes = new Map<string, { before: Stored | null; data: Data | null; isPlain: boolean }>();
     for (const write of writes) {
       let change = changes.get(write.path);
       if (!change) {
         const before = this.find(write.path);
-        changes.set(write.path, (change = { before, data: before?.data ?? null }));
+        changes.set(write.path, (change = { before, data: before?.data ?? null, isPlain: true }));
       }
       // An earlier write of this batch may have made the document large.
       if (effort) spend(effort, change.before?.data === change.data ? change.before.text.length : encode(change.data).length);
       change.data = applyWrite(change.data, write, effort);
+      change.isPlain &&= write.type !== 'edit';
     }
-    return [...changes].map(([path, { before, data }]) => {
+    return [...changes].map(([path, { before, data, isPlain }]) => {
       const { collection, id } = splitPath(path);
       // Random, so that a deleted and recreated document never repeats a version.
       const version = Math.floor(Math.random() * Number.MAX_SAFE_INTEGER);
-      return { path, collection, before, after: data && new Stored({ collection, id, version, data: encode(data) }) };
+      const after = data && new Stored({ collection, id, version, data: encode(data) }, isPlain ? data : undefined);
+      return { path, collection, before, after };
     });
   }
 

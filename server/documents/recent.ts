@@ -1,5 +1,7 @@
 import type { QuerySpec } from '#domain/documents';
+import { encode } from '#domain/encoding';
 import type { Commits } from './commits.ts';
+import { indexScope, indexScopes } from './query-planner.ts';
 import { type Changed, type Stored } from './stored.ts';
 
 /** In letters. Of what is larger, the reader keeps what it has decoded. */
@@ -14,7 +16,8 @@ const mostLists = 50;
  */
 export class Recent {
   private readonly records = new Map<string, Stored | null>();
-  private readonly lists = new Map<string, Stored[]>();
+  /** By what they cover, and by their conditions. */
+  private readonly lists = new Map<string, Map<string, Stored[]>>();
   private readonly changed = new Set<string>();
 
   constructor(commits: Commits) {
@@ -29,26 +32,35 @@ export class Recent {
     return found;
   }
 
-  /** For a query of a whole collection. */
-  list({ collection, where, order, group, limit, start, end, fromEnd }: QuerySpec, search: () => Stored[]): Stored[] {
-    if (where.length || order.length || group || limit !== undefined || start || end || fromEnd) return search();
-    const known = this.lists.get(collection);
+  /** For queries of a whole collection, and for what is looked for below all records of a kind: people in a group, for example. */
+  list(spec: QuerySpec, search: () => Stored[]): Stored[] {
+    const { where, order, group, limit, start, end, fromEnd } = spec;
+    if ((where.length > 0 && !group) || order.length || limit !== undefined || start || end || fromEnd) return search();
+    const place = indexScope(spec);
+    const conditions = where.length ? encode(where) : '';
+    const known = this.lists.get(place)?.get(conditions);
     if (known) return known;
     const found = search();
     const size = found.reduce((sum, { text }) => sum + text.length, 0);
-    if (size < largestList && !this.changed.has(collection)) keep(this.lists, collection, found, mostLists);
+    if (size >= largestList || this.changed.has(place)) return found;
+    const lists = this.lists.get(place) ?? new Map<string, Stored[]>();
+    keep(this.lists, place, lists, mostLists);
+    keep(lists, conditions, found, mostLists);
     return found;
   }
 
   forget({ path, collection }: Changed) {
-    for (const what of [path, collection]) this.changed.add(what);
+    this.changed.add(path);
     this.records.delete(path);
-    this.lists.delete(collection);
+    for (const place of indexScopes(collection)) {
+      this.changed.add(place);
+      this.lists.delete(place);
+    }
   }
 }
 
 function keep<T>(map: Map<string, T>, key: string, value: T, most: number) {
   // The oldest goes first. One that is in use comes back at once.
-  if (map.size >= most) map.delete(map.keys().next().value!);
+  if (map.size >= most && !map.has(key)) map.delete(map.keys().next().value!);
   map.set(key, value);
 }

@@ -27,7 +27,9 @@ export class Stored implements Entry {
   private decoded: Data | undefined;
   private read: Data | undefined;
 
-  constructor({ collection, id, version, data }: Omit<Row, 'row'>) {
+  /** `decoded` is what the text says, if that is known already. */
+  constructor({ collection, id, version, data }: Omit<Row, 'row'>, decoded?: Data) {
+    this.decoded = decoded;
     this.path = `${collection}/${id}`;
     this.id = id;
     this.version = version;

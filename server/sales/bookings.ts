@@ -34,7 +34,7 @@ import { currencyOf, locationOfBookable, priceText } from '../locations/location
 import { checkCardOnAccount } from '../payments/card-on-account.ts';
 import { feeOf, giveBack, noteUse, paymentOf, usePayment } from '../payments/payment-ledger.ts';
 import { notePurchase } from './after-sale.ts';
-import { claimsOf, takeClaims } from './claims.ts';
+import { claimsOf, takeClaims, takeStamps } from './claims.ts';
 import type { CodeJudge } from './codes.ts';
 import type { Paying } from './paying.ts';
 import { changedFields, correctCopies } from './guard-copies.ts';
@@ -129,7 +129,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   else if (price > 0 && bookable.inappPayment === 'required') refuse('This has to be paid when it is booked.');
   if (!byCard && price > 0) checkCardOnAccount(documents, uid!, bookable, change.time);
 
-  takeClaims(documents, change, 'bookings', uid!, claim ? [claim] : []);
+  const taken = takeStamps(documents, change, uid!, claim ? [claim] : []);
   paying.endWithBatch(uid!);
   const terms = claim && { rewardCost: claim.cost, rewardPercentageDiscount: claim.discount };
 
@@ -142,7 +142,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
     // the waiting list is sorted by it
     sentAt: change.time,
     ...{ cancelledBy: null, redeemed: !!bookable['autoRedeem'], archived: false, discountApplied: discount },
-    ...buyerDetails(documents, uid!),
+    ...{ ...taken, ...buyerDetails(documents, uid!) },
     ...(bookable['showForSomeoneElse'] && nameIn(booking)),
     // these fields are for staff only
     ...{ invoiceNote: null, invoiceImage: null, staffAddedUrl: null, reminders: [], chargeId: byCard ? null : '' },

@@ -14,16 +14,15 @@ export function claimsOf(documents: Documents, uid: string) {
     claimBy(programs, programId, thing, its, balances, quantity) ?? refuse("You can't pay for this with what you have collected.");
 }
 
-/** Takes the stamps for a sale. A record that comes back from the archive has paid already. */
-export function takeClaims(
-  documents: Documents,
-  change: Guarded,
-  kind: Sold,
-  uid: string,
-  claims: readonly Pick<Claim, 'programId' | 'cost'>[],
-) {
-  if (change.trusted && (!claims.length || change.after?.['claimsTaken'] === true)) return;
+/** Takes the stamps for a sale. What it returns belongs into both copies. */
+export function takeStamps(documents: Documents, change: Guarded, uid: string, claims: readonly Pick<Claim, 'programId' | 'cost'>[]) {
   // at the till a balance may become negative
   for (const { programId, cost } of claims) clearStamps(documents, change, uid, programId, cost, change.trusted);
-  correctCopies(documents, change, kind, uid, { claimsTaken: claims.length > 0 });
+  return { claimsTaken: claims.length > 0 };
+}
+
+/** The same for a sale by staff. A record that comes back from the archive has paid already. */
+export function takeClaims(documents: Documents, change: Guarded, kind: Sold, uid: string, claims: Parameters<typeof takeStamps>[3]) {
+  if (!claims.length || change.after?.['claimsTaken'] === true) return;
+  correctCopies(documents, change, kind, uid, takeStamps(documents, change, uid, claims));
 }

@@ -2,7 +2,7 @@
 
 import { copiesOf } from '#domain/copies';
 import type { Data } from '#domain/documents';
-import { textOf } from '#domain/encoding';
+import { compareValues } from '#domain/queries';
 import type { Documents, Guarded } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 
@@ -10,14 +10,14 @@ export type Sold = 'orders' | 'bookings';
 
 /** The fields that differ between two versions of a record. */
 export const changedFields = (before: Data | null, after: Data): string[] =>
-  Object.keys({ ...before, ...after }).filter((field) => textOf(before?.[field]) !== textOf(after[field]));
+  Object.keys({ ...before, ...after }).filter((field) => compareValues(before?.[field], after[field]) !== 0);
 
 /** A member may only write what the business's copy says by then. */
 export function guardOwnCopies(documents: Documents, kind: Sold | 'subscriptions') {
   documents.guardLast(`users/{uid}/${kind}/{id}`, ({ params, before, after, trusted }) => {
     if (trusted || !after) return;
     const judged = documents.read(`${kind}/${params['id']}`);
-    const differs = (field: string) => textOf(after[field]) !== textOf(judged?.[field]);
+    const differs = (field: string) => compareValues(after[field], judged?.[field]) !== 0;
     if (!judged || judged['uid'] !== params['uid'] || changedFields(before, after).some(differs)) {
       refuse('This can only be changed together with what staff have before them. Please contact staff.');
     }

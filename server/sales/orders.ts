@@ -23,7 +23,7 @@ import { noteUse, paymentOf, usePayment } from '../payments/payment-ledger.ts';
 import { claimsIn } from '../rewards/earning-records.ts';
 import { notePurchase } from './after-sale.ts';
 import { amountProblem, choiceProblemOf } from './cart.ts';
-import { claimsOf, takeClaims } from './claims.ts';
+import { claimsOf, takeClaims, takeStamps } from './claims.ts';
 import type { CodeJudge } from './codes.ts';
 import { correctCopies } from './guard-copies.ts';
 import type { Paying } from './paying.ts';
@@ -138,11 +138,12 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
       refuse('This order has to be paid before it is sent.');
     else if (totals.total > 0) checkCardOnAccount(documents, uid, settings, change.time);
 
-    takeClaims(documents, change, 'orders', uid, claims);
+    const taken = takeStamps(documents, change, uid, claims);
     takeStock(documents, change, location, cart);
     paying.endWithBatch(uid);
     correctCopies(documents, change, 'orders', uid, {
-      ...{ cart, price, location, discountCode, shippingMethod, status, time: change.time },
+      ...{ cart, price, location, discountCode, shippingMethod, status, time: change.time, ...taken },
+      currency: currencyOf(documents, { location }),
       ...{ shippingRequired: settings.requireShippingSelection, shippingPrice: totals.shipping },
       ...{ taxRate, taxIncluded: taxWithFees(totals.taxed, fees, taxRate) },
       ...{ paidAt: byCard ? change.time : null, inappFeesApplied: fees, tipIncluded: 0, refundedAmount: 0, chargeId: null },
