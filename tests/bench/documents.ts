@@ -1,9 +1,10 @@
 import { fork } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { WebSocket as Socket } from 'ws';
 import { increment } from '#domain/documents';
+import { encode } from '#domain/encoding';
 import { createDatabase } from '../../app/platform/documents/client.ts';
 import { systemClock } from '../../server/clock.ts';
 import { testBusiness } from '../business.ts';
@@ -34,6 +35,13 @@ async function serve() {
   const inAnother = (...values: string[]) => new Promise((resolve) => fork(import.meta.filename, values).once('exit', resolve));
   // Else its garbage would be collected while somebody reads.
   await inAnother(dataDir);
+  const length = Array.from({ length: 1000 }, (_, n) => encode(booking(n)).length).reduce((sum, one) => sum + one) / 1000;
+  figure(
+    `Disk for each record of ${Math.round(length)} bytes`,
+    statSync(join(dataDir, 'business.db')).size / records,
+    'bytes',
+    1.1 * length,
+  );
   {
     await using business = await testBusiness({ dataDir }, systemClock);
     await inAnother(business.url, (await business.owner()).token);
@@ -57,7 +65,7 @@ function booking(n: number) {
     location: `location${n % 3}`,
     status: ['confirmed', 'request', 'cancelled'][n % 3],
     startTime: new Date(Date.UTC(2026, 0, 1) + ((n * 7919) % 1000) * day),
-    bookable: { id: `bookable${n % 40}`, name: 'Morning yoga', description: 'Slow and quiet. '.repeat(40) },
+    bookable: { id: `bookable${n % 40}`, name: 'Morning yoga', description: 'Slow and quiet. '.repeat(40 + (n % 20)) },
     price: n % 50,
   };
 }
