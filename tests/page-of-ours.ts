@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after } from 'node:test';
 import { promisify } from 'node:util';
+import { writeTownsNearby } from '../scripts/towns-nearby.ts';
 
 /** Builds a page that only tests have, on parts of the app. A business shows it with the folder as its `appDir`. */
 export async function buildPage(page: string): Promise<string> {
@@ -13,7 +14,8 @@ export async function buildPage(page: string): Promise<string> {
   const ng = join(root, 'node_modules/@angular/cli/bin/ng.js');
   const options = ['--configuration', 'development', '--browser', page, '--output-path', folder];
   await promisify(execFile)(process.execPath, [ng, 'build', ...options], { cwd: root });
-  // The app's own build tells it what to fetch first
+  // What the app's own build adds
   await writeFile(join(folder, 'browser/first-page.js'), '');
+  await writeTownsNearby(join(folder, 'browser'));
   return join(folder, 'browser');
 }

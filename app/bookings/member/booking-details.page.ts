@@ -39,7 +39,7 @@ import { deviceTime } from '../../core/dates';
 import { GoneComponent } from '../../kit/page/gone.component';
 import { waitlistPlace } from '../waitlist';
 
-const statuses: Record<BookingRecord['status'], Badge> = {
+const statuses: Partial<Record<string, Badge>> = {
   confirmed: ['Confirmed', 'success'],
   request: ['Waitlist', 'warning'],
   cancelled: ['Cancelled', 'medium'],
@@ -182,7 +182,8 @@ export class BookingDetailsPage {
   protected readonly badges = computed((): Badge[] => {
     const { status, activeDiscountCode, rewardProgramActive, redeemed } = this.booking()!;
     return [
-      statuses[status],
+      // other systems have other words
+      statuses[status] ?? [status, 'medium'],
       [redeemed && 'Redeemed', 'dark'],
       [activeDiscountCode && 'Discount Code Applied', 'medium'],
       [rewardProgramActive && 'Reward Program Active', 'medium'],

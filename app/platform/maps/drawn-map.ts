@@ -1,6 +1,5 @@
 import type * as Leaflet from 'leaflet';
 import { feature, mesh } from 'topojson-client';
-import type { GeometryCollection, Topology } from 'topojson-specification';
 import { cities, townsNearby, world, type Town } from './towns';
 
 /** The map that the app draws by itself, for when there are no tiles to be had: land, borders and the names of places. */
@@ -28,7 +27,7 @@ interface Label {
 const isGone = (map: Leaflet.Map) => !map.getPane('mapPane');
 
 export async function drawMap(L: typeof Leaflet, map: Leaflet.Map): Promise<void> {
-  const topology = (await world()) as Topology<{ countries: GeometryCollection<{ name: string }> }>;
+  const topology = await world();
   if (isGone(map)) return;
   const countries = feature(topology, topology.objects.countries).features;
   const polygons = countries.flatMap(({ geometry, properties }) => {

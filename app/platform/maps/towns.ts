@@ -1,3 +1,4 @@
+import type { GeometryCollection, Topology } from 'topojson-specification';
 import type { Point } from '#domain/locations';
 
 /** A town that the app's own map knows. */
@@ -24,8 +25,9 @@ export const cities = once(async () => readPlaces(await (await asset('cities.txt
 /** Towns from 5,000 people up, cities included. */
 export const towns = once(async () => [...(await cities()), ...readPlaces(await (await asset('towns.txt')).text())]);
 
-/** The outlines of land and countries. */
-export const world = once(async () => (await asset('land.json')).json());
+/** The outlines of land and countries, and the squares in which there are towns. */
+export const world = once(async () => (await asset('land.json')).json() as Promise<World>);
+type World = Topology<{ countries: GeometryCollection<{ name: string }> }> & { squares: string[] };
 
 /** In degrees. */
 const side = 5;
@@ -34,7 +36,7 @@ const place = ({ lat, lng }: Point) => [Math.floor((lat + 90) / side), Math.floo
 /** The part of the world in which a town lies. The build makes a list for each. */
 export const squareOf = (point: Point) => squareAt(...place(point));
 
-const squares = new Map<string, () => Promise<Town[]>>();
+const lists = new Map<string, () => Promise<Town[]>>();
 
 /** Towns from 5,000 people up between two corners, and around. */
 export async function townsNearby(southWest: Point, northEast: Point): Promise<Town[]> {
@@ -48,19 +50,19 @@ export async function townsNearby(southWest: Point, northEast: Point): Promise<T
       if (column === right) break;
     }
   }
+  const listOf = async (square: string) => readPlaces(await (await asset(`near/${square}.txt`)).text());
   const load = (square: string) => {
-    if (!squares.has(square))
-      squares.set(
+    if (!lists.has(square))
+      lists.set(
         square,
-        once(async () => readSquare(await fetch(`assets/maps/near/${square}.txt`))),
+        once(() => listOf(square)),
       );
-    return squares.get(square)!();
+    return lists.get(square)!();
   };
-  return (await Promise.all(wanted.map(load))).flat();
+  // nobody lives at sea
+  const { squares } = await world();
+  return (await Promise.all(wanted.filter((square) => squares.includes(square)).map(load))).flat();
 }
-
-/** Nobody lives at sea. */
-const readSquare = async (answer: Response) => (answer.ok ? readPlaces(await answer.text()) : []);
 
 async function asset(file: string): Promise<Response> {
   const answer = await fetch(`assets/maps/${file}`);
