@@ -43,7 +43,9 @@ type View = (typeof views)[number];
         <div class="kinds">
           @for (type of relevant(); track type.path) {
             <ion-chip [appPressed]="type === filterAsset()" (click)="toggle(type)">
-              <ion-icon [name]="type === filterAsset() ? 'close' : 'search'" aria-hidden="true" /><ion-label>{{ type.name }}s</ion-label>
+              <ion-icon [name]="type === filterAsset() ? 'close' : 'search'" aria-hidden="true" /><ion-label>{{
+                plural(type.name)
+              }}</ion-label>
             </ion-chip>
           }
         </div>
@@ -150,6 +152,8 @@ export class ImplementTabComponent {
   /** As it is stored. */
   readonly segment = input.required<SegmentRecord>();
 
+  /** Some kinds are called by several already. */
+  protected readonly plural = (name: string) => name.replace(/s?$/, 's');
   protected readonly assets = segmentAssets(computed(() => this.segment().id!));
   protected readonly views = views;
   protected readonly view = signal<View | null>(null);
