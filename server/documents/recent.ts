@@ -9,6 +9,8 @@ export const largest = 16_000;
 const largestList = 200_000;
 const mostRecords = 2000;
 const mostLists = 50;
+/** There can be as many lists of a kind, each for other conditions. */
+const largestOfMany = largestList / mostLists;
 
 /**
  * Read cache: members, settings, locations and the like are asked for by each guard of each write. What the open transaction has changed is
@@ -42,7 +44,7 @@ export class Recent {
     if (known) return known;
     const found = search();
     const size = found.reduce((sum, { text }) => sum + text.length, 0);
-    if (size >= largestList || this.changed.has(place)) return found;
+    if (size >= (conditions ? largestOfMany : largestList) || this.changed.has(place)) return found;
     const lists = this.lists.get(place) ?? new Map<string, Stored[]>();
     keep(this.lists, place, lists, mostLists);
     keep(lists, conditions, found, mostLists);

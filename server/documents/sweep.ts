@@ -13,6 +13,8 @@ const atOnce = 4000;
 const many = 5000;
 /** The rows of all collections lie beside each other. Those of a smaller share are looked up one by one. */
 const smallestShare = 1 / 8;
+/** The backend may ask for more than a statement can take. */
+const mostValues = 1000;
 
 /** Texts between which all stored dates lie, as far as their years have four digits. */
 const [dawn, dusk] = ['\x7f0', '\x7f:'];
@@ -75,7 +77,7 @@ function conditionOf({ field, op, value }: Condition): { sql: string; values: st
   const place = placeOf(field);
   if (!place) return null;
   const values = (op === 'in' ? (value as unknown[]) : [value]) as unknown[];
-  if ((op === '==' || op === 'in') && values.every((one) => kindOf(one) <= 4)) {
+  if ((op === '==' || op === 'in') && values.length <= mostValues && values.every((one) => kindOf(one) <= 4)) {
     return { sql: `data -> ${place} IN (${values.map(() => '?').join()})`, values: values.map(encode) };
   }
   const date = dateText(value);
