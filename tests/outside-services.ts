@@ -72,8 +72,8 @@ export function invoiceEvent(id: string, type: 'succeeded' | 'failed', invoice: 
 type MailServerState = 'right' | 'refuses' | 'knows nobody' | 'down';
 
 /**
- * A mail server that takes one mail after another, each after so many milliseconds. With `turn` it refuses them all, doesn't know the
- * business's password, or is down. It has no mailbox for the addresses in `unknown`, and `asked` has whom it was asked for.
+ * A mail server that takes or refuses one mail after another, each after so many milliseconds. With `turn` it refuses them all, doesn't
+ * know the business's password, or is down. It has no mailbox for the addresses in `unknown`, and `asked` has whom it was asked for.
  */
 export async function mailServer({ refuses = false, takes = 0 } = {}) {
   const mails: string[] = [];
@@ -103,7 +103,7 @@ export async function mailServer({ refuses = false, takes = 0 } = {}) {
         if (text === null) {
           const said = answer(line);
           if (said.startsWith('354')) text = '';
-          socket.write(`${said}\r\n`);
+          setTimeout(() => socket.write(`${said}\r\n`), said.startsWith('451') ? takes : 0);
         } else if (line !== '.') text += `${line}\n`;
         else {
           mails.push(text);

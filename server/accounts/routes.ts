@@ -112,8 +112,8 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
         const { email } = texts(request, 'email');
         take(`mail from ${addressRange(request.ip)}`, limits.mailFromAddress);
         take(`mail to ${cleanEmail(email)}`, limits.mail);
-        // Unknown addresses take as long (timing attack).
-        const shortest = pause(business.settings.dataDir === null ? 0 : 300);
+        // By then a mail service that refuses this one has mostly said so. Unknown addresses take as long (timing attack).
+        const shortest = pause(business.settings.dataDir === null ? 0 : 1000);
         await accounts.sendPasswordReset(email);
         await shortest;
         await mustLeave();

@@ -1,4 +1,7 @@
 import assert from 'node:assert/strict';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { test } from 'node:test';
 import { emailPath, outagesPath } from '#domain/integrations';
 import { type Delivery, deliveriesPath, newNotification, newsPath, timed } from '#domain/notifications';
@@ -82,6 +85,17 @@ test('with a mail server that is wrong on Monday, down on Tuesday and right on W
   clock.move({ days: 2 });
   await allDone(business);
   assert.equal(server.mails.length, 3 + 3 + 2, 'each is there once');
+});
+
+test('who is the first whose mail is refused, behind a login that works, learns it at once', async (context) => {
+  context.mock.method(console, 'error', () => {});
+  const dataDir = await mkdtemp(join(tmpdir(), 'failing-mails-test-'));
+  context.after(() => rm(dataDir, { recursive: true }));
+  await using server = await mailServer({ refuses: true, takes: 400 });
+  await using business = await testBusiness({ dataDir, smtpUrl: withPassword(server) });
+  const { email } = await business.member();
+  const { body } = await business.post('/accounts/send-password', { email });
+  assert.match(body.message, /can't send e-mails right now/);
 });
 
 test('a short outage holds nothing up for long, asks nobody, and one address that takes nothing harms no other', async (context) => {
