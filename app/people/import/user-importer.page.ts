@@ -27,6 +27,8 @@ import { chooseFile } from '../../platform/files/device-files';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { devicePlatforms } from '../../platform/phone/device';
+import { TroublesComponent } from '../../notifications/troubles.component';
+import { wayOut } from '../../notifications/troubles';
 import { type NewUser, accountFor, newImportUser } from '../account-for';
 import { parseCSV } from './csv';
 import { peopleImport } from './people-import';
@@ -80,6 +82,7 @@ type Options = ReturnType<typeof newOptions>;
     IonSpinner,
     IonToolbar,
     StaffPageComponent,
+    TroublesComponent,
   ],
   host: { '[class.grid]': "segment() === 'multiple'" },
   templateUrl: './user-importer.page.html',
@@ -96,6 +99,9 @@ export class UserImporter {
   private readonly router = inject(Router);
   private readonly addUser = peopleImport();
   private readonly giveRoles = roleGiver();
+
+  /** Who is added alone is told by e-mail. */
+  protected readonly mails = wayOut(() => 'email');
 
   protected readonly outcomes = outcomes;
   protected readonly help = { heading: 'Import Users', paragraphs: [], lessons: 'users' };
