@@ -1,13 +1,15 @@
 import { Component, computed, inject } from '@angular/core';
 import { FormField, form } from '@angular/forms/signals';
-import { type EmailSenderSettings, emailPath } from '#domain/integrations';
+import { type EmailSenderSettings, type Sending, emailPath, sendingPath } from '#domain/integrations';
 import { splitPath } from '#domain/paths';
 import { AuthService } from '../core/auth.service';
+import { live } from '../core/live';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { draft } from '../kit/draft';
 import { EditorPageComponent } from '../kit/editor-page.component';
 import { type EditorTab, rulesOf } from '../kit/field-rows';
 import { RowDirective } from '../kit/field-rows.component';
+import { DATABASE } from '../platform/hosts';
 import { EmailTemplatesComponent } from './email-templates.component';
 import { help, listRoute } from './help';
 import { TestRowComponent } from './test-row.component';
@@ -30,8 +32,20 @@ const { collection, id } = splitPath(emailPath);
       [afterSave]="thank"
     >
       <ng-template appRow="templates"><app-email-templates [formField]="form.templates" /></ng-template>
+      @if (usesMailServer()) {
+        <p class="server">
+          E-mails go through the mail server in the setting <code>SMTP_URL</code>, which whoever runs this app can change. With an ApiKey
+          here, they go through Sendgrid instead.
+        </p>
+      }
       <app-test-row type="email" [text]="testText()" />
     </app-editor-page>
+  `,
+  styles: `
+    .server {
+      margin: var(--space-16);
+      color: var(--muted);
+    }
   `,
 })
 export class SetupSendgrid {
@@ -68,6 +82,10 @@ export class SetupSendgrid {
     settings: true,
   });
   protected readonly form = form(this.draft.record, rulesOf(this.tabs));
+
+  private readonly database = inject(DATABASE);
+  private readonly sending = live(() => this.database.doc<Sending>(sendingPath));
+  protected readonly usesMailServer = computed(() => !!this.sending()?.email && !this.draft.record().apiKey);
 
   protected readonly testText = computed(
     () =>
