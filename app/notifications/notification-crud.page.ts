@@ -248,10 +248,12 @@ export class NotificationCrud {
       return this.feedback.presentAlert('This time is over', null, 'Choose a later one, or none to send it now.');
     if (!(await this.overlays.confirm('Add', 'Add notification?', 'Add'))) return;
     const trouble = this.way.troubles()[0]?.heading;
+    // What fails goes out later. What was written before anything is connected doesn't
+    const isKept = this.way.isConnected();
     this.draft.record.set({ ...this.whole(), ...timed(time) });
     if (!(await this.feedback.saved(this.overlays.busy(() => this.draft.add())))) return;
     await this.toList();
-    if (trouble && !time) return this.feedback.presentToast(`Not sent yet: ${trouble}`, 4000);
+    if (trouble && !time) return this.feedback.presentToast(`Not sent${isKept ? ' yet' : ''}: ${trouble}`, 4000);
     await this.feedback.presentToastWithOptions(time ? 'Scheduled notification' : 'Sent notification');
   }
 
