@@ -1,8 +1,8 @@
 import { Injectable, effect, inject, signal } from '@angular/core';
-import { Router } from '@angular/router';
+import { NavigationEnd, Router } from '@angular/router';
 import { SwPush } from '@angular/service-worker';
 import { PushNotifications } from '@capacitor/push-notifications';
-import { firstValueFrom } from 'rxjs';
+import { filter, firstValueFrom } from 'rxjs';
 import type { Data } from '#domain/documents';
 import { isOutside } from '#domain/outside';
 import { openAppToken, tokenOf } from '#domain/push-tokens';
@@ -22,6 +22,9 @@ interface OpenAppMessage {
   text: string;
   data: Data;
 }
+
+/** How long a message stays at least, in ms. Whoever then goes to another page has read it, and needs what it covers. */
+const readingTime = 4000;
 
 /** Registers this device for the business's messages, and opens what a tapped one is about. */
 @Injectable({ providedIn: 'root' })
@@ -161,16 +164,24 @@ export class FcmService {
       message: text,
       position: 'top',
       color: 'dark',
+      cssClass: 'message',
       duration: 8000,
+      swipeGesture: 'vertical',
       buttons: [
-        ...(data?.['route'] ? [{ text: 'Open', role: 'open' }] : []),
+        ...(data?.['route'] ? [{ icon: 'chevron-forward', role: 'open', htmlAttributes: { 'aria-label': 'Open' } }] : []),
         { icon: 'close', role: 'cancel', htmlAttributes: { 'aria-label': 'Close' } },
       ],
     });
     toast.addEventListener('click', () => void toast.dismiss(undefined, 'open'));
     await toast.present();
+    const shownAt = Date.now();
+    const moves = this.router.events.pipe(filter((event) => event instanceof NavigationEnd)).subscribe(() => {
+      setTimeout(() => void toast.dismiss(), shownAt + readingTime - Date.now());
+    });
     await stored.delete();
-    if ((await toast.onDidDismiss()).role === 'open') await this.follow(data);
+    const { role } = await toast.onDidDismiss();
+    moves.unsubscribe();
+    if (role === 'open') await this.follow(data);
   }
 
   /** Opens the address that a message names. It is home from then on. */
