@@ -22,7 +22,7 @@ test('what staff and members read for a day', () => {
   for (const [stored, staff, members] of [
     ['12:00-12:00', 'closed', 'monday: closed'],
     ['00:01-23:59', 'always open', 'monday: Always open'],
-    ['00:00-23:00', '00:00 - 23:00', 'monday: 00:00 - 23:00'],
+    ['00:00-23:00', '00:00 - 23:00', 'monday: 12:00 AM - 11:00 PM'],
     ['09:00-09:00', '09:00 - 09:00', 'monday: closed'],
   ] as const) {
     assert.deepEqual([returnDayHoursDisplay(day(stored)), openingHoursLine(day(stored))], [staff, members]);

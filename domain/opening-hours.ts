@@ -1,5 +1,7 @@
 /** Opening hours: reading, showing and editing them. */
 
+import { dateText } from './dates.ts';
+
 /** One weekday's hours, "HH:mm" on the clock of the location. */
 export interface OpeningHoursDay {
   day: string;
@@ -32,6 +34,9 @@ export function minutesOf(time: string | null | undefined): number | null {
   return parts && Number(parts[1]) < 24 && Number(parts[2]) < 60 ? Number(parts[1]) * 60 + Number(parts[2]) : null;
 }
 
+/** "9:00 AM", as members read all times. */
+export const hourText = (time: string) => dateText(new Date((minutesOf(time) ?? 0) * 60_000), 'UTC', 'time');
+
 type Times = Pick<OpeningHoursDay, 'open' | 'close'>;
 const same = (a: Times, b: Times) => a.open === b.open && a.close === b.close;
 
@@ -46,7 +51,9 @@ export const isAlwaysOpen = (week: readonly Times[]) => week.every((day) => same
 /** How members read a day among a location's opening hours. */
 export function openingHoursLine({ day, open, close }: OpeningHoursDay): string {
   if (open === close) return `${day}: closed`;
-  return open === alwaysOpenTimes.open || close === alwaysOpenTimes.close ? `${day}: Always open` : `${day}: ${open} - ${close}`;
+  return open === alwaysOpenTimes.open || close === alwaysOpenTimes.close
+    ? `${day}: Always open`
+    : `${day}: ${hourText(open)} - ${hourText(close)}`;
 }
 
 // The slider's knobs stand for hours with a fraction: 9.5 is half past nine.

@@ -57,13 +57,13 @@ const cases: [what: string, location: Hours, now: string, expected: string][] = 
 ];
 
 const news: typeof cases = [
-  ['news before opening', withBreak, '2025-07-06T22:00:00Z', 'Opens at 09:00'],
-  ['news before the break', withBreak, '2025-07-07T01:59:00Z', 'Open until 12:00'],
-  ['news on the break', withBreak, '2025-07-07T02:30:00Z', 'Break until 13:00'],
-  ['news after the break', withBreak, '2025-07-07T03:00:00Z', 'Open until 18:00'],
-  ['news after closing', withBreak, '2025-07-07T08:00:00Z', 'Opens tomorrow at 09:00'],
-  ['news on Friday evening', withBreak, '2025-07-11T08:00:00Z', 'Opens Monday at 09:00'],
-  ['news on the morning of a closed day', withBreak, '2025-07-05T23:00:00Z', 'Opens tomorrow at 09:00'],
+  ['news before opening', withBreak, '2025-07-06T22:00:00Z', 'Opens at 9:00 AM'],
+  ['news before the break', withBreak, '2025-07-07T01:59:00Z', 'Open until 12:00 PM'],
+  ['news on the break', withBreak, '2025-07-07T02:30:00Z', 'Break until 1:00 PM'],
+  ['news after the break', withBreak, '2025-07-07T03:00:00Z', 'Open until 6:00 PM'],
+  ['news after closing', withBreak, '2025-07-07T08:00:00Z', 'Opens tomorrow at 9:00 AM'],
+  ['news on Friday evening', withBreak, '2025-07-11T08:00:00Z', 'Opens Monday at 9:00 AM'],
+  ['news on the morning of a closed day', withBreak, '2025-07-05T23:00:00Z', 'Opens tomorrow at 9:00 AM'],
   ['news of a place that never closes', { ...sydney, openingHours: week('00:01', '23:59') }, '2025-07-07T02:30:00Z', 'Open all day'],
   ['news of a place that never opens', { ...sydney, openingHours: week('12:00', '12:00') }, '2025-07-07T02:30:00Z', 'Closed'],
   ['news without any hours', { ...sydney, openingHours: [] }, '2025-07-07T02:30:00Z', 'Closed'],

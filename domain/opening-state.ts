@@ -2,7 +2,7 @@
 
 import { dayjs, type Dayjs } from './dates.ts';
 import type { LocationRecord } from './locations.ts';
-import { minutesOf, twoDigits } from './opening-hours.ts';
+import { hourText, minutesOf } from './opening-hours.ts';
 import { deviceZone, knownZone, zoneAbbreviation } from './time-zones.ts';
 
 interface OpeningState {
@@ -54,25 +54,25 @@ function instant(day: Dayjs, minute: number | null | undefined, zone: string): D
   return dayjs.tz(`${day.format('YYYY-MM-DD')}T${time}`, zone).toDate();
 }
 
-/** What people want to know before they set out: "Open until 18:00", "Break until 13:00", "Opens tomorrow at 09:00". */
+/** What people want to know before they set out: "Open until 6:00 PM", "Break until 1:00 PM", "Opens tomorrow at 9:00 AM". */
 export function openingNews(location: Hours, now: Date): string {
   const { preOpen, open, closed, withinsplit } = openingState(location, now);
   const wall = dayjs(now).tz(knownZone(location.openingHoursTz));
   const split = location.openingHoursSplits?.[wall.day()];
-  if (withinsplit && !preOpen && !closed) return `Break until ${twoDigits(split!.end)}`;
+  if (withinsplit && !preOpen && !closed) return `Break until ${hourText(split!.end)}`;
   if (open) {
     const { close } = location.openingHours[wall.day()]!;
     const minute = wall.hour() * 60 + wall.minute();
     const breakAhead = split && minute < minutesOf(split.start)! && minutesOf(split.start)! < minutesOf(split.end)!;
-    if (breakAhead) return `Open until ${twoDigits(split.start)}`;
-    return close === '23:59' ? 'Open all day' : `Open until ${close}`;
+    if (breakAhead) return `Open until ${hourText(split.start)}`;
+    return close === '23:59' ? 'Open all day' : `Open until ${hourText(close)}`;
   }
   for (let ahead = preOpen ? 0 : 1; ahead <= 7; ahead++) {
     const hours = location.openingHours?.[(wall.day() + ahead) % 7];
     const [from, to] = [minutesOf(hours?.open), minutesOf(hours?.close)];
     if (from === null || to === null || from >= to) continue;
     const day = ['', ' tomorrow'][ahead] ?? ` ${wall.add(ahead, 'day').format('dddd')}`;
-    return `Opens${day} at ${hours!.open}`;
+    return `Opens${day} at ${hourText(hours!.open)}`;
   }
   return 'Closed';
 }

@@ -4,6 +4,9 @@ import { deviceZone, zoneAbbreviation, zoneOffset } from '#domain/time-zones';
 import { AuthService } from './auth.service';
 import { LocationService } from './location.service';
 
+/** Keeps "6:00 PM" on one line, however large the text. */
+export const unbroken = (text: string) => text.replace(/ (?=[AP]M\b)/g, '\u00a0');
+
 /**
  * Writes dates on a page: `protected readonly date = dateWriter()`, then `{{ date(order.time) }}`. They are those of the business's
  * clocks: of the member's own location, or of the one that is named.
@@ -12,7 +15,7 @@ export function dateWriter() {
   const [auth, locations] = [inject(AuthService), inject(LocationService)];
   return (date: Date | number | null | undefined, only?: 'day' | 'time', location?: string | null): string => {
     const place = locations.returnLocationObjectFromId(location ?? auth.getCurrentActiveLocationLid());
-    return date == null ? '' : dateText(new Date(date), place?.openingHoursTz, only);
+    return date == null ? '' : unbroken(dateText(new Date(date), place?.openingHoursTz, only));
   };
 }
 
@@ -21,11 +24,11 @@ export function dateWriter() {
  */
 export function deviceTime(time: Date | null | undefined, zone?: string | null): string {
   const own = deviceZone();
-  const text = dateText(time, own);
+  const text = unbroken(dateText(time, own));
   if (!time || !zone || zoneOffset(time, zone) === zoneOffset(time, own)) return text;
   const isSameDay = dateText(time, zone, 'day') === dateText(time, own, 'day');
   const place = zone.split('/').at(-1)!.replaceAll('_', ' ');
-  return `${text} ${zoneAbbreviation(time, own)}, ${dateText(time, zone, isSameDay ? 'time' : undefined)} in ${place}`;
+  return `${text} ${zoneAbbreviation(time, own)}, ${unbroken(dateText(time, zone, isSameDay ? 'time' : undefined))} in ${place}`;
 }
 
 /** The same for what takes place at a location. */

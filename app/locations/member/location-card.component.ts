@@ -5,11 +5,12 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { dayjs } from '#domain/dates';
 import { type LocationRecord, addressText, isPlaced } from '#domain/locations';
-import { openingHoursLine, twoDigits } from '#domain/opening-hours';
+import { hourText, openingHoursLine } from '#domain/opening-hours';
 import { openingNews, openingState } from '#domain/opening-state';
 import { dialled } from '#domain/outside';
 import { knownZone } from '#domain/time-zones';
 import { everyMinute } from '../../core/clock';
+import { unbroken } from '../../core/dates';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { openInBrowser } from '../../platform/phone/browser';
 
@@ -69,10 +70,12 @@ import { openInBrowser } from '../../platform/phone/browser';
           <ion-label>{{ place.phone }}</ion-label>
         </ion-item>
       }
-      <ion-item button [detail]="false" (click)="showImages()">
-        <ion-icon slot="start" name="images" aria-hidden="true" />
-        <ion-label>Press to see images</ion-label>
-      </ion-item>
+      @if (place.photos?.length) {
+        <ion-item button [detail]="false" (click)="showImages()">
+          <ion-icon slot="start" name="images" aria-hidden="true" />
+          <ion-label>Press to see images</ion-label>
+        </ion-item>
+      }
       @if (choosable()) {
         <ion-item button detail [class.active]="active()" (click)="choose.emit()">
           <ion-icon slot="start" name="options" aria-hidden="true" />
@@ -104,14 +107,14 @@ export class LocationCardComponent {
 
   protected readonly address = computed(() => addressText(this.location().address));
   protected readonly open = computed(() => openingState(this.location(), everyMinute()).open);
-  protected readonly news = computed(() => openingNews(this.location(), everyMinute()));
+  protected readonly news = computed(() => unbroken(openingNews(this.location(), everyMinute())));
   protected readonly hours = computed(() => {
     const { openingHours, openingHoursSplits, openingHoursTz } = this.location();
     const today = dayjs(everyMinute()).tz(knownZone(openingHoursTz)).day();
     return openingHours.map((day, weekday) => {
-      const [name, hours] = openingHoursLine(day).split(': ');
+      const [name, hours] = openingHoursLine(day).split(/: (.*)/);
       const split = day.open === day.close ? null : openingHoursSplits?.[weekday];
-      return { name, hours, split: split && `${twoDigits(split.start)} - ${twoDigits(split.end)}`, today: weekday === today };
+      return { name, hours, split: split && `${hourText(split.start)} - ${hourText(split.end)}`, today: weekday === today };
     });
   });
 
