@@ -303,24 +303,24 @@ export function levelSeries(first: RewardLevel, upTo: number | null, icon: () =>
 }
 
 const earned: Record<RewardAssetType, string> = {
-  product: 'on purchasing',
-  bookable: 'on booking',
-  subscribable: 'on subscription payment for',
-  form: 'on submitting form',
-  content: 'on clicking cta for content',
-  'note collection': 'on completing note in note collection',
-  sequence: 'on completing sequence',
+  product: 'On purchasing',
+  bookable: 'On booking',
+  subscribable: 'On subscription payment for',
+  form: 'On submitting form',
+  content: 'On clicking cta for content',
+  'note collection': 'On completing note in note collection',
+  sequence: 'On completing sequence',
 };
 const claimed: Data = { product: earned.product, bookable: earned.bookable };
 
-/** A rule in words, as 'on booking "yoga (monday)" earn 2 points'. */
+/** A rule in words, as 'On booking "Yoga (Monday)" earn 2 points'. */
 export function ruleText(rule: RewardAssetRule, unit: (number: number) => string | null): string {
   const { type, selectedAssetName, selectedSubAssetId, selectedSubAssetName } = rule;
   const asset = `"${selectedAssetName}${selectedSubAssetId ? ` (${selectedSubAssetName})` : ''}"`;
   const [action, gain] =
     type === 'earner'
       ? [earned[rule.earnerAssetType!], `earn ${rule.earns ?? 0} ${unit(rule.earns ?? 0)}`]
-      : [claimed[rule.claimerAssetType!], `receive ${rule.claimDiscount}% discount for ${rule.claimCost} ${unit(rule.claimCost ?? 0)}`];
+      : [claimed[rule.claimerAssetType!], `use ${rule.claimCost} ${unit(rule.claimCost ?? 0)} for a ${rule.claimDiscount}% discount`];
   return [action, asset, gain].filter(Boolean).join(' ').trim();
 }
 

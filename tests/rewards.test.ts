@@ -32,7 +32,7 @@ journey('staff make "ten visits, one free", and a member sees their visits grow'
     await sam.seeNoMore(`Add ${kind}`);
   };
   await addRule('Adders', 'Earner', 'Earns', '1');
-  await sam.see('on booking "Yoga" earn 1 visit');
+  await sam.see('On booking "Yoga" earn 1 visit');
   await addRule('Subtractors', 'Claimer', 'Claim Cost', '10');
 
   await sam.tap('Settings');
@@ -62,7 +62,7 @@ journey('staff make "ten visits, one free", and a member sees their visits grow'
   const anna = await person('member', { at: '#/reward-groups/studio' });
   await anna.see('Ten visits (0)');
   await anna.tap('Ten visits (0)');
-  await anna.see('on booking "yoga" receive 100% discount for 10 visits');
+  await anna.see('On booking "Yoga" use 10 visits for a 100% discount');
   const member = await business.signIn({ email: 'member2@example.com', password: 'secret' });
   await documents.write([{ type: 'merge', path: `users/${member.uid}`, data: { firstName: 'anna' } }]);
   for (const id of ['monday', 'friday']) {

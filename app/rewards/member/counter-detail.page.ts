@@ -165,7 +165,7 @@ export class CounterDetail {
   protected readonly rules = computed(() =>
     (this.counter()?.rewardProgramAssetConfigs ?? []).map((rule) => {
       const more = rule.formFeildMultiplerId ? ' multiplied by form input' : '';
-      return (ruleText(rule, this.unit()) + more).toLowerCase();
+      return ruleText(rule, this.unit()) + more;
     }),
   );
 
