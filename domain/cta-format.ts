@@ -186,7 +186,6 @@ interface TileLook {
   >;
 }
 
-const ink = (color: string | null) => (color ? `var(--ion-color-${color})` : null);
 const share = (width: number | 'auto') => (width === 'auto' ? '0 0 auto' : `0 1 ${(width / 12) * 100}%`);
 
 /** An element of a grid, a carousel or a deck. */
@@ -198,6 +197,12 @@ export function tileLook(element: Element, section: Section): TileLook {
   const leads = element.route || element.queryParams?.length || element.dynamicExport || element.dynamicLoadMore || element.dynamicPrevious;
   const ratio = ratioOf(element);
   const textColor = returnAppropriateColor(element, 'text', section);
+  const inCard = !returnAppropriateCardHide(element, section);
+  // Readable on a card, whose colour is known. Over a picture staff know best
+  const ink = (color: string | null) => {
+    const chosen = color && `var(--ion-color-${color})`;
+    return chosen && inCard && !overlay ? `var(--ink-${color}, ${chosen})` : chosen;
+  };
   const has: Record<MediaKind, unknown> = {
     image: element.image || ratio,
     audio: element.audio,
@@ -207,7 +212,7 @@ export function tileLook(element: Element, section: Section): TileLook {
   const cut = (lines: number | null | undefined) => ({ '-webkit-line-clamp': section.wrapText ? first(lines) : null });
   const align = returnAlignment(element, 'multimedia', section);
   return {
-    inCard: !returnAppropriateCardHide(element, section),
+    inCard,
     color: returnAppropriateColor(element, 'base', section),
     overlay,
     // Beside or below nothing there is no place

@@ -1,5 +1,8 @@
 /** What the functions for card payments answer. Amounts are in hundredths of the currency, times in seconds since 1970. */
 
+/** How people call a way to pay. */
+export const paidBy = (method: string | null | undefined) => (method === 'stripe' ? 'card' : (method ?? ''));
+
 export interface IntentCreateResponse {
   customerId: string;
   /** For an amount. */

@@ -34,7 +34,7 @@ export type Badge = readonly [
     }
     ion-badge {
       background: color-mix(in srgb, var(--ion-color-base) 16%, var(--surface));
-      color: color-mix(in srgb, var(--ion-color-base) 45%, black);
+      color: color-mix(in srgb, var(--ion-color-base) 40%, var(--ion-text-color));
     }
     ion-icon {
       vertical-align: -2px;

@@ -7,7 +7,7 @@ import type { Data } from '#domain/documents';
 import { type Customer, type Invoice, bookingInvoice, orderInvoice, subscriptionInvoice } from '#domain/invoice';
 import { type LocationRecord, addressText } from '#domain/locations';
 import type { OrderRecord } from '#domain/orders';
-import type { StripeCharge, StripeInvoice } from '#domain/payments';
+import { type StripeCharge, type StripeInvoice, paidBy } from '#domain/payments';
 import type { Taxes } from '#domain/tax';
 import { nameOf } from '#domain/user-records';
 import { AuthService } from '../core/auth.service';
@@ -67,7 +67,7 @@ import { DATABASE } from '../platform/hosts';
                 <dt>
                   Total
                   @if (its.paid) {
-                    <span>(Paid: {{ its.paymentMethod }})</span>
+                    <span>(Paid: {{ paidBy(its.paymentMethod) }})</span>
                   }
                   @if (its.refunded) {
                     <span>(Refunded: {{ amount(its.refunded) }})</span>
@@ -164,6 +164,7 @@ export class InvoicePage {
   protected readonly date = dateWriter();
   protected readonly deviceTime = deviceTime;
   protected readonly nameOf = nameOf;
+  protected readonly paidBy = paidBy;
   private readonly auth = inject(AuthService);
   private readonly cloud = inject(PaymentService);
   private readonly database = inject(DATABASE);

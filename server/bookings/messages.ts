@@ -4,6 +4,7 @@ import { dateText } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { sum } from '#domain/money';
+import { paidBy } from '#domain/payments';
 import { nameOf } from '#domain/user-records';
 import { isRemindedOf } from '../automations/rules.ts';
 import type { Business, Change, Documents, Message } from '../business.ts';
@@ -56,7 +57,7 @@ export function tellOfBookings(business: Business) {
     const { date, until } = timesOf(bookable, booking);
     const gaps: Record<string, string> = {
       ...{ date, until, bookable: booking['bookableName'] ?? bookable.name, item: booking.bookableItem?.name ?? '' },
-      paymentMethod: booking.paymentMethod === 'stripe' ? 'card' : (booking.paymentMethod ?? ''),
+      paymentMethod: paidBy(booking.paymentMethod),
     };
     const amounts: Record<string, number> = {
       paymentAmount: amountPaid(booking),

@@ -36,7 +36,7 @@ import { ProfileRowsComponent } from './profile-rows.component';
           </header>
           <div class="ways">
             <ion-button fill="outline" color="danger" (click)="profile.deleteAccount()">
-              <ion-icon slot="start" name="trash" aria-hidden="true" />Delete
+              <ion-icon slot="start" name="trash" aria-hidden="true" />Delete account
             </ion-button>
             <ion-button fill="outline" (click)="profile.logout()">
               <ion-icon slot="start" name="log-out" aria-hidden="true" />Logout

@@ -144,7 +144,7 @@ export class ProfileRowsComponent {
   private readonly ways = computed((): Row[] => {
     if (this.layout() !== 'default') return [];
     return [
-      { icon: 'trash', text: 'Delete', open: () => this.profile.deleteAccount() },
+      { icon: 'trash', text: 'Delete account', open: () => this.profile.deleteAccount() },
       { icon: 'log-out', text: 'Logout', open: () => this.profile.logout() },
       ...(this.auth.entersControls() ? [{ icon: 'settings', text: 'Controls', open: () => this.router.navigateByUrl('/controls') }] : []),
     ];

@@ -70,7 +70,7 @@ const statuses: Partial<Record<string, Badge>> = {
           [when]="time(its.startTime, its['locationTimezone'])"
           [where]="place()"
           [amount]="total() ? money(total(), its) : null"
-          [note]="its.paid ? 'Paid' : its.status === 'cancelled' ? null : 'To be paid'"
+          [note]="note()"
         >
           @if (its.status === 'request' && its['placeFreeAt']) {
             <p>A place has become free. Staff will confirm whether it is yours.</p>
@@ -175,6 +175,11 @@ export class BookingDetailsPage {
   protected readonly bookingTitle = bookingTitle;
   protected readonly time = deviceTime;
   protected readonly total = computed(() => bookingTotal(this.booking()!));
+  protected readonly note = computed(() => {
+    const its = this.booking()!;
+    if (its['refundedAmount'] && its['refundedAmount'] >= this.total()) return 'Refunded';
+    return its.paid ? 'Paid' : its.status === 'cancelled' ? null : 'To be paid';
+  });
   protected readonly place = computed(() =>
     placeText(this.locations.returnLocationObjectFromId(this.locations.standing(this.booking()!.location))),
   );

@@ -16,7 +16,7 @@ const bookable = (type: BookableType, items: Partial<BookableItem>[], more: Part
 test('what can be chosen says how long it takes, what is left and what it costs', () => {
   const party = { eventOptions: { ...newBookable().eventOptions, startTime: at(5), endTime: at(125) } };
   const cases: [what: string, type: BookableType, item: Partial<BookableItem>, more: Partial<BookableRecord>, ...string[]][] = [
-    ['an appointment', 'ongoing', { price: 45, bookingLength: 2 }, {}, '$45. 30 mins'],
+    ['an appointment', 'ongoing', { price: 45, bookingLength: 2 }, {}, '$45 · 30 mins'],
     ['a free one in two parts', 'ongoing', { bookingLength: 2, splitBookingGap: 1, splitBookingLength: 1 }, {}, '60 mins'],
     ['a ticket', 'event', { price: 12.5, capacity: 10, number: 4 }, party, '6 available', '$12.5'],
     ['a free one without a limit', 'event', { capacity: 0, number: 4 }, party, '$0'],

@@ -34,7 +34,7 @@ function appointment({ ongoingOptions }: BookableRecord, item: BookableItem, cos
   const { bookingLength, splitBookingGap, splitBookingLength } = item;
   const intervals = [bookingLength, splitBookingGap, splitBookingLength].reduce<number>((sum, length) => sum + (length ?? 0), 0);
   const length = `${intervals * ongoingOptions.baseIntervalMins} mins`;
-  return { item, day: '', places: [costs(item.price), length].filter(Boolean).join('. '), disabled: !!item.full };
+  return { item, day: '', places: [costs(item.price), length].filter(Boolean).join(' · '), disabled: !!item.full };
 }
 
 /** Null where there is no limit, or where staff keep it to themselves. */

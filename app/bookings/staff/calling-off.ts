@@ -3,6 +3,7 @@ import { type BookableRecord, itemsOf } from '#domain/bookables';
 import { type BookingRecord, type LeftByHand, isToCome } from '#domain/bookings';
 import { peopleOf } from '#domain/capacity';
 import { dateText } from '#domain/dates';
+import { paidBy } from '#domain/payments';
 import { nameOf } from '#domain/user-records';
 import { moneyWriter } from '../../core/money';
 import { PaymentService } from '../../core/payment.service';
@@ -27,7 +28,7 @@ export function callingOff() {
   }
 
   function toDo({ owed, paymentMethod, isTold, ...person }: LeftByHand, bookable: BookableRecord): string {
-    const how = paymentMethod === 'stripe' ? 'card' : paymentMethod;
+    const how = paidBy(paymentMethod);
     const refund = owed ? `give back ${money(owed, bookable)}${how ? ` (${how})` : ''}` : '';
     return `${nameOf(person)}: ${[refund, isTold ? '' : 'has no account, please tell them'].filter(Boolean).join('; ')}`;
   }
