@@ -37,11 +37,14 @@ async function studio() {
         .query({ collection: supportRequestsPath, where: [], order: [] })
         .map(({ activeLocation, lastMessageContent, unseenNoBadge }) => [activeLocation, lastMessageContent, unseenNoBadge]),
     unread: () => documents.read(`users/${anna.uid}/badges/badges`)?.['newSupportMessages'],
-    async pushes() {
+    async messages() {
       await documents.settled();
       const all = (await (await fetch(`${business.url}/outbox/messages`)).json()) as { message: Message }[];
       return all
-        .flatMap(({ message }) => (message.kind === 'push' ? [[message.to, message.title, message.text, message.data]] : []))
+        .flatMap(({ message }) => {
+          if (message.kind === 'push') return [[message.to, message.title, message.text, message.data]];
+          return message.kind === 'email' ? [[message.to, message.text.split('\n')[0]]] : [];
+        })
         .reverse();
     },
   };
@@ -49,7 +52,7 @@ async function studio() {
 
 test('a question reaches the staff who listen, and the answer the member, each once', async () => {
   await using its = await studio();
-  const { anna, sam, asAnna, asSam, ask, answer, requests, unread, pushes, clock } = its;
+  const { anna, sam, asAnna, asSam, ask, answer, requests, unread, messages, clock } = its;
   const id = 'staff-city';
   await asSam.doc(`users/${sam.uid}/groups/${id}`).set({ id, name: id, index: 100, type: 'notifications' });
 
@@ -63,23 +66,29 @@ test('a question reaches the staff who listen, and the answer the member, each o
     text,
     { route: `/supportStaffResponder;uid=${anna.uid}` },
   ]);
-  assert.deepEqual(await pushes(), toStaff);
+  assert.deepEqual(await messages(), toStaff);
   assert.equal(unread(), undefined);
 
   const late = await answer('Yes, from nine');
   assert.deepEqual([requests(), unread()], [[['city', 'Are you open on Monday?', 0]], 1]);
   await late.update({ messageContent: 'Yes, from ten' });
-  await pushes();
+  await messages();
   clock.move({ seconds: 5 });
-  const toMember = [anna.email, its.settings.appName, 'Yes, from nine', { route: '/support' }];
-  assert.deepEqual(await pushes(), [...toStaff, toMember]);
+  // They allow no notifications, and get one e-mail until they have read it
+  const mail = [anna.email, 'Yes, from nine'];
+  assert.deepEqual(await messages(), [...toStaff, mail]);
+  await answer('Bring a mat');
+  await its.documents.settled();
+  clock.move({ seconds: 5 });
+  const push = [anna.email, its.settings.appName, 'Bring a mat', { route: '/support' }];
+  assert.deepEqual(await messages(), [...toStaff, mail, push]);
 
   // Who has the chat open has read it before a push would come
   await answer('See you');
   await its.documents.settled();
   await asAnna.doc(`users/${anna.uid}/badges/badges`).merge({ newSupportMessages: 0 });
   clock.move({ seconds: 5 });
-  assert.equal((await pushes()).length, 3);
+  assert.equal((await messages()).length, 4);
 
   await late.delete();
   await ask('Thanks');

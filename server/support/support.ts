@@ -5,6 +5,7 @@ import { toldName } from '#domain/user-records';
 import type { Business } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import { chatLimits } from '../chat-limits.ts';
+import { messageTo } from '../messages/member-message.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { tellStaff } from '../statuses/tell-staff.ts';
 
@@ -57,12 +58,15 @@ export function addSupport(business: Business) {
     write(...more);
   });
 
+  const unreadBy = (uid: string): number => documents.read(`users/${uid}/badges/badges`)?.['newSupportMessages'] ?? 0;
+
   documents.react('support-news', `${supportPath('{uid}')}/{id}`, async ({ path, params, before, after, time }) => {
     if (before || !after) return;
     const uid = params['uid']!;
     const text = wordsOf(after);
     if (after['staff']) {
-      await jobs.schedule({ kind: 'support-answer', key: path, at: new Date(time.getTime() + timeToRead), data: { uid, text } });
+      const data = { uid, text, isFirst: unreadBy(uid) <= 1 };
+      await jobs.schedule({ kind: 'support-answer', key: path, at: new Date(time.getTime() + timeToRead), data });
     } else {
       const title = toldName(after) || 'New message';
       const location = locationOf(documents, { location: after['customerActiveLocation'], uid });
@@ -70,9 +74,12 @@ export function addSupport(business: Business) {
     }
   });
 
-  jobs.handle('support-answer', async ({ uid, text }) => {
-    if (!documents.read(`users/${uid}/badges/badges`)?.['newSupportMessages']) return;
-    await outbox.send({ kind: 'push', to: uid, title: settings.appName, text, data: { route: '/support' } });
+  jobs.handle('support-answer', async ({ uid, text, isFirst }) => {
+    if (!unreadBy(uid)) return;
+    const route = '/support';
+    // Where no device allows notifications, one e-mail is enough for all that they haven't read
+    const message = isFirst ? messageTo(business, uid, text, route) : null;
+    await outbox.send(message ?? { kind: 'push', to: uid, title: settings.appName, text, data: { route } });
   });
 
   documents.guard('users/{uid}', ({ params, after, write }) => {
