@@ -56,7 +56,7 @@ journey('the day of a class: somebody who waited comes, pays, gets a part back, 
   await sam.tap('Take Payment');
   await sam.tap('Charge visa 4242');
   await sam.tap('Ok');
-  await sam.see('Paid At :');
+  await sam.see('Paid At:');
   await sam.tap('Redeem?');
   await sam.see('You have redeemed the selected booking.');
   await sam.tap('OK');

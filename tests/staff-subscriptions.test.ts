@@ -77,7 +77,7 @@ journey('staff see who subscribes, move them to other plans, and learn the same 
   await sam.tap('Payments Manager');
   await sam.tap('Failed');
   await sam.tap('Ben Bell - Gold');
-  await sam.see('Subscribable :');
+  await sam.see('Subscribable:');
   await sam.tap('Archive');
   await sam.see('None');
   assert.partialDeepStrictEqual(documents.query({ collection: 'subscriptionPaymentsArchive', where: [], order: [] }), [

@@ -28,7 +28,7 @@ import { MemberPageComponent } from '../kit/page/member-page.component';
   template: `
     <app-member-page noTabs width="form" [named]="{ name: 'Email', icon: 'shield-checkmark' }">
       <section>
-        <ion-segment aria-label="What to do" [value]="mode()" (ionChange)="mode.set($any($event.detail.value))">
+        <ion-segment scrollable aria-label="What to do" [value]="mode()" (ionChange)="mode.set($any($event.detail.value))">
           <ion-segment-button value="verification"><ion-label>Verification</ion-label></ion-segment-button>
           <ion-segment-button value="change"><ion-label>Change</ion-label></ion-segment-button>
         </ion-segment>

@@ -52,6 +52,7 @@ export interface OrderedKind {
       </ng-container>
       @if (order.items().length) {
         <app-collection-rows
+          capitalize
           nameField="name"
           unnamed="Unnamed"
           [what]="its.what"

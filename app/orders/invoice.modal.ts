@@ -10,6 +10,7 @@ import type { OrderRecord } from '#domain/orders';
 import { type StripeCharge, type StripeInvoice, paidBy } from '#domain/payments';
 import type { Taxes } from '#domain/tax';
 import { nameOf } from '#domain/user-records';
+import { asTitle } from '#domain/users';
 import { AuthService } from '../core/auth.service';
 import { dateWriter, deviceTime } from '../core/dates';
 import { live } from '../core/live';
@@ -44,7 +45,7 @@ import { DATABASE } from '../platform/hosts';
               <h2>{{ type() === 'booking' ? 'Booking Time' : 'Invoice Time' }}</h2>
               <p>{{ booking() ? deviceTime(its.time, zone()) : date(its.time, undefined, location()?.id) }}</p>
               @if (its.status) {
-                <p class="capitalize">Status : {{ its.status }}</p>
+                <p class="capitalize">Status: {{ its.status }}</p>
               }
             </div>
           </div>
@@ -53,7 +54,7 @@ import { DATABASE } from '../platform/hosts';
             <dl class="card">
               @for (row of its.rows; track $index) {
                 <div>
-                  <dt class="capitalize">{{ row.label }}</dt>
+                  <dt>{{ asTitle(row.label) }}</dt>
                   <dd>{{ amount(row.amount) }}</dd>
                 </div>
               }
@@ -160,6 +161,7 @@ import { DATABASE } from '../platform/hosts';
   `,
 })
 export class InvoicePage {
+  protected readonly asTitle = asTitle;
   private readonly money = moneyWriter();
   protected readonly date = dateWriter();
   protected readonly deviceTime = deviceTime;

@@ -12,6 +12,7 @@ import { live } from '../core/live';
 import { StaffDisplayService } from '../core/staff-display.service';
 import { UserDetailService } from '../core/user-detail.service';
 import { ChoiceFieldComponent } from '../kit/choice-field.component';
+import { ColumnNamesComponent } from '../kit/column-names.component';
 import type { Help } from '../kit/editor-help.modal';
 import { MemberListComponent, type MemberRow } from '../kit/page/member-list.component';
 import { StaffPageComponent } from '../kit/staff-page.component';
@@ -47,6 +48,7 @@ type Field = (typeof fields)[number]['name'];
   imports: [
     ChoiceFieldComponent,
     IonButton,
+    ColumnNamesComponent,
     EmailEndingsComponent,
     IonIcon,
     IonInput,
@@ -97,6 +99,9 @@ type Field = (typeof fields)[number]['name'];
             <div><app-choice-field label="Responsible Member" [choices]="staff.peopleChoices" [(value)]="member" /></div>
           }
         </div>
+      }
+      @if (users().length) {
+        <app-column-names [of]="['Name', 'Contact']" />
       }
       <app-member-list
         [of]="users"
@@ -159,7 +164,8 @@ export class UsersManager {
   protected readonly all = () => true;
   protected readonly row = (user: UserRecord): MemberRow => ({
     heading: nameOf(user),
-    line: [user.email, user.phone].filter(Boolean).join(' | '),
+    // Who has told no name is their address already
+    line: [user.email, user.phone].filter((text) => text && text !== nameOf(user)).join(' | '),
     image: user.photo,
     icon: 'person',
     press: () => this.details.userForStaffDetail.set(user),

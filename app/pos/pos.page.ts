@@ -15,6 +15,7 @@ import { UserSearchPosService } from '../accounts/user-search-pos.service';
 import { pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
+import { EmptyComponent, type Waiting } from '../kit/empty.component';
 import { ListRowComponent } from '../kit/list-row.component';
 import { StaffPageComponent } from '../kit/staff-page.component';
 import type { Tab } from '../kit/tab-strip.component';
@@ -48,6 +49,7 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
     CatalogueComponent,
     PosReviewComponent,
     CustomerComponent,
+    EmptyComponent,
     IonBadge,
     IonButton,
     IonFooter,
@@ -79,15 +81,19 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
       }
       @if (mode() === null) {
         <h2 class="section">Add to Transaction</h2>
-        <ion-list>
-          @for (kind of kinds(); track kind.mode) {
-            <app-list-row opens [icon]="kind.icon" [heading]="kind.label" (press)="way.show(kind.mode)">
-              @if (linesOf(kind.mode); as count) {
-                <ion-badge slot="end" color="danger">{{ count }}</ion-badge>
-              }
-            </app-list-row>
-          }
-        </ion-list>
+        @if (kinds().length) {
+          <ion-list>
+            @for (kind of kinds(); track kind.mode) {
+              <app-list-row opens [icon]="kind.icon" [heading]="kind.label" (press)="way.show(kind.mode)">
+                @if (linesOf(kind.mode); as count) {
+                  <ion-badge slot="end" color="danger">{{ count }}</ion-badge>
+                }
+              </app-list-row>
+            }
+          </ion-list>
+        } @else {
+          <app-empty icon="pricetags-outline" line="Products, classes and memberships that you can sell appear here." [of]="offers" />
+        }
       }
       @for (kind of catalogue.kinds; track kind.mode) {
         <app-pos-catalogue [hidden]="kind !== this.kind()" [kind]="kind" [shown]="kind === this.kind()" />
@@ -139,6 +145,11 @@ export class PosPage {
   protected readonly kind = computed(() => this.catalogue.kinds.find(({ mode }) => mode === this.mode()));
   /** Developers see those, too, of which the business has none yet. */
   protected readonly kinds = computed(() => this.catalogue.kinds.filter(({ records }) => records().length || this.auth.developer()));
+
+  protected readonly offers: Waiting = {
+    loading: () => this.catalogue.kinds.some(({ records }) => records.loading()),
+    error: () => this.catalogue.kinds.map(({ records }) => records.error()).find(Boolean),
+  };
 
   protected readonly back = computed(() => {
     if (this.mode() === null) return null;

@@ -16,6 +16,7 @@ import { live } from '../../core/live';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
+import { ColumnNamesComponent } from '../../kit/column-names.component';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { ShowMoreComponent } from '../../kit/show-more.component';
@@ -39,6 +40,7 @@ const part = 100;
   selector: 'bookings-manager',
   imports: [
     BookingRowComponent,
+    ColumnNamesComponent,
     EmptyComponent,
     IonButton,
     IonIcon,
@@ -72,6 +74,7 @@ const part = 100;
           <app-empty [of]="coming" icon="calendar-outline" />
         } @else if (bookable.type === 'ongoing') {
           @if (bookings()!.length) {
+            <app-column-names [of]="['Name', 'Time', 'Status']" />
             <ion-list>
               @for (booking of bookings(); track booking.id) {
                 <app-booking-row [booking]="booking" (press)="handlePressBooking(booking)" />

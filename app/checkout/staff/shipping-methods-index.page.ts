@@ -7,7 +7,7 @@ import { type OrderedKind, OrderedPageComponent } from '../../kit/ordered-page.c
 @Component({
   selector: 'shipping-methods-index',
   imports: [OrderedPageComponent],
-  template: `<app-ordered-page class="capitalize" [kind]="kind" />`,
+  template: `<app-ordered-page [kind]="kind" />`,
 })
 export class ShippingMethodIndex {
   protected readonly money = moneyWriter();

@@ -63,7 +63,7 @@ const isOff = ({ type, conditionalItemId, requiredGroups, restrictedGroups }: Fo
             <ion-icon slot="end" name="arrow-forward" aria-hidden="true" />
           </ion-button>
         } @else {
-          <span [class.capitalize]="item()?.type !== 'text_area'">{{ read().text }}</span>
+          <span>{{ read().text }}</span>
         }
       }
     }

@@ -6,6 +6,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import type { FormSubmissionRecord } from '#domain/forms/form';
 import { receivedForm } from '#domain/forms/received';
+import { asTitle } from '#domain/users';
 import { AnalyticsService } from '../../core/analytics.service';
 import { dateWriter } from '../../core/dates';
 import { liveCopy } from '../../core/live-copy';
@@ -34,7 +35,7 @@ const help: Help = { paragraphs: [], lessons: 'forms' };
         </ion-button>
       }
       @if (record(); as record) {
-        <h2>{{ form().name }}</h2>
+        <h2>{{ asTitle(form().name) }}</h2>
         <p>{{ date(record.submissionTime) }}</p>
         @for (item of form().items; track $index) {
           <app-form-data [form]="form()" [itemId]="item.id" />
@@ -66,7 +67,6 @@ const help: Help = { paragraphs: [], lessons: 'forms' };
     h2 {
       margin: var(--space-12) 0 0;
       font-size: var(--text-24);
-      text-transform: capitalize;
     }
     p {
       margin: var(--space-4) 0 var(--space-16);
@@ -78,6 +78,7 @@ const help: Help = { paragraphs: [], lessons: 'forms' };
   `,
 })
 export class FormSubmissionDetailPage {
+  protected readonly asTitle = asTitle;
   protected readonly date = dateWriter();
   private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);

@@ -61,7 +61,7 @@ const help: Help = {
         </ion-list>
         <app-show-more [of]="queue" />
       } @else {
-        <app-empty [of]="queue" icon="checkbox-outline" />
+        <app-empty [of]="queue" icon="checkbox-outline" line="What members fill in appears here until it is archived." />
       }
     </app-staff-page>
   `,

@@ -61,6 +61,9 @@ export class CollectionEditorPage {
   });
   private readonly id = computed(() => (this.address().id === 'add' ? null : this.address().id));
 
+  /** Without a collection the page lists those of all. */
+  protected readonly isOfAll = computed(() => !this.address().id);
+
   protected readonly draft = draft({
     collection: this.pages.collections.path,
     id: this.id,
@@ -127,6 +130,10 @@ export class CollectionEditorPage {
     const queryParams = { ...this.pages.queryParams, collectionId: this.draft.id() };
     void this.router.navigate([this.pages.managerRoute], { queryParams, replaceUrl: true });
   };
+
+  protected toCollections() {
+    return this.router.navigateByUrl(this.pages.listRoute);
+  }
 
   protected openSettings() {
     if (this.order.active()) this.order.toggle();

@@ -46,7 +46,7 @@ import { type RowAction, type Stored, uploadAction } from './row-actions';
       <app-editor-tools slot="fixed" [type]="title.toLowerCase()" [route]="pages.collections.route" />
       @if (order.items().length) {
         <app-collection-rows
-          class="capitalize"
+          capitalize
           what="collection"
           [order]="order"
           [nameField]="pages.collections.name"

@@ -1,4 +1,4 @@
-import { Component, input, output } from '@angular/core';
+import { Component, booleanAttribute, input, output } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItemOption } from '@ionic/angular/ion-item-option';
@@ -34,6 +34,7 @@ import type { RowAction, Stored } from './row-actions';
             <app-list-row
               opens
               [class.struck]="struck()?.(record)"
+              [class.capitalize]="capitalize()"
               [heading]="record[nameField()] || unnamed()"
               [line]="line()(record, place)"
               (press)="opened.emit(record)"
@@ -82,6 +83,8 @@ export class CollectionRowsComponent {
   readonly nameField = input.required<string>();
   /** What stands for a name that is missing. */
   readonly unnamed = input('unnamed');
+  /** Names that have no capital begin with one. */
+  readonly capitalize = input(false, { transform: booleanAttribute });
   readonly line = input<(record: Stored, place: number) => string | undefined>(() => undefined);
   readonly struck = input<(record: Stored) => boolean>();
   /** What one of them is, for those who hear the page. */

@@ -7,9 +7,11 @@ import { chosenOptions } from '#domain/cart';
 import { dayjs } from '#domain/dates';
 import type { OrderRecord } from '#domain/orders';
 import { fullName, nameOf } from '#domain/user-records';
+import { asTitle } from '#domain/users';
 import { moneyWriter } from '../../core/money';
 import { UserDetailService } from '../../core/user-detail.service';
 import { BadgesComponent } from '../../kit/badges.component';
+import { ColumnNamesComponent } from '../../kit/column-names.component';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
@@ -36,6 +38,7 @@ const help: Help = {
   selector: 'orders-manager',
   imports: [
     BadgesComponent,
+    ColumnNamesComponent,
     EmptyComponent,
     IonButton,
     IonIcon,
@@ -62,6 +65,7 @@ const help: Help = {
         }
       </ng-container>
       @if (queue.shown().length) {
+        <app-column-names [of]="['Name', 'Items', 'Status', 'Ordered', 'Payment']" />
         <ion-list>
           @for (order of queue.shown(); track order.id) {
             <app-list-row
@@ -74,7 +78,7 @@ const help: Help = {
               (press)="orderDetail(order)"
             >
               @for (line of order.cart; track $index) {
-                <h4>{{ line.product.title }} ({{ line.quantity }})</h4>
+                <h4>{{ asTitle(line.product.title) }} ({{ line.quantity }})</h4>
                 @for (option of chosenOptions(line.product); track $index) {
                   @if (option.active) {
                     <p>- {{ option.name }}</p>
@@ -96,7 +100,7 @@ const help: Help = {
         </ion-list>
         <app-show-more [of]="queue" />
       } @else {
-        <app-empty [of]="queue" icon="bag-outline" />
+        <app-empty [of]="queue" icon="bag-outline" line="What members buy appears here until it is archived." />
       }
     </app-staff-page>
   `,
@@ -105,15 +109,12 @@ const help: Help = {
       margin: var(--space-4) 0 0;
       font-size: var(--text-14);
       font-weight: 400;
-      text-transform: capitalize;
-    }
-    p {
-      text-transform: lowercase;
     }
   `,
 })
 export class OrdersManager {
   protected readonly money = moneyWriter();
+  protected readonly asTitle = asTitle;
   protected readonly nameOf = nameOf;
   private readonly details = inject(UserDetailService);
   private readonly router = inject(Router);

@@ -1,5 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { type BookingRecord, amountPaid } from '#domain/bookings';
+import { asTitle } from '#domain/users';
 import { deviceTime } from '../../core/dates';
 import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
@@ -30,7 +31,7 @@ export class UserBookingsPage {
     const { refundedAmount, refundedPoints, locationTimezone } = booking;
     const price = bookableItem?.price ?? 0;
     return {
-      heading: `${bookable?.name ?? ''}${bookableItem?.name ? ` (${bookableItem.name})` : ''}`.toLowerCase(),
+      heading: asTitle(bookable?.name) + (bookableItem?.name ? ` (${bookableItem.name})` : ''),
       line: deviceTime(startTime, locationTimezone),
       look: status === 'cancelled' ? 'struck' : null,
       badges: [

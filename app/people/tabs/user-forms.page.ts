@@ -91,7 +91,7 @@ export class UserFormsPage {
 
   private readonly submission = (submission: FormSubmissionRecord) => ({
     id: submission.id,
-    heading: submission.form?.name?.toLowerCase() ?? '',
+    heading: asTitle(submission.form?.name),
     note: submission.status,
     badges: [timeBadge(submission.submissionTime)],
     mark: { icon: 'checkmark', label: 'Filled in' },

@@ -56,7 +56,7 @@ export class UserNotesPage {
 
   protected readonly row = (note: CustomerNoteRecord): UserRow => ({
     heading: note.title || 'Note',
-    line: note.addedBy === 'staff' ? note.note?.toLowerCase() || 'none' : null,
+    line: note.addedBy === 'staff' ? note.note || 'none' : null,
     badges: note.addedBy === 'staff' ? [timeBadge(note.addedAt), ['staff', 'medium']] : [],
     mark: note.complete ? { icon: 'checkmark-circle', label: 'Complete' } : null,
     press: () => this.details.editNote.set(note),

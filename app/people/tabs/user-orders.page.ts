@@ -1,5 +1,6 @@
 import { Component, inject, signal } from '@angular/core';
 import type { CartLineRecord, OrderRecord } from '#domain/orders';
+import { asTitle } from '#domain/users';
 import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
 import { UserDetailService } from '../../core/user-detail.service';
@@ -32,7 +33,7 @@ export class UserOrdersPage {
       label: 'Orders',
       of: this.userPurchases,
       row: (order: OrderRecord) => ({
-        heading: `${returnOrderItemsSummary(order).join().toLowerCase()} - ${this.money(order.price, order)}`,
+        heading: `${returnOrderItemsSummary(order).join(', ')} - ${this.money(order.price, order)}`,
         badges: [
           timeBadge(order.time),
           [order.price === 0 && 'free', 'medium', 'water'],
@@ -50,9 +51,9 @@ export class UserOrdersPage {
       value: 'cart',
       label: 'Cart',
       of: this.userCart,
-      row: ({ product }: CartLineRecord) => ({ heading: product.title.toLowerCase() }),
+      row: ({ product }: CartLineRecord) => ({ heading: asTitle(product.title) }),
     }),
   ];
 }
 
-const returnOrderItemsSummary = ({ cart }: OrderRecord) => cart.map(({ product }) => product.title);
+const returnOrderItemsSummary = ({ cart }: OrderRecord) => cart.map(({ product }) => asTitle(product.title));

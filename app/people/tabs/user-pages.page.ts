@@ -1,6 +1,7 @@
 import { Component, computed, inject } from '@angular/core';
 import { memberPages } from '#domain/dashboard-tiles';
 import type { MenuEntry } from '#domain/menu';
+import { asTitle } from '#domain/users';
 import { linkOpener } from '../../core/open-link';
 import { StaffDisplayService } from '../../core/staff-display.service';
 import { memberOfPage } from '../member-of-page';
@@ -22,7 +23,7 @@ export class UserPagesPage {
     { loading: this.display.loading, error: this.display.error },
   );
   protected readonly row = (entry: MenuEntry): UserRow => ({
-    heading: entry.title?.toLowerCase() ?? '',
+    heading: asTitle(entry.title),
     press: () => this.launchStaffPage(entry),
   });
 

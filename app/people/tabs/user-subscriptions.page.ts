@@ -2,6 +2,7 @@ import { Component, computed, inject, resource, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import type { StripeCharge } from '#domain/payments';
 import type { SubscriptionRecord } from '#domain/subscriptions';
+import { asTitle } from '#domain/users';
 import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
 import { PaymentService } from '../../core/payment.service';
@@ -56,7 +57,7 @@ export class UserSubscriptionsPage {
       row: (subscription: SubscriptionRecord) => {
         const { status, created, cancelledDate, subscribable, manualPause } = subscription;
         return {
-          heading: subscribable?.title?.toLowerCase() ?? '',
+          heading: asTitle(subscribable?.title),
           badges: [
             timeBadge(cancelledDate ?? created, status === 'active' ? 'dark' : 'medium'),
             [manualPause && 'paused', 'warning', 'pause'],

@@ -125,7 +125,11 @@ const help: Help = {
             }
           </div>
         } @empty {
-          <app-empty icon="checkbox-outline" [of]="open" />
+          <app-empty
+            icon="checkbox-outline"
+            line="What there is to do for a member appears here. Add it on the member’s own page."
+            [of]="open"
+          />
         }
       }
     </app-staff-page>

@@ -6,6 +6,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { type SegmentRecord, segmentsPath } from '#domain/segments';
 import type { UserRecord } from '#domain/user-records';
 import { nameOf } from '#domain/user-records';
+import { asTitle } from '#domain/users';
 import { CarouselComponent, sideBySide } from '../../content/carousel.component';
 import { live } from '../../core/live';
 import { PaymentService } from '../../core/payment.service';
@@ -33,7 +34,7 @@ interface Members {
             @if (its?.users; as users) {
               <ion-badge color="light">{{ users.length }} user{{ users.length === 1 ? '' : 's' }}</ion-badge>
             }
-            <h2 class="capitalize">{{ segment.name }}</h2>
+            <h2>{{ asTitle(segment.name) }}</h2>
             @if (segment.description) {
               <p>{{ segment.description }}</p>
             }
@@ -91,6 +92,7 @@ interface Members {
   `,
 })
 export class SegmentBoardComponent {
+  protected readonly asTitle = asTitle;
   protected readonly nameOf = nameOf;
   private readonly cloud = inject(PaymentService);
   private readonly database = inject(DATABASE);

@@ -3,6 +3,7 @@ import { Router } from '@angular/router';
 import { IonList } from '@ionic/angular/ion-list';
 import { features } from '#domain/collections';
 import { type SegmentCollectionRecord, type SegmentRecord, segmentsPath } from '#domain/segments';
+import { asTitle } from '#domain/users';
 import { live } from '../../core/live';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
@@ -22,7 +23,7 @@ import { DATABASE } from '../../platform/hosts';
       helpId="segment-viewer-helper-modal"
     >
       @for (collection of collections(); track collection.id) {
-        <h2 class="section capitalize">{{ collection.name || 'unnamed' }}</h2>
+        <h2 class="section">{{ asTitle(collection.name) || 'Unnamed' }}</h2>
         @if (collection.collectionGroup.length) {
           <ion-list>
             @if (collection.collectionGroup.length > 1) {
@@ -45,6 +46,7 @@ import { DATABASE } from '../../platform/hosts';
   `,
 })
 export class SegmentViewerPage {
+  protected readonly asTitle = asTitle;
   private readonly database = inject(DATABASE);
   private readonly router = inject(Router);
 

@@ -9,6 +9,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { assetType } from '#domain/library/asset-types';
 import type { ProductOptionRecord } from '#domain/products';
+import { asTitle } from '#domain/users';
 import { moneyWriter } from '../../core/money';
 import { uploadAction } from '../../kit/collections/row-actions';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -47,12 +48,12 @@ const few = 30;
     </div>
     @for (group of options.sortedGroupArray(); track group.group) {
       <details class="list" [open]="options.productOptions().length <= few">
-        <summary>{{ group.group || 'No group' }}</summary>
+        <summary>{{ asTitle(group.group) || 'No group' }}</summary>
         @for (its of group.categories; track its.category) {
           <div>
             <ion-item class="category">
               <ion-label>
-                <h3>{{ its.category || 'No category' }}</h3>
+                <h3>{{ asTitle(its.category) || 'No category' }}</h3>
               </ion-label>
               <ion-button slot="end" fill="clear" [attr.aria-label]="'Add to ' + its.category" (click)="add(group.group, its)">
                 <ion-icon slot="icon-only" name="add-circle-outline" aria-hidden="true" />
@@ -65,7 +66,7 @@ const few = 30;
                 </ion-button>
                 <ion-item>
                   <ion-checkbox [checked]="value().includes(option.id)" (ionChange)="manageActiveOptions(option.id, $event.detail.checked)">
-                    {{ option.name || 'unnamed' }} : +{{ money(option.price) }}
+                    {{ asTitle(option.name) || 'Unnamed' }}: +{{ money(option.price) }}
                   </ion-checkbox>
                 </ion-item>
               </div>
@@ -83,7 +84,7 @@ const few = 30;
           @let option = options.returnOptionFromId(id);
           <ion-item>
             <ion-badge slot="start" color="light">{{ index + 1 }}</ion-badge>
-            <ion-label class="capitalize">{{ option ? option.name + ' (' + option.category + ')' : 'deleted' }}</ion-label>
+            <ion-label>{{ option ? asTitle(option.name) + ' (' + option.category + ')' : 'Deleted' }}</ion-label>
             @if (!option && !options.loadingOptions()) {
               <ion-button slot="end" fill="clear" color="medium" aria-label="Remove" (click)="manageActiveOptions(id, false)">
                 <ion-icon slot="icon-only" name="trash-outline" aria-hidden="true" />
@@ -100,11 +101,6 @@ const few = 30;
       font-weight: 700;
       cursor: pointer;
     }
-    summary,
-    h3,
-    ion-checkbox {
-      text-transform: capitalize;
-    }
     .option {
       display: flex;
       align-items: center;
@@ -120,6 +116,7 @@ const few = 30;
   `,
 })
 export class ProductOptionsComponent implements FormValueControl<readonly string[]> {
+  protected readonly asTitle = asTitle;
   protected readonly money = moneyWriter();
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);

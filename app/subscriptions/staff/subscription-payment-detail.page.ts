@@ -39,26 +39,26 @@ const list = '/subscriptions/subscription-payment-manager';
         <h2 class="section">Payment</h2>
         <app-facts
           [of]="[
-            ['Id :', its.id],
-            ['Date :', date(its.date)],
-            ['Status :', its.status | titlecase],
-            ['Paid :', money(its.invoice.data.object.amount_paid / 100, its.invoice.data.object)],
-            ['Due :', money(its.invoice.data.object.amount_due / 100, its.invoice.data.object)],
+            ['Id:', its.id],
+            ['Date:', date(its.date)],
+            ['Status:', its.status | titlecase],
+            ['Paid:', money(its.invoice.data.object.amount_paid / 100, its.invoice.data.object)],
+            ['Due:', money(its.invoice.data.object.amount_due / 100, its.invoice.data.object)],
           ]"
         />
         <h2 class="section">User</h2>
         <app-facts
           [of]="[
-            ['Email :', its.subscription.email],
-            ['Name :', nameOf(its.subscription)],
+            ['Email:', its.subscription.email],
+            ['Name:', nameOf(its.subscription)],
           ]"
         />
         <h2 class="section">Subscribable</h2>
         <app-facts
           [of]="[
-            ['Subscribable :', its.subscribable?.title],
-            ['Plan :', plan()?.name],
-            ['Price :', plan() && money(plan()!.price, its.subscribable!) + ' / ' + plan()!.interval],
+            ['Subscribable:', its.subscribable?.title],
+            ['Plan:', plan()?.name],
+            ['Price:', plan() && money(plan()!.price, its.subscribable!) + ' / ' + plan()!.interval],
           ]"
         />
       } @else {

@@ -71,6 +71,7 @@ const failed = { name: 'failed' };
       } @else {
         <app-empty
           icon="card-outline"
+          line="What members pay for their subscriptions appears here until it is archived."
           [of]="queue"
           [button]="activeHooks.loading() || activeHooks().length ? undefined : 'Set up payments'"
           (press)="noneClickHandler()"

@@ -21,6 +21,7 @@ import { StaffDisplayService } from '../../core/staff-display.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
 import { BadgesComponent } from '../../kit/badges.component';
+import { ColumnNamesComponent } from '../../kit/column-names.component';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
@@ -40,6 +41,7 @@ const statuses: readonly Tab[] = [all, { value: 'active', label: 'Active' }, { v
   selector: 'subscriptions-manager',
   imports: [
     BadgesComponent,
+    ColumnNamesComponent,
     EmptyComponent,
     IonBadge,
     IonButton,

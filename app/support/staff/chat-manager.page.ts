@@ -52,7 +52,12 @@ const help: Help = {
           }
         </ion-list>
       } @else {
-        <app-empty icon="chatbubbles-outline" [loading]="location() === undefined" [of]="requests" />
+        <app-empty
+          icon="chatbubbles-outline"
+          line="What members write to you appears here."
+          [loading]="location() === undefined"
+          [of]="requests"
+        />
       }
     </app-staff-page>
   `,

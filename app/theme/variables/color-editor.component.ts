@@ -37,6 +37,7 @@ const views = [
       </div>
     </div>
     <ion-segment
+      scrollable
       aria-label="Where the colour comes from"
       [value]="colorSelectType()"
       (ionChange)="colorSelectType.set($any($event.detail.value))"
