@@ -2,7 +2,7 @@ import { Component, input, model, output } from '@angular/core';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonInputPasswordToggle } from '@ionic/angular/ion-input-password-toggle';
 
-/** A field of the sign-in and sign-up forms. What is wrong with it stands below it, where room is kept for it. */
+/** A field of the sign-in and sign-up forms. What is wrong with it, or still missing, stands below it, where room is kept for it. */
 @Component({
   selector: 'app-sign-field',
   imports: [IonInput, IonInputPasswordToggle],
@@ -28,16 +28,22 @@ import { IonInputPasswordToggle } from '@ionic/angular/ion-input-password-toggle
         <ion-input-password-toggle slot="end" />
       }
     </ion-input>
-    <p role="alert">{{ message() }}</p>
+    <p role="alert" [class.wrong]="value()">{{ message() }}</p>
   `,
   styles: `
     p {
-      min-height: 20px;
-      margin: 0 var(--space-12);
-      white-space: nowrap;
+      width: max-content;
+      max-width: var(--message-width, calc(100% - var(--space-12)));
+      min-height: 1.43em;
+      margin-block: 0;
+      margin-inline: var(--space-12) 0;
       font-size: var(--text-14);
-      line-height: 20px;
+      line-height: 1.43;
       text-transform: lowercase;
+      opacity: 0.8;
+    }
+    .wrong {
+      opacity: 1;
       color: var(--ion-color-danger);
     }
   `,

@@ -82,6 +82,10 @@ import { SignFieldComponent } from './sign-field.component';
       grid-template-columns: repeat(2, minmax(0, 1fr));
       gap: var(--space-8);
     }
+    /* The message beside it waits for this one */
+    .names :first-child {
+      --message-width: 200%;
+    }
   `,
 })
 export class SignupFormComponent {
