@@ -17,7 +17,7 @@ import { MenuNavigation } from './menu-navigation';
   imports: [IonIcon],
   template: `
     @if (shows() && returnTabs().length) {
-      <nav aria-label="Tabs" [class]="color() ? 'ion-color ion-color-' + color() : ''">
+      <nav aria-label="Tabs" [class]="color() ? 'ion-color ion-color-' + color() : ''" [style.--tabs]="returnTabs().length">
         @for (tab of returnTabs(); track $index + (tab.icon ?? '')) {
           <button [attr.aria-current]="isTabActive(tab) ? 'page' : null" (click)="navigate(tab)">
             <ion-icon [name]="returnIcon(tab)" aria-hidden="true" />
