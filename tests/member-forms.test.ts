@@ -101,11 +101,15 @@ journey("a guest's form waits for the account, with its picture, and reaches nob
   await anna.tap('Add picture');
   await (await chooser).setFiles({ name: 'anna.png', mimeType: 'image/png', buffer: photo });
   await anna.see('We get your answers as soon as you have an account.');
+  anna.page.on('dialog', (dialog) => void dialog.accept());
+  await anna.page.reload();
+  await anna.see('We get your answers as soon as you have an account.');
   await anna.tap('Submit');
   await anna.see('Your answers are sent as soon as you have an account.');
   assert.deepEqual(all(business, 'formSubmissions'), []);
   await anna.tap('Continue');
   await anna.isAt('#/sign');
+  await anna.page.reload();
 
   await signUp(anna, 'anna@example.com', /trial, \d/);
   while (!all(business, 'formSubmissions').length) await anna.page.waitForTimeout(50);

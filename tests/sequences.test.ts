@@ -231,22 +231,25 @@ async function lineOf({ page }: Person) {
   };
 }
 
-journey('a reload in the middle of a run goes on with it, at the same place', async ({ business, person }) => {
-  await offer(business, [
-    interval('Warm up', 0, { type: 'triggered', triggerMessage: 'Ready' }),
-    interval('Squats', 0, { type: 'triggered', triggerMessage: 'Done', displayMessage: 'toast', toastMessage: 'Ten, slowly' }),
-  ]);
-  const anna = await person('member', { at: '#/sequences/run' });
-  await anna.tap('Play');
-  await anna.tap('Ready');
-  await anna.see('Ten, slowly');
-  await anna.keeps('running', '"index":1');
-  await anna.page.reload();
-  await anna.see('Ten, slowly');
-  await anna.tap('Done');
-  await anna.see('Well done!');
-  await anna.tap('Ok');
-  await until(() => kept(business, 'member1@example.com').runs.length === 1);
-  await anna.page.reload();
-  await anna.see('Play');
-});
+for (const who of ['member', 'guest'] as const) {
+  journey(`a reload in the middle of a ${who}'s run goes on with it, at the same place`, async ({ business, person }) => {
+    await offer(business, [
+      interval('Warm up', 0, { type: 'triggered', triggerMessage: 'Ready' }),
+      interval('Squats', 0, { type: 'triggered', triggerMessage: 'Done', displayMessage: 'toast', toastMessage: 'Ten, slowly' }),
+    ]);
+    const anna = await person(who, { at: '#/sequences/run' });
+    await anna.tap('Play');
+    await anna.tap('Ready');
+    await anna.see('Ten, slowly');
+    await anna.keeps('running', '"index":1');
+    await anna.page.reload();
+    await anna.see('Ten, slowly');
+    await anna.tap('Done');
+    await anna.see('Well done!');
+    if (who === 'guest') return;
+    await anna.tap('Ok');
+    await until(() => kept(business, 'member1@example.com').runs.length === 1);
+    await anna.page.reload();
+    await anna.see('Play');
+  });
+}

@@ -10,11 +10,11 @@ import { VisibilityRule, isVisible } from '#domain/visibility';
 import { environment } from '../environment';
 import { LocationService } from './location.service';
 import type { Account } from '../platform/accounts/accounts';
-import { deviceStore } from '../platform/files/device-store';
 import { ACCOUNTS, DATABASE } from '../platform/hosts';
 import { devicePlatforms } from '../platform/phone/device';
 import { isAt } from './address';
 import { CloudApi } from './cloud-api';
+import { hasOwner, ownedStore } from './owned-store';
 import { storedList } from './stored-list';
 import { Live, live } from './live';
 import { Overlays } from '../platform/overlays/overlays.service';
@@ -35,7 +35,6 @@ interface HomeRouteResult {
 export const refused = 'refused';
 
 /** What guests do isn't kept on the device, which others may use after them. */
-const hasOwner = ({ uid }: Data) => !!uid;
 
 /** Who is using the app. Everything that depends on the person derives from here. */
 @Injectable({ providedIn: 'root' })
@@ -97,9 +96,9 @@ export class AuthService {
   /** The address to open after the next sign-in: one that a guard refused, or one that a page asks for. */
   readonly signupRoute = signal<string | null>(null);
   /** Forms that a guest has filled in, until they sign up (`uid`) and the backend has them. */
-  readonly unauthFormSubmissions = storedList(deviceStore<Data>('guests-forms'), hasOwner);
+  readonly unauthFormSubmissions = storedList(ownedStore('guests-forms'));
   /** Finished sequences that haven't been stored yet, of guests and members (`uid`). */
-  readonly unauthSequenceCompletions = storedList(deviceStore<Data>('finished-runs'), hasOwner);
+  readonly unauthSequenceCompletions = storedList(ownedStore('finished-runs'));
 
   constructor() {
     const waits = () => [this.unauthFormSubmissions(), this.unauthSequenceCompletions()].some((held) => !held.every(hasOwner));

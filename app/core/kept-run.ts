@@ -12,7 +12,10 @@ const store = deviceStore<Kept>('running');
 /** In milliseconds. What happens between is worked out by the clock. */
 const pause = 5000;
 
-/** Keeps a member's run on this device until it ends, for an app that is closed in the middle. */
+/** In the place of an id. */
+const guest = 'guest';
+
+/** Keeps somebody's run on this device until it ends, for an app that is closed in the middle. Without an id they are a guest. */
 export class KeptRun {
   private readonly owner = signal<string | null>(null);
   private release: (() => void) | null = null;
@@ -32,12 +35,13 @@ export class KeptRun {
     });
   }
 
-  async keep(uid: string): Promise<void> {
-    if (await this.claim()) this.owner.set(uid);
+  async keep(uid: string | null): Promise<void> {
+    if (await this.claim()) this.owner.set(uid ?? guest);
   }
 
   /** What was kept, unless it still runs in another window. Nobody else's stays on the device. */
-  async find(uid: string): Promise<Kept | undefined> {
+  async find(id: string | null): Promise<Kept | undefined> {
+    const uid = id ?? guest;
     const all = await store.all();
     for (const [other] of all) if (other !== uid) await store.delete(other);
     const isHere = all.some(([name]) => name === uid) && (await this.claim());

@@ -75,8 +75,10 @@ export class TimerService {
     });
     effect(() => {
       const uid = this.auth.uid();
-      if (this.owner && this.owner !== uid) untracked(() => this.press('stop'));
-      else this.owner = uid;
+      if (this.owner && this.owner !== uid) return untracked(() => this.press('stop'));
+      // Who signs in during a run takes it along
+      if (uid && !this.owner && untracked(this.run)) void this.kept.keep(uid);
+      this.owner = uid;
     });
   }
 
@@ -92,13 +94,13 @@ export class TimerService {
     this.associatedNote.set(null);
     this.tell('start_sequence', sequence);
     this.take(step);
-    if (uid) void this.kept.keep(uid);
+    void this.kept.keep(uid);
     this.waitForTick();
     if (uid && limit) void this.forThisRun(this.fetchPreviousCompletions(uid, sequence.id!, limit), (shown) => this.press({ shown }));
   }
 
   /** Goes on with what this person was in the middle of when the app was closed. */
-  async resume(uid: string): Promise<void> {
+  async resume(uid: string | null): Promise<void> {
     const kept = await this.kept.find(uid);
     if (!kept || this.run() || this.auth.uid() !== uid) return;
     addEventListener('click', () => this.injector.get(SmartAudioService).allow(), { capture: true, once: true });

@@ -37,19 +37,20 @@ export async function startBackground(injector: Injector): Promise<void> {
   injector.get(OrderService);
   void sheets.cart.load();
   injector.get(Router).events.subscribe((event) => {
-    if (event instanceof NavigationEnd) forgetAnswersElsewhere(event.urlAfterRedirects);
+    if (event instanceof NavigationEnd) void forgetAnswersElsewhere(event.urlAfterRedirects);
   });
   const guest = new GuestWork(injector.get(DATABASE), injector.get(FILES), injector.get(AuthService));
   storeFinishedRuns(injector);
   fetchPagesAhead(injector);
   injector.get(ACCOUNTS).follow((account) => {
-    void forgetAnswersOfOthers(account?.uid ?? null);
-    if (!account) return;
-    setTimeout(() => void fcmInit(injector.get(FcmService)), 5000);
+    const uid = account?.uid ?? null;
+    void forgetAnswersOfOthers(uid);
     injector
       .get(TimerService)
-      .resume(account.uid)
+      .resume(uid)
       .catch((error: unknown) => console.error(error));
+    if (!account) return;
+    setTimeout(() => void fcmInit(injector.get(FcmService)), 5000);
     guest.finishForms(account.uid).catch((error: unknown) => console.error(error));
   });
 }

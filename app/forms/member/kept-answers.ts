@@ -3,6 +3,7 @@ import { withField } from '#domain/forms/answers';
 import type { FormField, FormRecord } from '#domain/forms/form';
 import { textOf } from '#domain/encoding';
 import { deviceStore } from '../../platform/files/device-store';
+import { tabStore } from '../../platform/files/tab-store';
 import type { Filling } from '../form.service';
 
 type Answers = Record<string, Pick<FormField, 'value' | 'reviewedSatisfied'>>;
@@ -10,7 +11,7 @@ type Answers = Record<string, Pick<FormField, 'value' | 'reviewedSatisfied'>>;
 const store = deviceStore<Answers>('answers');
 
 /** Of a guest, by the form's address. Others may use the device after them, so it has none of this. */
-const guests = new Map<string, Answers>();
+const guests = tabStore<Answers>('guest-answers');
 
 /** Nobody finds anything of others on this device. Members' own answers wait until somebody else signs in. */
 export async function forgetAnswersOfOthers(uid: string | null): Promise<void> {
@@ -23,8 +24,8 @@ export async function forgetAnswersOfOthers(uid: string | null): Promise<void> {
 export const hasLeft = (address: string, url: string) => url !== address && !/^\/sign(in|up)?\b/.test(url);
 
 /** For a guest who has opened another page. */
-export function forgetAnswersElsewhere(url: string): void {
-  for (const address of guests.keys()) if (hasLeft(address, url)) guests.delete(address);
+export async function forgetAnswersElsewhere(url: string): Promise<void> {
+  for (const [address] of await guests.all()) if (hasLeft(address, url)) await guests.delete(address);
 }
 
 const part = ({ value, reviewedSatisfied }: FormField) => ({ value, reviewedSatisfied });
@@ -44,8 +45,8 @@ export function keptAnswers(filling: Filling) {
   });
 
   const keep = async ({ uid, address }: { uid: string | null; address: string }, answers: Answers | null) => {
-    if (!uid) return void (answers ? guests.set(address, answers) : guests.delete(address));
-    await (answers ? store.set(`${uid} ${address}`, answers) : store.delete(`${uid} ${address}`));
+    const [place, name] = uid ? [store, `${uid} ${address}`] : [guests, address];
+    await (answers ? place.set(name, answers) : place.delete(name));
   };
 
   return {
@@ -56,8 +57,8 @@ export function keptAnswers(filling: Filling) {
       // What was read anew isn't what somebody typed: until it is known what that was, nothing is kept or forgotten
       kept.set(null);
       // Also what somebody typed before they signed in
-      const guestsAnswers = guests.get(address);
-      if (uid) guests.delete(address);
+      const guestsAnswers = await guests.get(address);
+      if (uid) await guests.delete(address);
       const answers = guestsAnswers ?? (uid ? await store.get(`${uid} ${address}`) : undefined);
       const known = form.items.filter(({ id }) => answers && Object.hasOwn(answers, id));
       for (const { id } of known) filling.update((submission) => withField(submission, id, (field) => ({ ...field, ...answers![id] })));
