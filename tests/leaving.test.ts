@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import type { Data } from '#domain/documents';
 import { newNotebook, notebooksPath, notesPath } from '#domain/notes';
 import { newProduct } from '#domain/products';
+import { remindersPath } from '#domain/reminders';
 import { journey } from './browser.ts';
 import { until, type OpenBusiness, type Person } from './person.ts';
 
@@ -13,6 +14,12 @@ async function answer(person: Person, answer: 'Save' | 'Leave' | 'Stay') {
   await person.see(question);
   await person.tap(answer);
   await person.seeNoMore(question);
+}
+
+/** Fields get their names while the page is made. */
+async function shows(person: Person, label: string, text: string) {
+  const typed = async () => (await person.field(label)).inputValue({ timeout: 2000 }).catch(() => null);
+  while ((await typed()) !== text) await person.page.waitForTimeout(20);
 }
 
 journey('who leaves an editor with changes is asked, whichever way they go, and only then', async ({ business, person }) => {
@@ -72,39 +79,76 @@ journey(
     const strap = { ...newProduct(), id: 'strap', title: 'Strap', description: 'Long' };
     await business.documents.write([{ type: 'set', path: 'products/strap', data: strap }]);
     const sam = await person('staff', { at });
-    const shows = async (label: string, text: string) => {
-      while ((await (await sam.field(label)).inputValue()) !== text) await sam.page.waitForTimeout(20);
-    };
-    await shows('Name', 'Strap');
+    await shows(sam, 'Name', 'Strap');
     await sam.fill('Name', 'Yoga strap');
     await sam.keeps('typed', 'Yoga strap');
     await business.documents.write([{ type: 'merge', path: 'products/strap', data: { description: 'Short' } }]);
     await sam.page.reload();
-    await shows('Name', 'Yoga strap');
+    await shows(sam, 'Name', 'Yoga strap');
     await sam.see('Short');
     await sam.tap('Back');
     await answer(sam, 'Leave');
     await sam.seeNoMore('Description');
     await sam.open(at);
-    await shows('Name', 'Strap');
+    await shows(sam, 'Name', 'Strap');
     await sam.page.reload();
-    await shows('Name', 'Strap');
+    await shows(sam, 'Name', 'Strap');
   },
 );
 
-journey('who goes back while they write a step of a sequence saves it with its sequence', async ({ business, person }) => {
-  const sam = await person('staff', { at: '#/timer-manager' });
-  await sam.see('Sequence');
-  await sam.open('#/timer-manager/add');
-  await sam.fill('Name', 'Circuit');
-  await sam.tap('Intervals');
-  await sam.tap('Add Interval');
-  await sam.fill('Name', 'Squats');
-  await sam.tap('Close');
-  await answer(sam, 'Stay');
-  await back(sam);
-  await answer(sam, 'Save');
-  await sam.seeNoMore('Squats');
-  const [circuit] = all(business, 'sequences');
-  assert.deepEqual([circuit!['name'], circuit!['intervals'].map(({ name }: Data) => name)], ['Circuit', ['Squats']]);
-});
+journey(
+  'who goes back while they write a step of a sequence saves it with its sequence, also after a reload',
+  async ({ business, person }) => {
+    const sam = await person('staff', { at: '#/timer-manager' });
+    await sam.see('Sequence');
+    await sam.open('#/timer-manager/add');
+    await sam.fill('Name', 'Circuit');
+    await sam.tap('Intervals');
+    await sam.tap('Add Interval');
+    await sam.fill('Name', 'Squats');
+    await sam.tap('Close');
+    await answer(sam, 'Stay');
+    await sam.keeps('typed', 'Squats');
+    await sam.keeps('typed', 'Circuit');
+    await sam.page.reload();
+    await sam.tap('Intervals');
+    await sam.tap('Add Interval');
+    await sam.see('It isn’t added yet.');
+    await back(sam);
+    await answer(sam, 'Save');
+    await sam.seeNoMore('Squats');
+    const [circuit] = all(business, 'sequences');
+    assert.deepEqual([circuit!['name'], circuit!['intervals'].map(({ name }: Data) => name)], ['Circuit', ['Squats']]);
+  },
+);
+
+journey(
+  'what a member types into the profile or a reminder outlives a reload, until it is saved or dropped',
+  async ({ business, person }) => {
+    const anna = await person('member', { at: '#/profile' });
+    const { uid } = business.accounts.find('member1@example.com')!;
+    await anna.fill('Phone', '0400 000 000');
+    await anna.keeps('typed', '0400 000 000');
+    await anna.page.reload();
+    await shows(anna, 'Phone', '0400 000 000');
+    await anna.open(`#/addreminder/${uid}`);
+    await answer(anna, 'Save');
+    await until(() => business.documents.read(`users/${uid}`)!['phone'] === '0400 000 000');
+
+    await anna.fill('Message', 'Bring a towel');
+    await anna.keeps('typed', 'Bring a towel');
+    await anna.page.reload();
+    await shows(anna, 'Message', 'Bring a towel');
+    await anna.open('#/profile');
+    // It has no title yet
+    await answer(anna, 'Save');
+    await anna.isAt(`#/addreminder/${uid}`);
+    await anna.fill('Title', 'Class');
+    await anna.open('#/profile');
+    await answer(anna, 'Save');
+    await anna.isAt('#/profile');
+    await until(() => all(business, remindersPath(uid)).length === 1);
+    await anna.open(`#/addreminder/${uid}`);
+    await shows(anna, 'Message', '');
+  },
+);

@@ -55,9 +55,16 @@ export class ProfileService {
   readonly text = (field: ProfileField) => this.texts[field]();
   readonly isChanged = (field: ProfileField) => this.text(field) !== this.stored(field);
   /** What the backend has taken, until it comes back from there. */
-  private taken: Partial<Record<ProfileField, string>> = {};
-  readonly isUnsaved = () =>
-    (Object.keys(this.texts) as ProfileField[]).some((field) => this.isChanged(field) && this.text(field) !== this.taken[field]);
+  private readonly taken = signal<Partial<Record<ProfileField, string>>>({});
+  private readonly unsaved = () =>
+    (Object.keys(this.texts) as ProfileField[]).filter((field) => this.isChanged(field) && this.text(field) !== this.taken()[field]);
+  readonly isUnsaved = () => this.unsaved().length > 0;
+  /** What isn't saved; null for nothing. */
+  readonly typed = () => (this.isUnsaved() ? Object.fromEntries(this.unsaved().map((field) => [field, this.text(field)])) : null);
+  /** With what was typed before the app was closed. */
+  readonly goOn = (typed: Partial<Record<ProfileField, string>>) => {
+    for (const [field, text] of Object.entries(typed) as [ProfileField, string][]) if (!this.isChanged(field)) this.texts[field].set(text);
+  };
 
   /** Forgets what was typed and not saved. */
   initializeProfileData(): void {
@@ -81,7 +88,7 @@ export class ProfileService {
     try {
       const details = { firstName: this.newFirstName(), lastName: this.newLastName(), phone: this.newPhone() };
       await this.updateUser(details);
-      this.taken = details;
+      this.taken.set(details);
       await this.feedback.presentToast('Your details are saved.', 2000);
       return true;
     } catch (error) {

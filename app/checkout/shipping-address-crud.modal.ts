@@ -8,10 +8,12 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
 import { countryList } from '#domain/countries';
+import type { Data } from '#domain/documents';
 import { textOf } from '#domain/encoding';
 import { pointOf } from '#domain/locations';
 import { type ShippingAddressRecord, addressFields, missingInAddress, newShippingAddress } from '#domain/shipping';
 import { AuthService } from '../core/auth.service';
+import { keepTyped } from '../core/keep-typed';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -157,10 +159,26 @@ export class ShippingAddressCrudModal {
     computation: () => this.begin(),
   });
   private begun = '';
+  private readonly changed = () => textOf(this.address()) !== this.begun;
+  private readonly noteTyped = keepTyped<ShippingAddressRecord & Data>(
+    // At the till it is a customer's
+    computed(() => (this.settings() && this.operator() === 'user' ? `address ${this.subjectAddress()?.id ?? 'add'}` : null)),
+    () => (this.changed() ? { ...this.address() } : null),
+    (kept) => {
+      if (!this.changed()) this.address.set(kept);
+    },
+  );
   protected readonly missing = computed(() => missingInAddress(this.address(), this.config()));
 
   constructor() {
-    askBeforeLeaving({ changed: () => textOf(this.address()) !== this.begun, save: () => this.store() });
+    askBeforeLeaving({
+      changed: this.changed,
+      save: () => this.store(),
+      discard: () => {
+        this.address.set(this.begin());
+        this.noteTyped();
+      },
+    });
   }
 
   private begin(): ShippingAddressRecord {
@@ -205,7 +223,10 @@ export class ShippingAddressCrudModal {
   private readonly place = ({ id }: ShippingAddressRecord) => this.database.doc(`users/${this.auth.uid()}/shippingAddresses/${id}`);
 
   private async closeAfter(write: Promise<unknown>, address: ShippingAddressRecord | undefined, role: string): Promise<boolean> {
-    return (await this.overlays.busy(() => this.feedback.saved(write))) && this.overlays.closeModal(address, role);
+    if (!(await this.overlays.busy(() => this.feedback.saved(write)))) return false;
+    this.begun = textOf(this.address());
+    this.noteTyped();
+    return this.overlays.closeModal(address, role);
   }
 
   protected async inputLocation(): Promise<void> {

@@ -90,6 +90,12 @@ export interface Draft<T extends Data = Data> {
   delete(): Promise<void>;
 }
 
+/** A draft that this device keeps until it is saved. */
+export interface KeptDraft<T extends Data> extends Draft<T> {
+  /** Whether it has what was typed before the app was closed. */
+  readonly goesOn: Signal<boolean>;
+}
+
 /** A draft of whatever record, for what doesn't look into it. */
 export type AnyDraft = Omit<Draft, 'record'>;
 
@@ -97,7 +103,7 @@ export type AnyDraft = Omit<Draft, 'record'>;
  * A working copy of a stored record. Changes by others appear in fields that weren't edited here. Saving does a three-way merge with the
  * stored record. A failed write keeps the edits.
  */
-export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
+export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
   const database = options.database ?? inject(DATABASE);
   const analytics = inject(AnalyticsService);
   const feedback = inject(UiFeedbackService);
@@ -162,6 +168,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
     return document.error() ? 'failed' : 'loading';
   });
   const changed = computed(() => edits(read(), record()) !== null);
+  const goesOn = linkedSignal({ source: work, computation: () => false });
 
   const track = (operation: string, old: T | null, changed: T | null) => {
     const type = operation === 'edit' ? (options.editType ?? options.changeType) : options.changeType;
@@ -191,7 +198,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
     return write().finally(() => (isUnderWay = false));
   };
   let saved = () => feedback.saved(id() ? its.save() : its.add());
-  const its: Draft<T> = {
+  const its: KeptDraft<T> = {
     settings: options.settings,
     tracked: !!options.changeType,
     record,
@@ -201,6 +208,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
     state,
     error: document.error,
     changed,
+    goesOn: goesOn.asReadonly(),
 
     add: () =>
       underWay(async () => {
@@ -277,6 +285,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): Draft<T> {
       if (changed()) return;
       newId.set(kept.newId);
       record.set(threeWayMerge(kept.read, kept.now, copy(read()), weekLists) as T);
+      goesOn.set(changed());
       if (changed()) void feedback.presentToast('What you have typed before is still here. It isn’t saved yet.', 4000);
     },
   );

@@ -18,6 +18,8 @@ export interface ElementDraft<E extends Data = Data> {
   readonly gone: Signal<boolean>;
   /** Others can join in its place, as a series made from it. */
   add(others?: readonly E[]): void;
+  /** Forgets a new one. */
+  drop(): void;
   /** Call when editing ends. */
   tidy(): void;
   delete(): void;
@@ -66,6 +68,7 @@ export function elementDraft(kind: ElementKind, list: WritableSignal<List>, elem
       list.update((all) => [...(all ?? []), ...added]);
       for (const one of added) kind.afterEdit?.(one, null);
     },
+    drop: () => joined.set(true),
     tidy() {
       if (!element || !found() || found() === element) return;
       record.update(tidied);

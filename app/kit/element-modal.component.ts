@@ -1,7 +1,10 @@
-import { Component, contentChildren, inject, input } from '@angular/core';
+import { Component, computed, contentChildren, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import type { Data } from '#domain/documents';
+import { keepTyped } from '../core/keep-typed';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { askBeforeLeaving } from '../core/unsaved';
 import { Overlays } from '../platform/overlays/overlays.service';
@@ -62,8 +65,27 @@ export class ElementModalComponent {
   readonly width = input<'form' | 'grid'>('form');
   protected readonly templates = contentChildren(RowDirective);
 
+  /** A new one isn't in the page's draft yet. It waits for whoever adds one there again. */
+  private readonly address = inject(Router).url;
+  private readonly noteTyped = keepTyped<Data>(
+    computed(() => (this.element().isNew ? `${this.element().kind.name} ${this.address}` : null)),
+    () => (this.element().waits() ? this.element().record() : null),
+    (kept) => {
+      if (this.element().waits()) return;
+      this.element().record.set(kept);
+      void this.feedback.presentToast('What you have typed before is still here. It isn’t added yet.', 4000);
+    },
+  );
+
   constructor() {
-    askBeforeLeaving({ changed: () => this.element().waits(), save: () => this.add() });
+    askBeforeLeaving({
+      changed: () => this.element().waits(),
+      save: () => this.add(),
+      discard: () => {
+        this.element().drop();
+        this.noteTyped();
+      },
+    });
   }
 
   /** Only what has all that it needs joins the list. Else people are led to what is missing. */
@@ -80,6 +102,7 @@ export class ElementModalComponent {
     const made = await kind.made?.(record());
     if (made === null) return false;
     add([{ ...record(), ...made }]);
+    this.noteTyped();
     await this.overlays.closeModal(undefined, made && 'made');
     return true;
   }

@@ -7,6 +7,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { NavController } from '@ionic/angular/nav-controller';
+import type { Data } from '#domain/documents';
 import { type Sending, sendingPath } from '#domain/integrations';
 import { type CustomerNoteRecord, newNote, notesPath } from '#domain/notes';
 import { type Channel, type ReminderRecord, channels, newReminder, ownTextsADay, remindersPath } from '#domain/reminders';
@@ -16,6 +17,7 @@ import { type WebhookName, webhooksPath } from '#domain/webhooks';
 import { pagePath, pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';
 import { plannable } from '../core/clock';
+import { keepTyped } from '../core/keep-typed';
 import { leavePage } from '../core/leave-page';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
@@ -205,8 +207,24 @@ export class ReminderCrudPage {
     });
   });
 
+  private readonly noteTyped = keepTyped<Made & Data>(
+    computed(() => this.auth.uid() && `reminder ${this.path.segments.join('/')}`),
+    () => (this.made.changed() ? { ...this.made() } : null),
+    (kept) => {
+      if (this.made.changed()) return;
+      // Its time may have passed since
+      const from = this.planned.from();
+      const { time } = kept.picked;
+      this.made.set({ ...kept, picked: { ...kept.picked, time: time && time < from ? from : time } });
+    },
+  );
+  private readonly reset = () => {
+    this.made.reset();
+    this.noteTyped();
+  };
+
   constructor() {
-    askBeforeLeaving({ changed: this.made.changed, discard: this.made.reset });
+    askBeforeLeaving({ changed: this.made.changed, save: this.store, discard: this.reset });
     const template = this.path.get('notetemplate');
     const visit = visits();
     effect(() => {
@@ -239,9 +257,20 @@ export class ReminderCrudPage {
   }
 
   protected async addReminder() {
+    if (!(await this.store())) return;
+    await leavePage(
+      this.navigation,
+      this.showNote ? '/myrecurringnotes' : this.operator === 'staff' ? `/controls/users/${this.path.get('uid')}` : '/myreminders',
+    );
+  }
+
+  private readonly store = async (): Promise<boolean> => {
     const { subjectReminder, noteTemplate, picked } = this.made();
     const schedule = scheduleOf(picked, deviceZone());
-    if (!schedule) return;
+    if (!schedule || this.form().invalid() || this.doesNothing()) {
+      await this.feedback.presentToast(this.form().errorSummary()[0]?.message ?? 'Something is missing', 2000);
+      return false;
+    }
     const uid = this.operator === 'staff' ? this.path.get('uid')! : this.auth.uid()!;
     const location = this.auth.userObject()?.activeLocation ?? null;
     const reminder: ReminderRecord = {
@@ -254,13 +283,10 @@ export class ReminderCrudPage {
       noteTemplate: this.showNote ? noteTemplate : null,
     };
     const added = this.overlays.busy(() => this.database.collection(remindersPath(uid)).add(reminder));
-    if (!(await this.feedback.saved(added))) return;
-    this.made.reset();
-    await leavePage(
-      this.navigation,
-      this.showNote ? '/myrecurringnotes' : this.operator === 'staff' ? `/controls/users/${uid}` : '/myreminders',
-    );
-  }
+    if (!(await this.feedback.saved(added))) return false;
+    this.reset();
+    return true;
+  };
 }
 
 function isAnyReminder({ subjectReminder: { push, sms, email } }: Made) {

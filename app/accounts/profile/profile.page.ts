@@ -3,11 +3,13 @@ import { Router } from '@angular/router';
 import type { ViewWillEnter } from '@ionic/angular';
 import { profileColors } from '#domain/page-colors';
 import { AnalyticsService } from '../../core/analytics.service';
+import { AuthService } from '../../core/auth.service';
+import { keepTyped } from '../../core/keep-typed';
 import { ThemeService } from '../../core/theme.service';
 import { askBeforeLeaving } from '../../core/unsaved';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { TabbarComponent } from '../../kit/page/tabbar.component';
-import { ProfileService } from '../profile.service';
+import { type ProfileField, ProfileService } from '../profile.service';
 import { ProfileDefaultComponent } from './profile-default.component';
 import { ProfileOneComponent } from './profile-one.component';
 import { ProfileTwoComponent } from './profile-two.component';
@@ -41,6 +43,7 @@ import { ProfileTwoComponent } from './profile-two.component';
 })
 export class Profile implements ViewWillEnter {
   private readonly analytics = inject(AnalyticsService);
+  private readonly auth = inject(AuthService);
   private readonly router = inject(Router);
   protected readonly profile = inject(ProfileService);
   protected readonly theme = inject(ThemeService);
@@ -51,11 +54,19 @@ export class Profile implements ViewWillEnter {
 
   constructor() {
     this.profile.initializeProfileData();
+    const noteTyped = keepTyped<Partial<Record<ProfileField, string>>>(
+      computed(() => this.auth.userObject() && 'profile'),
+      this.profile.typed,
+      this.profile.goOn,
+    );
     askBeforeLeaving({
       changed: this.profile.isUnsaved,
       isUnderWay: this.profile.saving,
       save: () => this.profile.saveUserDetailChanges(),
-      discard: () => this.profile.initializeProfileData(),
+      discard: () => {
+        this.profile.initializeProfileData();
+        noteTyped();
+      },
     });
   }
 

@@ -169,14 +169,14 @@ export class NotesCrudPage {
   private readonly tapped = inject(UserDetailService).editNote;
   protected readonly id = computed<string | null>(() => (this.adds ? null : (this.tapped()?.['id'] ?? null)));
 
-  protected readonly mode = linkedSignal<unknown, keyof typeof buttons>({
-    source: this.id,
-    computation: () => (this.adds ? 'add' : 'view'),
-  });
   protected readonly draft = draft<CustomerNoteRecord>({
     collection: () => (this.uid() ? notesPath(this.uid()!) : null),
     id: this.id,
     fresh: () => newNote({ addedBy: this.operator, collection: this.address.get('cid') }),
+  });
+  protected readonly mode = linkedSignal<unknown, keyof typeof buttons>({
+    source: () => `${this.id()} ${this.draft.goesOn()}`,
+    computation: () => (this.adds ? 'add' : this.draft.goesOn() ? 'edit' : 'view'),
   });
   protected readonly form = form(this.draft.record);
   protected readonly isThere = computed(() => this.adds || this.draft.state() === 'ready' || this.mode() === 'edit');
