@@ -48,6 +48,17 @@ journey('staff cut a picture to size, keep it in a folder, and cut it again with
   assert.notEqual(second!['url'], first!['url']);
   assert.ok(Math.abs((await size(second!['url'])) - 1) < 0.02);
   assert.equal((await fetch(first!['url'])).status, 200);
+
+  await anna.tap('Beach');
+  await dialog.getByRole('button', { name: 'Delete' }).click();
+  await anna.see('can’t be brought back');
+  await anna.tap('Cancel');
+  assert.equal(all(business, 'media').length, 1);
+  await dialog.getByRole('button', { name: 'Delete' }).click();
+  await anna.see('can’t be brought back');
+  await anna.page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await anna.see('Deleted media item');
+  assert.deepEqual(all(business, 'media'), []);
 });
 
 journey(

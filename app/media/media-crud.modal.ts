@@ -7,8 +7,10 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { newId } from '#domain/documents';
+import { textOf } from '#domain/encoding';
 import { type MediaRecord, mediaKind } from '#domain/media';
 import { UiFeedbackService } from '../core/ui-feedback.service';
+import { askBeforeLeaving } from '../core/unsaved';
 import type { FieldRow } from '../kit/field-rows';
 import { FieldRowsComponent } from '../kit/field-rows.component';
 import { ImageCropperPage } from '../kit/media/image-cropper.modal';
@@ -34,15 +36,11 @@ const extensions: Record<string, string[]> = {
     <app-modal-header [heading]="heading()">
       <ng-container end>
         @if (mode() === 'edit') {
-          <ion-button color="danger" aria-label="Delete" (click)="close('delete')">
+          <ion-button color="danger" aria-label="Delete" (click)="delete()">
             <ion-icon slot="icon-only" name="trash" aria-hidden="true" />
           </ion-button>
         }
-        <ion-button
-          [attr.aria-label]="mode() === 'add' ? 'Add' : 'Save'"
-          [disabled]="form().invalid() || isCutting()"
-          (click)="close(mode() === 'add' ? 'select' : 'edit')"
-        >
+        <ion-button [attr.aria-label]="mode() === 'add' ? 'Add' : 'Save'" [disabled]="form().invalid() || isCutting()" (click)="save()">
           <ion-icon slot="icon-only" [name]="mode() === 'add' ? 'add-circle' : 'save'" aria-hidden="true" />
         </ion-button>
       </ng-container>
@@ -100,6 +98,21 @@ export class MediaCrud {
     },
     { label: 'Folder', key: 'group', control: 'text' },
   ];
+
+  constructor() {
+    askBeforeLeaving({ changed: () => textOf(this.record()) !== textOf(this.item()), save: () => this.save() });
+  }
+
+  protected async save(): Promise<boolean> {
+    if (this.form().valid() && !this.isCutting()) return this.close(this.mode() === 'add' ? 'select' : 'edit');
+    await this.feedback.presentToast(this.form().errorSummary()[0]?.message ?? 'The picture isn’t ready yet.', 2000);
+    return false;
+  }
+
+  protected async delete() {
+    const message = `“${this.item().title}” leaves the library, and can’t be brought back there. What shows it keeps it.`;
+    if (await this.overlays.confirm('Delete', message, 'Delete')) await this.close('delete');
+  }
 
   protected close(role: string) {
     const { title, group, ...item } = this.record();

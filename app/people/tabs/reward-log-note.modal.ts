@@ -4,6 +4,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { type RewardLogRecord, rewardLogsPath } from '#domain/rewards';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { askBeforeLeaving } from '../../core/unsaved';
 import type { FieldRow } from '../../kit/field-rows';
 import { FieldRowsComponent } from '../../kit/field-rows.component';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
@@ -43,12 +44,18 @@ export class RewardLogNoteModal {
   protected readonly rows: FieldRow<{ note: string }>[] = [{ label: 'Note', key: 'note', control: 'textarea', placeholder: '...' }];
   protected readonly saving = signal(false);
 
-  protected async saveLog() {
+  constructor() {
+    askBeforeLeaving({ changed: () => this.typed().note !== (this.log().note ?? ''), save: () => this.saveLog() });
+  }
+
+  protected async saveLog(): Promise<boolean> {
     const { id, note = '' } = this.log();
     this.saving.set(true);
     // A colleague may write here, too
     const write = this.database.doc(`${rewardLogsPath(this.uid())}/${id}`).edit({ note }, this.typed());
-    if (await this.feedback.saved(write)) await this.overlays.closeModal();
+    const isSaved = await this.feedback.saved(write);
+    if (isSaved) await this.overlays.closeModal();
     this.saving.set(false);
+    return isSaved;
   }
 }

@@ -7,11 +7,13 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { dateText } from '#domain/dates';
 import type { CustomerNoteRecord } from '#domain/notes';
+import { textOf } from '#domain/encoding';
 import { exactMinutes, newCompletion, noted, retimed } from '#domain/sequence-completions';
 import type { SequenceCompletionRecord, SequenceRecord } from '#domain/sequences';
 import { AuthService } from '../../core/auth.service';
 import { NativeCalendarService } from '../../core/native-calendar.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { askBeforeLeaving } from '../../core/unsaved';
 import { DateFieldComponent } from '../../kit/date-field.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
@@ -93,10 +95,15 @@ export class SequenceCompletionCrudModal {
   /** The run to edit. */
   readonly completion = input<SequenceCompletionRecord | null>(null);
 
-  protected readonly subjectSequenceCompletion = linkedSignal(() => this.completion() ?? this.anHourAgo(this.sequence()!));
+  private readonly begun = computed(() => this.completion() ?? this.anHourAgo(this.sequence()!));
+  protected readonly subjectSequenceCompletion = linkedSignal(() => this.begun());
   private readonly minutes = linkedSignal(() => exactMinutes(this.completion() ?? { start: new Date(0), end: new Date(3600_000) }));
   /** Nobody reads more than that of a run that took some seconds. */
   protected readonly duration = computed(() => Math.round(this.minutes() * 100) / 100);
+
+  constructor() {
+    askBeforeLeaving({ changed: () => textOf(this.subjectSequenceCompletion()) !== textOf(this.begun()), save: () => this.store() });
+  }
 
   private anHourAgo(sequence: SequenceRecord): SequenceCompletionRecord {
     const now = new Date();
@@ -124,11 +131,12 @@ export class SequenceCompletionCrudModal {
 
   private readonly stored = () => this.database.doc(`users/${this.auth.uid()}/sequenceCompletions/${this.subjectSequenceCompletion().id}`);
 
-  protected async store(): Promise<void> {
+  protected async store(): Promise<boolean> {
     const run = this.subjectSequenceCompletion();
-    if (!(await this.feedback.saved(this.overlays.busy(() => this.stored().set(run))))) return;
+    if (!(await this.feedback.saved(this.overlays.busy(() => this.stored().set(run))))) return false;
     this.calendar.noteRun(run);
     await this.overlays.closeModal();
+    return true;
   }
 
   protected async delete(): Promise<void> {

@@ -6,6 +6,7 @@ import type { StockLogRecord } from '#domain/products';
 import { nameOf } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { askBeforeLeaving } from '../../core/unsaved';
 import type { Choice, FieldRow } from '../../kit/field-rows';
 import { FieldRowsComponent } from '../../kit/field-rows.component';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
@@ -75,17 +76,19 @@ export class StockIntakeModal {
   ]);
 
   constructor() {
+    askBeforeLeaving({ changed: () => !!this.entry().number, save: () => this.add() });
     const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     const type = () => this.form.number().focusBoundControl();
     afterNextRender(() => host.closest('ion-modal')?.addEventListener('didPresent', type, { once: true }));
   }
 
-  protected async add() {
+  protected async add(): Promise<boolean> {
     this.working.set(true);
     const name = nameOf(this.auth.userObject());
     const entry = { ...this.entry(), id: this.id, date: new Date(), name, uid: this.auth.uid()! };
     const done = await this.feedback.saved(takeIn(this.database, this.productId(), entry));
     this.working.set(false);
     if (done) await this.overlays.closeModal();
+    return done;
   }
 }

@@ -9,10 +9,12 @@ import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TinyColor } from '@ctrl/tinycolor';
+import { textOf } from '#domain/encoding';
 import { hasElement } from '#domain/header-bars';
 import { withVariable } from '#domain/quick-themes';
 import type { ColorFamily, ThemeImages, ThemeVariables } from '#domain/theme';
 import { ThemeService } from '../../core/theme.service';
+import { askBeforeLeaving } from '../../core/unsaved';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { ColorEditorComponent } from './color-editor.component';
@@ -200,7 +202,23 @@ export class ThemeVariableCrud implements OnInit {
     return isSeen ? null : 'No header bar shows the logo. Add the element "Brand" to one of them, in the header editor.';
   });
 
+  /** As the editors first show it: a colour may be written in another way than it is stored. */
+  private begun = '';
+  private readonly shown = () => (this.type() === 'Color' ? new TinyColor(this.modcolor()).toHex8String() : textOf(this.chosen() ?? null));
+
+  constructor() {
+    askBeforeLeaving({
+      changed: () => this.shown() !== this.begun,
+      save: async () => this.valid() && this.save(this.chosen()),
+    });
+  }
+
   ngOnInit() {
+    this.begin();
+    this.begun = this.shown();
+  }
+
+  private begin() {
     const value = this.value();
     switch (this.type()) {
       case 'Color':
