@@ -75,16 +75,16 @@ journey('staff see what a member has booked, bought and pays for, also after a r
   const row = async (index: number) => (await rows())[index]!.replace(/\s+/g, ' ');
   await sam.see('yoga (monday)');
   assert.match(await row(0), /in 3 days unpaid \$20 confirmed/);
-  assert.match(await row(1), /yoga \(trial\) .* 3 days ago free cancelled/);
+  assert.match(await row(1), /Yoga \(Trial\) .* 3 days ago free cancelled/);
 
   await sam.open(`${page}/orders`);
-  await sam.see('mug,tea - $12.50');
+  await sam.see('Mug, Tea - $12.50');
   await sam.page.reload();
   await sam.see('Anna Bell');
   await sam.tap('Cart');
   await sam.see('mat');
   await sam.tap('Orders');
-  await sam.tap('mug,tea - $12.50');
+  await sam.tap('Mug, Tea - $12.50');
   await sam.isAt('#/staffDetailOrder');
 
   await sam.open(`${page}/subscriptions`);
