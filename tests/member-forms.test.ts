@@ -92,6 +92,13 @@ journey("a guest's form waits for the account, with its picture, and reaches nob
   while ((await typed()) !== 'Left knee') await anna.page.waitForTimeout(20);
   const left = (await anna.field('Injuries')).waitFor({ state: 'hidden' });
   await anna.open('#/products');
+  await anna.see('Not saved yet');
+  await anna.tap('Stay');
+  await anna.seeNoMore('Not saved yet');
+  assert.equal(await typed(), 'Left knee');
+  await anna.open('#/products');
+  await anna.see('Not saved yet');
+  await anna.tap('Leave');
   await left;
   await anna.open('#/forms/trial');
   assert.equal(await typed(), '', 'the next guest reads nothing of it');

@@ -17,6 +17,8 @@ export interface Unsaved {
   changed(): boolean;
   /** It is being stored, which goes on when the page is left, but not when the app is. */
   isUnderWay?(): boolean;
+  /** For what is lost at other addresses than those that give up its page. */
+  isLostAt?(url: string): boolean;
   /** As the page's own button does. Tells whether it is stored; if it isn't, people have read why. */
   save?(): Promise<boolean>;
   discard?(): void;
@@ -79,7 +81,10 @@ export class UnsavedWork {
     const pages = pagesGivenUp(this.navigation, url, !!extras.replaceUrl);
     const isLeft = (host: HTMLElement) => !!host.closest('ion-modal') || pages.some((page) => page.contains(host));
     const lost = () =>
-      this.changed().filter(({ host, isUnderWay }) => host && !isUnderWay?.() && (extras.info === elsewhere || isLeft(host)));
+      this.changed().filter(
+        ({ host, isUnderWay, isLostAt }) =>
+          host && !isUnderWay?.() && (isLostAt ? isLostAt(url) : extras.info === elsewhere || isLeft(host)),
+      );
     if (!lost().length) return true;
     // Whoever goes back twice is asked once
     const may = await (this.asking ??= this.decide(lost).finally(() => (this.asking = null)));

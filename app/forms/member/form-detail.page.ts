@@ -24,6 +24,7 @@ import { linkOpener } from '../../core/open-link';
 import { ThemeService } from '../../core/theme.service';
 import { TimerService } from '../../core/timer.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { askBeforeLeaving } from '../../core/unsaved';
 import { CarouselComponent } from '../../content/carousel.component';
 import { visits } from '../../core/visits';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -176,6 +177,8 @@ export class FormDetail {
       if (event instanceof NavigationEnd && !this.auth.uid() && this.address && hasLeft(this.address, event.urlAfterRedirects))
         void this.startOver();
     });
+    // A member's answers wait for them. A guest's are gone with the form, for whoever comes next
+    askBeforeLeaving({ changed: () => !this.auth.uid() && this.answers.wait(), isLostAt: (url) => hasLeft(this.address, url) });
     effect(() => {
       const error = this.shared.error();
       if (!(error instanceof DocumentError) || error.code !== 'denied') return;

@@ -1,4 +1,4 @@
-import { effect, signal, untracked } from '@angular/core';
+import { computed, effect, signal, untracked } from '@angular/core';
 import { withField } from '#domain/forms/answers';
 import type { FormField, FormRecord } from '#domain/forms/form';
 import { textOf } from '#domain/encoding';
@@ -35,13 +35,14 @@ export function keptAnswers(filling: Filling) {
   const kept = signal<{ uid: string | null; address: string; start: Map<string, string> } | null>(null);
   const found = signal(false);
 
+  const typed = computed<Answers | null>(() => {
+    const place = kept();
+    const touched = filling().form?.items.filter((field) => place && place.start.get(field.id) !== textOf(part(field))) ?? [];
+    return touched.length ? Object.fromEntries(touched.map((field) => [field.id, part(field)])) : null;
+  });
   effect(() => {
     const place = kept();
-    const items = filling().form?.items;
-    if (!place || !items) return;
-    const touched = items.filter((field) => place.start.get(field.id) !== textOf(part(field)));
-    const answers = touched.length ? Object.fromEntries(touched.map((field) => [field.id, part(field)])) : null;
-    void keep(place, answers);
+    if (place && filling().form) void keep(place, typed());
   });
 
   const keep = async ({ uid, address }: { uid: string | null; address: string }, answers: Answers | null) => {
@@ -52,6 +53,8 @@ export function keptAnswers(filling: Filling) {
   return {
     /** Whether this form was begun before. */
     found: found.asReadonly(),
+    /** Whether something was typed since, and not sent. */
+    wait: () => !!typed(),
     /** From now on answers are kept that differ from those of `form`. Gives back what was kept at this address. */
     async follow(uid: string | null, address: string, form: FormRecord): Promise<void> {
       // What was read anew isn't what somebody typed: until it is known what that was, nothing is kept or forgotten
