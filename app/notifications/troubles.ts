@@ -40,11 +40,20 @@ export function sendingTroubles(): Signal<readonly Trouble[]> {
   const failing = outages();
   const ifStaff = <T>(query: () => T) => (auth.entersControls() ? query() : null);
   const late = live(() => ifStaff(() => database.collection<Delivery & { id: string }>(deliveriesPath).where('late', '>', 0)), []);
+  const lateIds = computed(() => late().map(({ id }) => id), { equal: (a, b) => a.join() === b.join() });
+  const lateNews = live(
+    () => (lateIds().length ? database.collection<NotificationRecord>(newsPath).where('id', 'in', lateIds()) : null),
+    [],
+  );
+  const nameOf = (id: string) => {
+    const notification = lateNews().find((one) => one.id === id);
+    return notification ? `“${headingOf(notification, environment.appName)}”` : 'A notification';
+  };
   const missed = live(() => ifStaff(() => database.collection<NotificationRecord>(newsPath).where('missed', '==', true)), []);
   return computed(() => [
     ...failing(),
     ...late().map(({ id, late }) => ({
-      heading: 'A notification is late',
+      heading: `${nameOf(id)} is late`,
       line: `${late} of its messages wait for you to send or delete them.`,
       route: `/notifications/send/${id}`,
     })),
