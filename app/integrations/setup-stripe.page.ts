@@ -104,9 +104,9 @@ export class SetupStripePage {
     { label: 'Stripe Secret', key: 'secretKey', control: 'secret', placeholder: "add: 'sk_live_51H...' here" },
     {
       label:
-        'warning. these keys are extremely sensitive and should not be stored in unsecured locations. once submitted staff will no longer ' +
-        'be able to view them from within the app. please ensure they are correct or payment failures will occur. see our extensive video ' +
-        'lessons to learn how to create & activate your Stripe account then retrieve these keys. please feel free to contact support with ' +
+        'Warning. These keys are extremely sensitive and should not be stored in unsecured locations. Once submitted staff will no longer ' +
+        'be able to view them from within the app. Please ensure they are correct or payment failures will occur. See our extensive video ' +
+        'lessons to learn how to create & activate your Stripe account then retrieve these keys. Please feel free to contact support with ' +
         'any questions',
       control: 'warning',
     },

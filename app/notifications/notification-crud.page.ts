@@ -139,7 +139,7 @@ export class NotificationCrud {
 
   private readonly type = computed(() => this.query.get('mode'));
   protected readonly help = computed(() => helpOn(this.type()));
-  protected readonly heading = computed(() => [!this.isNew && 'edit', this.type()].filter(Boolean).join(' '));
+  protected readonly heading = computed(() => [!this.isNew && 'edit', this.type() ?? 'notification'].filter(Boolean).join(' '));
 
   protected readonly draft = draft<NotificationRecord>({
     collection: newsPath,

@@ -121,8 +121,11 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
     </app-staff-page>
   `,
   styles: `
+    /* Four names have to stand apart on the smallest phone */
     ion-tab-button {
-      font-size: var(--text-12);
+      --padding-start: 0;
+      --padding-end: 0;
+      font-size: min(var(--text-12), 4vw);
     }
   `,
 })
