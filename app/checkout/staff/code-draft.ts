@@ -1,7 +1,9 @@
 import { computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
 import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
 import { type DiscountCode, changedDiscount, newDiscountCode } from '#domain/discounts';
+import type { Data } from '#domain/documents';
 import { copy, textOf } from '#domain/encoding';
+import { keepTyped } from '../../core/keep-typed';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { askBeforeLeaving } from '../../core/unsaved';
@@ -67,6 +69,15 @@ export function codeDraft(dcid: string | null): Draft<DiscountCode> {
     return null;
   };
 
+  /** A new one only: a stored one has no id by which it could be found again. */
+  const noteTyped = keepTyped<DiscountCode & Data>(
+    computed(() => (place() === null ? 'discount code' : null)),
+    () => (changed() ? { ...record() } : null),
+    (kept) => {
+      if (!changed()) record.set(kept);
+    },
+  );
+
   let saved = () => feedback.saved(place() === null ? its.add() : its.save());
   const its: Draft<DiscountCode> = {
     record,
@@ -82,6 +93,7 @@ export function codeDraft(dcid: string | null): Draft<DiscountCode> {
       const list = (await replace(added)) ?? (await service.change(null, added))!;
       const id = `${list.findLastIndex((code) => textOf(code) === textOf(added))}`;
       place.set(id);
+      noteTyped();
       return id;
     },
 
@@ -94,7 +106,10 @@ export function codeDraft(dcid: string | null): Draft<DiscountCode> {
       await service.change(null, now);
     },
 
-    discard: () => record.set(copy(complete(stored() ?? {}, newDiscountCode()))),
+    discard() {
+      record.set(copy(stored() ? complete(stored()!, newDiscountCode()) : newDiscountCode()));
+      noteTyped();
+    },
     savedBy: (save) => void (saved = save),
 
     async delete() {
