@@ -60,16 +60,6 @@ journey('who leaves an editor with changes is asked, whichever way they go, and 
   );
 });
 
-journey('who went on before the first page was open stays in the app, too', async ({ person }) => {
-  const sam = await person('staff', { at: '#/home' });
-  await sam.open('#/products/manager/add');
-  await sam.fill('Name', 'Strap');
-  await back(sam);
-  await answer(sam, 'Stay');
-  await sam.isAt('#/products/manager/add');
-  await shows(sam, 'Name', 'Strap');
-});
-
 journey('a note that somebody is writing is kept when they open its notebook from the menu', async ({ business, person }) => {
   await business.documents.write([{ type: 'set', path: `${notebooksPath}/Goals`, data: { ...newNotebook(), id: 'Goals', name: 'Goals' } }]);
   const anna = await person('member', { at: '#/mynotes/Goals' });

@@ -49,9 +49,7 @@ const number = 'ɵrouterPageId';
 
 /** The router numbers the pages that it opens, but none that is opened by a typed address or a plain link. */
 export function numberTypedAddresses(router: Router): void {
-  let last: number = history.state?.[number] ?? 0;
-  // Whoever goes on before the first page is open comes back to one that the router hasn't numbered, and "Stay" would lead out of the app
-  if (!history.state) history.replaceState({ [number]: last }, '');
+  let last = 0;
   router.events.subscribe((event) => {
     if (event instanceof NavigationEnd) last = history.state?.[number] ?? last;
   });
