@@ -83,7 +83,7 @@ journey('staff say how the business sells, each on their own page', async ({ bus
   await staff.tap('Choose on the map');
   await staff.fill('Find a town', 'Bendigo');
   await staff.tap('Bendigo, Australia');
-  await staff.page.locator('app-map .frame').click({ position: { x: 150, y: 200 } });
+  await staff.page.locator('app-map .leaflet-container').click({ position: { x: 150, y: 200 } });
   await staff.tap('Set');
   await staff.tap('Save');
   await staff.see('Saved shipping address config.');

@@ -93,7 +93,7 @@ journey('a slow line makes one record of two taps, and leaves people where they 
   await anna.tap('Add');
   await anna.fill('Display Name', 'Main');
   await anna.tap('Set the point');
-  await anna.page.locator('app-map .frame').click({ position: { x: 150, y: 200 } });
+  await anna.page.locator('app-map .leaflet-container').click({ position: { x: 150, y: 200 } });
 
   slow = true;
   await anna.page.getByRole('button', { name: 'Add', exact: true }).dblclick();

@@ -36,7 +36,7 @@ journey('staff add a location on the map, with its hours, a break and a photo', 
   await staff.see('Click on the map where the location is.');
   await staff.fill('Find a town', 'Bendigo');
   await staff.tap('Bendigo, Australia');
-  await staff.page.locator('app-map .frame').click({ position: { x: 150, y: 200 } });
+  await staff.page.locator('app-map .leaflet-container').click({ position: { x: 150, y: 200 } });
   await staff.see('Opening hours are read in the time zone there, Australia/Melbourne.');
   await staff.see('Currency, tax and calling code are those of Australia now.');
 
