@@ -1,4 +1,4 @@
-import { type Signal, effect, inject, signal, untracked } from '@angular/core';
+import { DestroyRef, type Signal, effect, inject, signal, untracked } from '@angular/core';
 import type { Data } from '#domain/documents';
 import { decode, encode } from '#domain/encoding';
 import { deviceStore } from '../platform/files/device-store';
@@ -45,6 +45,7 @@ export function keepTyped<T extends Data>(place: Signal<string | null>, typed: (
 
   const write = () => {
     clearTimeout(writing);
+    writing = undefined;
     const its = untracked(ready);
     const now = untracked(typed);
     if (its) void (now ? store.set(its.name, { typed: encode(now), at: Date.now() }) : store.delete(its.name));
@@ -55,6 +56,8 @@ export function keepTyped<T extends Data>(place: Signal<string | null>, typed: (
     clearTimeout(writing);
     writing = setTimeout(write, pause);
   });
+  // Whoever comes back at once finds it, too
+  inject(DestroyRef).onDestroy(() => writing !== undefined && write());
   /** Writes it down at once, for a page that is being left. */
   return write;
 }
