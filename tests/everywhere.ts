@@ -26,9 +26,12 @@ const brought: Record<string, string> = { thanks: '?mode=bookable', supportStaff
 export function addressesFor(who: Who, uid: string): string[] {
   const fill = (path: string, gap: string) =>
     gap === ':uid' ? uid : gap === ':fid' && path.startsWith('objects') ? entity : (gaps[gap] ?? one);
-  return pageRoutes
-    .filter(({ guard }) => visitors[guard].includes(who))
-    .map(({ path }) => `#/${(path + (brought[path] ?? '')).replace(/:\w+/g, (gap) => fill(path, gap))}`);
+  return (
+    pageRoutes
+      // "home" leads on to the business's own first page
+      .filter(({ guard, path }) => path !== 'home' && visitors[guard].includes(who))
+      .map(({ path }) => `#/${(path + (brought[path] ?? '')).replace(/:\w+/g, (gap) => fill(path, gap))}`)
+  );
 }
 
 /** The page that is open, while others wait below it. */
