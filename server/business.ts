@@ -69,6 +69,8 @@ export interface Documents {
   react(name: string, pattern: string, handler: (change: Change) => void | Promise<void>, concerns?: (change: Change) => boolean): void;
   /** For guards that search by SQL of their own: what the batch has written so far is in the tables by then. */
   flush(): void;
+  /** To be called after SQL of one's own that has changed records: what was read before is out of date. */
+  readAgain(): void;
   /** Resolves when no handler has anything to do now, for tests. */
   settled(): Promise<void>;
 }

@@ -227,6 +227,10 @@ export class Store implements Documents {
     this.writeRows();
   }
 
+  readAgain() {
+    this.recent.clear();
+  }
+
   below(path: string, most = -1): string[] {
     this.flush();
     // "0" is the character after "/".

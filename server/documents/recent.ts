@@ -51,6 +51,11 @@ export class Recent {
     return found;
   }
 
+  clear() {
+    this.records.clear();
+    this.lists.clear();
+  }
+
   forget({ path, collection }: Changed) {
     this.changed.add(path);
     this.records.delete(path);

@@ -13,7 +13,7 @@ import { FileStore, type StoredFile } from './store.ts';
 /** An upload ends after so many milliseconds without data. */
 const longestSilence = 60_000;
 
-type Parts = Pick<Business, 'settings' | 'url' | 'db' | 'http' | 'documents' | 'accounts' | 'storage'>;
+type Parts = Pick<Business, 'settings' | 'url' | 'db' | 'http' | 'documents' | 'maker' | 'accounts' | 'storage'>;
 
 export function createFiles(business: Parts): Files {
   const { settings, http, storage } = business;

@@ -16,7 +16,7 @@ export interface StoredFile {
   type: string;
 }
 
-type Parts = Pick<Business, 'settings' | 'db' | 'documents' | 'storage'>;
+type Parts = Pick<Business, 'settings' | 'db' | 'documents' | 'maker' | 'storage'>;
 
 const unfinished = '.part';
 
@@ -99,6 +99,8 @@ export class FileStore {
       const move = `UPDATE ${table} SET data = replace(data, ?1, ?2), version = version + 1 WHERE instr(data, ?1) > 0`;
       this.#db.prepare(move).run(before!, start);
     }
+    this.#business.documents.readAgain();
+    this.#business.maker.readAgain();
     this.#db.exec('DELETE FROM files_address');
     this.#db.prepare('INSERT INTO files_address (start) VALUES (?)').run(start);
   }
