@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { analyticsPath, emailPath, openAiPath, stripeHooks, stripeHooksPath, stripeSecretPath, twilioPath } from '#domain/integrations';
+import { webhooksPath } from '#domain/webhooks';
 import { journey } from './browser.ts';
 import { invoiceEvent, playCardService, playMessageServices } from './outside-services.ts';
 import type { OpenBusiness } from './person.ts';
@@ -146,4 +147,27 @@ journey('staff connect their card service once, and hear of what it charges', as
       ['integration-stripe-secret', { redacted: 'true' }],
     ],
   );
+});
+
+journey('staff make an entry for another system, and change its password without reading the old one', async ({ business, person }) => {
+  const sam = await person('staff', { at: '#/controls/integrations/webhooks/add' });
+  const stored = () => business.documents.query({ collection: webhooksPath, where: [], order: [] })[0];
+  const shown = async () => (await sam.field('Password')).inputValue();
+  await sam.tap('Webhook (Send)');
+  await sam.tap('Endpoint (Receive)');
+  await sam.fill('Name', 'Till');
+  await sam.fill('Password', 'first');
+  await sam.tap('Add');
+  await sam.see('Added webhook');
+  for (const password of ['first', 'second']) {
+    if (password === 'second') {
+      await sam.fill('Password', password);
+      await sam.tap('Save');
+      await sam.see('Saved webhook');
+    }
+    await sam.page.getByPlaceholder('Stored. Type a new one to replace it').waitFor();
+    assert.deepEqual([await shown(), stored()?.['password']], ['', password]);
+  }
+  await sam.tap('Back');
+  await sam.see('Endpoints');
 });

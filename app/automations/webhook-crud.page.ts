@@ -85,7 +85,8 @@ export class WebhookCrud {
     id: () => this.whid(),
     fresh: newWebhook,
     changeType: 'webhooks',
-    unlogged: 'password',
+    secret: 'password',
+    isReadable: isHook,
   });
 
   protected readonly tabs: readonly EditorTab<WebhookRecord>[] = [
@@ -124,7 +125,8 @@ export class WebhookCrud {
           when: (its) => !isHook(its),
         },
         { label: 'Import', key: 'importData', control: 'own', when: (its) => !isHook(its) && its.point === 'import_data' },
-        { label: 'Password', key: 'password', control: 'password', placeholder: '...' },
+        { label: 'Password', key: 'password', control: 'password', placeholder: '...', when: isHook },
+        { label: 'Password', key: 'password', control: 'secret', placeholder: '...', when: (its) => !isHook(its) },
       ],
     },
   ];

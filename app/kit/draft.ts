@@ -33,8 +33,8 @@ export interface DraftOptions<T extends Data> {
   logged?: (record: T) => T;
   /** A key that people store and never read. The draft forgets what was typed once that is stored, and the history never has it. */
   secret?: keyof T & string;
-  /** What staff may read, and the history never has all the same. */
-  unlogged?: keyof T & string;
+  /** Records whose key staff may read. The history never has it all the same. */
+  isReadable?: (record: T) => boolean;
   /** Elements of its lists have no `id`. They get one from `newElementId()`, to merge edits by several people. */
   elementIds?: boolean;
   /**
@@ -180,15 +180,14 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
     return known && options.logged ? options.logged(known) : known;
   };
   const withoutSecret = <R extends Data>(record: R | null): R | null => {
-    const hidden = options.secret ?? options.unlogged;
-    if (!record || !hidden) return record;
-    const { [hidden]: _secret, ...rest } = record;
+    if (!record || !options.secret) return record;
+    const { [options.secret]: _secret, ...rest } = record;
     return rest as R;
   };
   /** The record as it will come back. */
   const asShown = (written: T): T => {
-    const { secret } = options;
-    return secret && written[secret] ? { ...written, [secret]: secretIsSet } : written;
+    const { secret, isReadable } = options;
+    return secret && written[secret] && !isReadable?.(written) ? { ...written, [secret]: secretIsSet } : written;
   };
 
   /** Whoever has pressed the button may go, however slow the line is. */

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { placeholdersPath } from '#domain/bookables';
+import { secretIsSet } from '#domain/secrets';
 import { segmentsPath } from '#domain/segments';
 import { type EndpointImportRequest, dataEndpointPath, newWebhook, webhooksPath } from '#domain/webhooks';
 import { type Person, testBusiness } from '../../tests/business.ts';
@@ -84,6 +85,32 @@ test('an import gives nobody a role, and reaches neither keys nor what the backe
     }
   }
   assert.deepEqual(business.accounts.rolesOf(anna.uid), ['staff']);
+});
+
+test('who holds a staff phone for a minute reads no password of an endpoint, and brings nothing in later', async () => {
+  await using business = await openEndpoint();
+  const { documents, send } = business;
+  const { business: database } = business.connect(await business.member('staff'));
+  const endpoint = database.doc(`${webhooksPath}/closed`);
+  const passwords = async () => [(await endpoint.get())?.['password'], documents.read(`${webhooksPath}/closed`)?.['password']];
+  const isOpen = async (password: string) => (await send({ path: 'theme/a', data: {}, password })).status === 200;
+
+  await endpoint.update({ name: 'Till', password: secretIsSet });
+  assert.deepEqual([await passwords(), await isOpen('till')], [[secretIsSet, 'till'], true], 'callers go on');
+  assert.deepEqual((await database.collection(webhooksPath).where('type', '==', 'hook').get())[0]?.['password'], 'hook', 'tests send it');
+
+  const stored = documents.read(`${webhooksPath}/closed`)!;
+  const asHook = { ...stored, type: 'hook', password: secretIsSet };
+  const ways: Record<string, () => Promise<unknown>> = {
+    'as a hook': () => endpoint.update({ type: 'hook' }),
+    'written anew': () => endpoint.set(asHook),
+    'deleted and written anew': () => database.batch().delete(endpoint.path).set(endpoint.path, asHook).commit(),
+  };
+  for (const [way, read] of Object.entries(ways)) {
+    await documents.write([{ type: 'set', path: endpoint.path, data: stored }]);
+    await read();
+    assert.notEqual((await passwords())[0], 'till', way);
+  }
 });
 
 test('a member whose record is deleted by an import has no account any more', async () => {

@@ -123,6 +123,12 @@ export function addImports({ accounts, clock, documents, functions }: Business) 
     await accounts.delete(uid);
   }
 
+  // Staff read the passwords of hooks
+  documents.guard(`${webhooksPath}/{id}`, ({ before, after, correct }) => {
+    const isOpened = before?.['type'] === 'endpoint' && after && after['type'] !== 'endpoint';
+    if (isOpened && after['password'] === before['password']) correct({ password: null });
+  });
+
   functions.add({
     path: dataEndpointPath,
     who: 'anyone',

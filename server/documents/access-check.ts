@@ -10,7 +10,7 @@ import type { Caller, Documents } from '../business.ts';
 import { groupsOf } from './groups-of.ts';
 import { match } from './patterns.ts';
 import type { Changed, Stored } from './stored.ts';
-import { nobody, type Right, type Row, type Situation } from './rights.ts';
+import { nobody, type Right, type Row, type Secret, type Situation } from './rights.ts';
 
 /** What a caller may see of a document or query. Views with the same key show the same, and share one live query. */
 export interface View {
@@ -49,9 +49,9 @@ export class AccessCheck {
   private turn = 0;
   /** By the number of segments. */
   private readonly rows = new Map<number, OpenRow[]>();
-  private readonly secrets: { segments: string[]; field: string }[];
+  private readonly secrets: (Secret & { segments: string[] })[];
 
-  constructor(rows: Row[], secretFields: Record<string, string>, documents: Reads) {
+  constructor(rows: Row[], secretFields: Record<string, Secret>, documents: Reads) {
     this.documents = documents;
     for (const [path, read, create, change, remove] of rows) {
       const segments = path.split('/');
@@ -59,7 +59,7 @@ export class AccessCheck {
       const row = { segments, last, read: [read].flat(), create: [create].flat(), change: [change].flat(), remove: [remove].flat() };
       this.rows.set(segments.length, [...(this.rows.get(segments.length) ?? []), row]);
     }
-    this.secrets = Object.entries(secretFields).map(([path, field]) => ({ segments: path.split('/'), field }));
+    this.secrets = Object.entries(secretFields).map(([path, secret]) => ({ segments: path.split('/'), ...secret }));
   }
 
   /** What was followed so far is worked out again for whoever follows it anew. */
@@ -110,7 +110,7 @@ export class AccessCheck {
 
   /** Secret fields are read as a marker. Whoever writes the marker back keeps the stored secret. */
   unmask(write: Write): Write {
-    const field = this.secretOf(write.path);
+    const { field } = this.secretOf(write.path) ?? {};
     if (!field || write.type === 'delete') return write;
     if (write.type === 'update') return { ...write, changes: write.changes.filter(([, value]) => value !== secretIsSet) };
     const { [field]: sent, ...data } = write.type === 'edit' ? write.now : write.data;
@@ -256,13 +256,13 @@ export class AccessCheck {
   }
 
   private masked(path: string, data: Data): Data {
-    const field = this.secretOf(path);
-    return field && data[field] ? { ...data, [field]: secretIsSet } : data;
+    const { field, of } = this.secretOf(path) ?? {};
+    return field && data[field] && (of?.(data) ?? true) ? { ...data, [field]: secretIsSet } : data;
   }
 
-  private secretOf(path: string): string | undefined {
+  private secretOf(path: string): Secret | undefined {
     const segments = path.split('/');
-    return this.secrets.find((secret) => match(secret.segments, segments))?.field;
+    return this.secrets.find((secret) => match(secret.segments, segments));
   }
 
   private row(segments: (string | undefined)[]) {

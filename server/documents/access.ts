@@ -15,7 +15,20 @@ import {
   member,
   ownRooms,
 } from './rights.ts';
-import { manager, nobody, only, owner, posts, self, selfAsMember, selfUnlessStaffs, sender, staff, type Row } from './rights.ts';
+import {
+  manager,
+  nobody,
+  only,
+  owner,
+  posts,
+  self,
+  selfAsMember,
+  selfUnlessStaffs,
+  sender,
+  staff,
+  type Row,
+  type Secret,
+} from './rights.ts';
 
 /**
  * The access table (permissions): who may read and write which document. The first row that fits a path counts; without a row, nobody may
@@ -144,10 +157,12 @@ export const makerRows: Row[] = [
 ];
 
 /** Secrets that never leave the backend. Readers only see that they are set. */
-export const secretFields: Record<string, string> = {
-  'config/stripe/secret/{id}': 'secretKey',
-  'config/stripe/hooks/{id}': 'secret',
-  'config/openai/apikey/{id}': 'apiKey',
-  'config/email/sender/{id}': 'apiKey',
-  'config/twilio/config/{id}': 'authToken',
+export const secretFields: Record<string, Secret> = {
+  'config/stripe/secret/{id}': { field: 'secretKey' },
+  'config/stripe/hooks/{id}': { field: 'secret' },
+  'config/openai/apikey/{id}': { field: 'apiKey' },
+  'config/email/sender/{id}': { field: 'apiKey' },
+  'config/twilio/config/{id}': { field: 'authToken' },
+  // The app sends a hook's along when staff test it. That of an endpoint lets in whoever knows it.
+  'config/tuvo/webhooks/{id}': { field: 'password', of: ({ type }) => type === 'endpoint' },
 };

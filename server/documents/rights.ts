@@ -44,6 +44,12 @@ export interface Right {
 
 export type Row = [path: string, read: Right | Right[], create: Right | Right[], change: Right | Right[], remove: Right | Right[]];
 
+/** A field that nobody reads back, in all records or in those `of` a kind. */
+export interface Secret {
+  field: string;
+  of?(record: Data): boolean;
+}
+
 const isSelf = ({ caller, params }: Situation) => caller !== null && params['uid'] === caller.uid;
 const callerIsStaff = ({ caller }: Situation) => caller !== null && isStaff(caller.roles);
 const callerIsManager = ({ caller }: Situation) => caller !== null && isManager(caller.roles);

@@ -17,7 +17,7 @@ import type { Changed } from './stored.ts';
 import { AccessCheck } from './access-check.ts';
 import { Live } from './live.ts';
 import { ProcessedWrites } from './processed-writes.ts';
-import type { Row } from './rights.ts';
+import type { Row, Secret } from './rights.ts';
 
 const pingEvery = 30_000;
 /** Rate limit of new connections from one address, which can be that of a whole building. */
@@ -93,7 +93,7 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
   });
 }
 
-function open(documents: Documents, rows: Row[], secrets: Record<string, string>) {
+function open(documents: Documents, rows: Row[], secrets: Record<string, Secret>) {
   const store = documents as unknown as Store;
   return { store, live: new Live(store), access: new AccessCheck(rows, secrets, store) };
 }

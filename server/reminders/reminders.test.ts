@@ -202,6 +202,9 @@ test('each channel does its work once, for staff and automations', async (contex
   await runDueJobs(business);
   const called = { name: 'anna bell', firstName: 'anna', lastName: 'bell', email: anna.email, phone: '+49170', password: 'secret' };
   assert.deepEqual(calls, [JSON.stringify(called)]);
+  await documents.write([{ type: 'merge', path: `${webhooksPath}/hook`, data: { type: 'endpoint' } }]);
+  await remind({ title: 'Endpoint', webhook: true, webhookId: 'hook' });
+  assert.deepEqual(calls.pop(), JSON.stringify({ ...called, password: null }), 'the password of an endpoint goes nowhere');
 
   const groups = () => documents.query({ collection: `users/${anna.uid}/groups`, where: [], order: [] }).map(({ id }) => id);
   for (const grouperUserGroupId of ['regulars', 'manager', 'staff', 'nowhere']) {
