@@ -167,8 +167,11 @@ export interface Outbox {
   sendInTurn(message: Message, mailing?: { report: string; time: Date }): Promise<void>;
   /** Sends what is too late, or deletes it. */
   decide(report: string, isSent: boolean): Promise<void>;
-  /** Whether a mail that was just written leaves. "never" while nothing is connected. */
-  mailsLeave(): Promise<'now' | 'later' | 'never'>;
+  /**
+   * Whether the mail with a link that was just written to this address leaves. "not there" if only this address takes none, "never" while
+   * nothing is connected.
+   */
+  mailsLeave(to: string): Promise<'now' | 'later' | 'not there' | 'never'>;
   /** Sends at once without storing. False when no provider is set up; throws the provider's reason if it refuses. */
   deliver(message: Message): Promise<boolean>;
   /** Deletes all messages to these addresses, sent or not. */

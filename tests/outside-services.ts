@@ -103,7 +103,7 @@ export async function mailServer({ refuses = false, takes = 0 } = {}) {
         if (text === null) {
           const said = answer(line);
           if (said.startsWith('354')) text = '';
-          setTimeout(() => socket.write(`${said}\r\n`), said.startsWith('451') ? takes : 0);
+          setTimeout(() => socket.write(`${said}\r\n`), /^[45]/.test(said) ? takes : 0);
         } else if (line !== '.') text += `${line}\n`;
         else {
           mails.push(text);

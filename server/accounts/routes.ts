@@ -53,11 +53,12 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
     return uid ? accounts.sessions.deviceOf(uid, devices.split(' ').slice(0, mostDevices)) : undefined;
   };
 
-  /** Nobody waits for a mail that can't leave. The answer is the same whether there is such an account or not. */
-  async function mustLeave() {
-    const when = await business.outbox.mailsLeave();
+  /** Nobody waits for a mail that can't leave. */
+  async function mustLeave(to: string) {
+    const when = await business.outbox.mailsLeave(to);
     if (when === 'later') throw new CallError(503, "We can't send e-mails right now. Yours comes once we can again, within a day.");
     if (when === 'never') throw new CallError(503, "This app can't send e-mails yet. Please ask the people who run it for help.");
+    return when;
   }
 
   await business.http.register(
@@ -112,20 +113,22 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
         const { email } = texts(request, 'email');
         take(`mail from ${addressRange(request.ip)}`, limits.mailFromAddress);
         take(`mail to ${cleanEmail(email)}`, limits.mail);
-        // By then a mail service that refuses this one has mostly said so. Unknown addresses take as long (timing attack).
+        // Unknown addresses take as long (timing attack), and get the same answer.
         const shortest = pause(business.settings.dataDir === null ? 0 : 1000);
         await accounts.sendPasswordReset(email);
         await shortest;
-        await mustLeave();
+        await mustLeave(cleanEmail(email));
         return {};
       });
 
       http.post('/send-address', async (request) => {
         const { uid } = caller(request);
         take(`mail from ${uid}`, limits.mailFromAccount);
-        take(`mail to ${accounts.byId(uid)!.email}`, limits.mail);
+        const { email } = accounts.byId(uid)!;
+        take(`mail to ${email}`, limits.mail);
         await accounts.sendVerification(uid);
-        await mustLeave();
+        const when = await mustLeave(email);
+        if (when === 'not there') throw new CallError(503, 'No e-mail reaches this address at present. Is it spelt right?');
         return {};
       });
 

@@ -87,15 +87,25 @@ test('with a mail server that is wrong on Monday, down on Tuesday and right on W
   assert.equal(server.mails.length, 3 + 3 + 2, 'each is there once');
 });
 
-test('who is the first whose mail is refused, behind a login that works, learns it at once', async (context) => {
+test('who is the first whose mail is refused learns it at once, however long the mail server thinks about it', async (context) => {
   context.mock.method(console, 'error', () => {});
   const dataDir = await mkdtemp(join(tmpdir(), 'failing-mails-test-'));
   context.after(() => rm(dataDir, { recursive: true }));
-  await using server = await mailServer({ refuses: true, takes: 400 });
+  await using server = await mailServer({ refuses: true, takes: 1500 });
   await using business = await testBusiness({ dataDir, smtpUrl: withPassword(server) });
-  const { email } = await business.member();
-  const { body } = await business.post('/accounts/send-password', { email });
+  const anna = await business.member();
+  const { body } = await business.post('/accounts/send-password', { email: anna.email });
   assert.match(body.message, /can't send e-mails right now/);
+
+  // One address alone is refused. Only its owner hears of it: others would learn that there is such an account
+  await server.turn('right');
+  server.unknown.add(anna.email);
+  for (const time of ['the first time', 'again']) {
+    const { status, body } = await business.post('/accounts/send-address', {}, anna);
+    assert.deepEqual([status, body.message], [503, 'No e-mail reaches this address at present. Is it spelt right?'], time);
+  }
+  for (const email of [anna.email, 'nobody@example.com'])
+    assert.equal((await business.post('/accounts/send-password', { email })).status, 200);
 });
 
 test('a short outage holds nothing up for long, asks nobody, and one address that takes nothing harms no other', async (context) => {

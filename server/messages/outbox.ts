@@ -6,6 +6,7 @@ import { decode, encode } from '#domain/encoding';
 import { type Outage, type WayOut, emailPath, twilioPath } from '#domain/integrations';
 import { isLate } from '#domain/notifications';
 import type { Business, Message, Outbox } from '../business.ts';
+import { createAwaited, inTime } from './awaited.ts';
 import { canMail, createEmail } from './email.ts';
 import { NoSuchAddress, NotThisOne, reasonIn } from './failures.ts';
 import { dated } from './late.ts';
@@ -27,8 +28,6 @@ const inTurnAtOnce = 4;
 const tooManyInARow = 3;
 /** How many messages that waited go on in one transaction. */
 const resumedAtOnce = 50;
-/** For so long somebody waits to hear whether the mail server answers. */
-const patience = 5000;
 
 /** Kinds of jobs. Those in turn are for messages to many. */
 type Queue = 'message' | 'message in turn';
@@ -97,6 +96,7 @@ export function createOutbox(business: Parts): Outbox {
 
   const outages = createOutages(business);
   const reports = createReports(business);
+  const awaited = createAwaited();
   const email = createEmail(business);
   const ways: { [K in Message['kind']]: (message: Extract<Message, { kind: K }>, name?: string) => Promise<boolean> } = {
     email: email.send,
@@ -170,18 +170,21 @@ export function createOutbox(business: Parts): Outbox {
     const outage = outages.read(kind);
     // It won't tell whether anything leaves
     if (end && outage && isTrial) await lookAgain(outage.id, clock.now());
+    if (end) awaited.hear(to, false);
     if (end) return end;
     if (outage && queue === 'message in turn' && !isTrial) {
       await lookAgain(outage.id, outage.next);
       return () => wait(row, queue, outage.reason);
     }
-    let isSent: boolean;
+    let isSent = false;
     try {
       isSent = await hand(dated(business, message, time), nameOf(found));
       // Somebody changes the settings. What is written meanwhile leaves afterwards
       if (!isSent && outage) throw new Error('Nothing is connected any more that could send it.');
     } catch (error) {
-      return failed(row, queue, error as Error);
+      return await failed(row, queue, error as Error);
+    } finally {
+      awaited.hear(to, isSent);
     }
     return () => {
       if (isSent || (report && kind === 'push' && showsPush(business, to))) {
@@ -273,6 +276,7 @@ export function createOutbox(business: Parts): Outbox {
     async (message: Message, { report, time }: Partial<{ report: string; time: Date }> = {}) => {
       const now = clock.now();
       await documents.write([], () => {
+        if ('link' in message && message.link) awaited.expect(message.to);
         const id = Number(insert.run((time ?? now).getTime(), encode(message), report ?? null).lastInsertRowid);
         void jobs.schedule({ kind, key: String(id), at: now, data: { id } });
       });
@@ -284,12 +288,12 @@ export function createOutbox(business: Parts): Outbox {
   let answered = -Infinity;
   async function checkMails() {
     const now = clock.now().getTime();
-    if (outages.read('email') || now - answered < minute || !email.canCheck()) return;
+    if (outages.read('email') || now - answered < minute || !email.canCheck()) return true;
     const check = email.check().then(
       () => void (answered = now),
       (error: Error) => fails('email', error),
     );
-    await Promise.race([check, new Promise((done) => setTimeout(done, patience).unref())]);
+    return (await inTime(check)) !== false;
   }
 
   showOutbox(business, () => all.all().map(read));
@@ -322,11 +326,12 @@ export function createOutbox(business: Parts): Outbox {
       }
     },
 
-    async mailsLeave() {
+    async mailsLeave(to) {
       // A trial on this machine shows them in the outbox
       if (!isConnected.email()) return settings.publicUrl ? 'never' : 'now';
-      await checkMails();
-      return outages.read('email') ? 'later' : 'now';
+      const answer = await awaited.answerTo(to);
+      if (!answer || !(await checkMails()) || outages.read('email')) return 'later';
+      return answer === 'refused' ? 'not there' : 'now';
     },
   };
 }
