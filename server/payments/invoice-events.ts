@@ -19,6 +19,9 @@ export interface InvoiceEvent extends Data {
   data: { object: Data };
 }
 
+/** The id of an event that the provider has forgotten, and that its invoice still tells. */
+export const forgottenId = (invoiceId: string) => `evt_${invoiceId}`;
+
 const { settings, field } = stepLists.subscriptionPayments;
 const idOf = (named: unknown) => (typeof named === 'string' ? named : ((named as Data | null | undefined)?.['id'] as string | undefined));
 
@@ -48,9 +51,9 @@ export function invoiceEvents({ db, documents }: Pick<Business, 'db' | 'document
     return all.find((record) => plans.some((plan) => sells(record, plan))) ?? null;
   }
 
-  /** An invoice is paid once, even if its event has another id by now. */
-  const isPaid = ({ type, data }: InvoiceEvent) =>
-    type === 'invoice.payment_succeeded' &&
+  /** An invoice is paid once, even if its event has another id by now. It can fail several times. */
+  const isStored = ({ id, type, data }: InvoiceEvent) =>
+    (type === 'invoice.payment_succeeded' || id === forgottenId(data.object['id'])) &&
     ['subscriptionPayments', 'subscriptionPaymentsArchive'].some((collection) =>
       documents
         .query({ collection, where: [{ field: 'invoice.data.object.id', op: '==', value: data.object['id'] ?? '' }], order: [] })
@@ -58,7 +61,7 @@ export function invoiceEvents({ db, documents }: Pick<Business, 'db' | 'document
     );
 
   return async function receive(event: InvoiceEvent): Promise<void> {
-    if (known.get(event.id) || isPaid(event)) return;
+    if (known.get(event.id) || isStored(event)) return;
     const invoice = event.data.object;
     const subscriptionId = idOf(invoice['parent']?.subscription_details?.subscription ?? invoice['subscription']);
     // The same provider account may be used for other sales.

@@ -1,6 +1,6 @@
 import Stripe from 'stripe';
 import type { IntentCreateResponse, StripeCharge, StripeSubscription } from '#domain/payments';
-import type { InvoiceEvent } from './invoice-events.ts';
+import { type InvoiceEvent, forgottenId } from './invoice-events.ts';
 import { CardProviderError, unlessGone } from './provider.ts';
 import type { CardProvider } from './provider.ts';
 
@@ -182,15 +182,18 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
     return asked(search());
   }
 
-  /** The provider keeps its events for 30 days. Of what was paid before, the invoices are left. */
+  /** The provider keeps its events for 30 days. Of what was paid before, or couldn't be, the invoices are left. */
   async function forgotten(types: string[], from: number, until: number): Promise<InvoiceEvent[]> {
-    const type = 'invoice.payment_succeeded';
-    if (from >= until || !types.includes(type)) return [];
+    if (from >= until) return [];
     // An invoice may be paid weeks after it was made
-    const invoices = await all(stripe.invoices.list({ status: 'paid', created: { gte: from - month, lt: until }, limit: 100 }));
+    const invoices = await all(stripe.invoices.list({ created: { gte: from - month, lt: until }, limit: 100 }));
     return invoices.flatMap((object) => {
-      const created = object.status_transitions.paid_at ?? object.created;
-      return created >= from && created < until ? [{ id: `evt_${object.id}`, type, created, data: { object } }] : [];
+      const { id, status, attempted, status_transitions: times } = object;
+      const isPaid = status === 'paid';
+      const type = isPaid ? 'invoice.payment_succeeded' : 'invoice.payment_failed';
+      const created = (isPaid ? times.paid_at : times.finalized_at) ?? object.created;
+      if (!types.includes(type) || (!isPaid && !attempted) || created < from || created >= until) return [];
+      return [{ id: forgottenId(id), type, created, data: { object } }];
     });
   }
 

@@ -85,12 +85,29 @@ test('what the card service has charged while nobody was there to hear it is fet
 
   /** The card service charges Anna, and keeps the invoice for ever, but what it had to tell for 30 days only. */
   const charge = (id: string, type: 'succeeded' | 'failed' = 'succeeded') => {
-    const paid_at = Math.floor(clock.now().getTime() / 1000);
-    const invoice = { id, created: paid_at, customer: 'cus_1', amount_paid: 900, subscription: 'sub_1', status_transitions: { paid_at } };
+    const created = Math.floor(clock.now().getTime() / 1000);
+    const isPaid = type === 'succeeded';
+    const state = {
+      status: isPaid ? 'paid' : 'open',
+      attempted: true,
+      status_transitions: { finalized_at: created, paid_at: isPaid ? created : null },
+    };
+    const invoice = { id, created, customer: 'cus_1', amount_paid: isPaid ? 900 : 0, subscription: 'sub_1', ...state };
     const { payload } = invoiceEvent(`evt_of_${id}`, type, invoice, clock.now());
     lists['events']!.unshift(JSON.parse(payload));
-    if (type === 'succeeded') lists['invoices']!.unshift(invoice);
+    lists['invoices']!.unshift(invoice);
     return payload;
+  };
+  /** The card service tells it, as it does for some days. */
+  const tell = async ({ url }: { url: string }, payload: string) => {
+    const { generateTestHeaderString } = (await import('stripe')).default.webhooks;
+    const signature = generateTestHeaderString({ payload, secret: 'whsec_1', timestamp: clock.now().getTime() / 1000 });
+    const answer = await fetch(`${url}/functions/stripeExpressApp${stripeHooks[1]!.url}`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', 'stripe-signature': signature },
+      body: payload,
+    });
+    assert.equal(answer.status, 200);
   };
   const recorded = ({ documents }: Pick<Awaited<ReturnType<typeof testBusiness>>, 'documents'>) =>
     documents
@@ -114,9 +131,13 @@ test('what the card service has charged while nobody was there to hear it is fet
     assert.deepEqual(recorded(business), ['first paid'], 'also while the business is open, each day');
     clock.move({ hours: 1 });
     charge('second');
+    clock.move({ hours: 1 });
+    await tell(business, charge('heard', 'failed'));
   }
   clock.move({ days: 10 });
   charge('third');
+  clock.move({ hours: 1 });
+  charge('refused', 'failed');
   clock.move({ days: 30 });
   charge('fourth');
   clock.move({ days: 5 });
@@ -127,16 +148,9 @@ test('what the card service has charged while nobody was there to hear it is fet
   for (const _ of [1, 2]) {
     await using business = await testBusiness({ dataDir }, clock);
     await allDone(business);
-    assert.deepEqual(recorded(business), ['first paid', 'second paid', 'third paid', 'fourth paid', 'fifth failed']);
-    // The service still repeats the last one
-    const { generateTestHeaderString } = (await import('stripe')).default.webhooks;
-    const signature = generateTestHeaderString({ payload: last, secret: 'whsec_1', timestamp: clock.now().getTime() / 1000 });
-    const answer = await fetch(`${business.url}/functions/stripeExpressApp${stripeHooks[1]!.url}`, {
-      method: 'POST',
-      headers: { 'content-type': 'application/json', 'stripe-signature': signature },
-      body: last,
-    });
-    assert.equal(answer.status, 200);
-    assert.equal(recorded(business).length, 5);
+    const old = ['first paid', 'second paid', 'heard failed', 'third paid', 'refused failed'];
+    assert.deepEqual(recorded(business), [...old, 'fourth paid', 'fifth failed']);
+    await tell(business, last);
+    assert.equal(recorded(business).length, 7, 'the service still repeats the last one');
   }
 });
