@@ -3,6 +3,7 @@ import advancedFormat from 'dayjs/plugin/advancedFormat.js';
 import relativeTime from 'dayjs/plugin/relativeTime.js';
 import timezone from 'dayjs/plugin/timezone.js';
 import utc from 'dayjs/plugin/utc.js';
+import { has24Hours } from './hours.ts';
 import { knownZone, shownAt } from './time-zones.ts';
 
 dayjs.extend(utc);
@@ -28,12 +29,14 @@ export function dayIn(date: Date): string | null {
 }
 
 /**
- * How a date is written for people: "Mon 4 Jan, 6:00 PM", with the year when it isn't this one. The zone is that of the place; without
- * one, the device's own. A day without a time stays alone.
+ * How a date is written for people: "Mon 4 Jan, 6:00 PM" or "Mon 4 Jan, 18:00", with the year when it isn't this one. The zone is that of
+ * the place; without one, the device's own. A day without a time stays alone.
  */
 export function dateText(date: Date | null | undefined, zone?: string | null, only?: 'day' | 'time', now = new Date()): string {
   if (!date || isNaN(date.getTime())) return '';
-  const [shown, today] = [date, now].map((moment) => dayjs.utc(shownAt(moment, knownZone(zone)))) as [Dayjs, Dayjs];
-  const [day, time] = [shown.format(shown.year() === today.year() ? 'ddd D MMM' : 'ddd D MMM YYYY'), shown.format('h:mm A')];
+  const known = knownZone(zone);
+  const [shown, today] = [date, now].map((moment) => dayjs.utc(shownAt(moment, known))) as [Dayjs, Dayjs];
+  const day = shown.format(shown.year() === today.year() ? 'ddd D MMM' : 'ddd D MMM YYYY');
+  const time = shown.format(has24Hours(known) ? 'HH:mm' : 'h:mm A');
   return only === 'day' || dayIn(date) ? day : only === 'time' ? time : `${day}, ${time}`;
 }

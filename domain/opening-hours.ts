@@ -1,6 +1,7 @@
 /** Opening hours: reading, showing and editing them. */
 
 import { dateText } from './dates.ts';
+import { has24Hours } from './hours.ts';
 
 /** One weekday's hours, "HH:mm" on the clock of the location. */
 export interface OpeningHoursDay {
@@ -70,8 +71,9 @@ export const twoDigits = (time: string) => timeOf(hoursOf(time));
 /** Where the knobs of a day's slider stand. */
 export const knobsOf = (day: Times) => ({ lower: hoursOf(day.open), upper: hoursOf(day.close) });
 
-/** "8:30 am", shown above a knob while it moves. */
+/** "8:30 am", or "08:30" where people write that. Shown above a knob while it moves. */
 export function formatHourPin(hours: number): string {
+  if (has24Hours()) return timeOf(hours);
   const hour = Math.floor(hours);
   return `${hour % 12 || 12}:${two(returnMinutesFromDecimal(hours))} ${hour % 24 < 12 ? 'am' : 'pm'}`;
 }

@@ -7,11 +7,13 @@ import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonSplitPane } from '@ionic/angular/ion-split-pane';
 import { Platform } from '@ionic/angular/platform';
 import { filter, firstValueFrom } from 'rxjs';
+import { writeTimesAsIn } from '#domain/time-zones';
 import { environment } from '../environment';
 import { isAt, isDoor } from '../core/address';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import { openedAgain } from '../core/live';
+import { LocationService } from '../core/location.service';
 import { sentSignInRequest, takeSentSignIn } from '../core/start-address';
 import { ThemeService } from '../core/theme.service';
 import type { Account } from '../platform/accounts/accounts';
@@ -125,6 +127,8 @@ export class AppComponent {
       if (this.auth.checkedLoginStatus() && sentSignInRequest()) void untracked(() => this.checkForAutoLoginQueryParams());
     });
     effect(() => rememberHome(this.theme.homeRoute()));
+    const locations = inject(LocationService);
+    writeTimesAsIn(() => locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid())?.openingHoursTz);
     offerUpdates(this.injector);
     // The lowest priority: what lies over the page closes first
     inject(Platform).backButton.subscribeWithPriority(1, () => this.goBack());

@@ -1,6 +1,7 @@
 /** How form answers are written for people. */
 
 import { type Dayjs, dayjs } from '../dates.ts';
+import { has24Hours } from '../hours.ts';
 import { type Asked, chosenLabels, selectKind, settingOf, textOfAnswer } from './fields.ts';
 import type { FieldType, FormField } from './form.ts';
 
@@ -31,7 +32,9 @@ export function isDay(field: Pick<FormField, 'configurations'>, date: Dayjs): bo
 
 export function writtenDate(field: Pick<FormField, 'configurations' | 'value'>): string {
   const date = dayjs(field.value as string);
-  return field.value && date.isValid() ? date.format(formats[presentationOf(field)]) : String(field.value ?? '');
+  if (!field.value || !date.isValid()) return String(field.value ?? '');
+  const format = formats[presentationOf(field)];
+  return date.format(has24Hours() ? format.replace('h:mm a', 'HH:mm') : format);
 }
 
 /** The answer as a line of text. */

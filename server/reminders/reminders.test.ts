@@ -62,7 +62,7 @@ test('a reminder comes once, at its time, also when the backend has just been re
   clock.move({ days: 7 });
   await using business = await testBusiness({ dataDir }, clock);
   await runDueJobs(business);
-  const last = 'Stretch: Five minutes\nThis was for Fri 5 Apr, 9:00 AM.';
+  const last = 'Stretch: Five minutes\nThis was for Fri 5 Apr, 09:00.';
   assert.deepEqual(titles(business.business).slice(2), [last, 'Late: '], 'of the daily one only the last');
   const read = (id: string) => business.documents.read(`${remindersPath(anna.uid)}/${id}`) as unknown as ReminderRecord;
   assert.deepEqual(

@@ -32,7 +32,7 @@ test('what can be chosen says how long it takes, what is left and what it costs'
     const [choice] = choicesOf(bookable(type, [item], more), 'Europe/Berlin', now, (price) => `$${price ?? 0}`);
     assert.deepEqual([choice!.places, choice!.price, choice!.disabled && 'disabled'].filter(Boolean), shown, what);
   }
-  assert.equal(eventTime(bookable('event', [], party), 'Europe/Berlin', now), 'Mon 22 Mar, 6:05 PM - 8:05 PM');
+  assert.equal(eventTime(bookable('event', [], party), 'Europe/Berlin', now), 'Mon 22 Mar, 18:05 - 20:05');
   assert.equal(eventTime(bookable('event', [], party), 'Asia/Tokyo', now), 'Tue 23 Mar, 2:05 AM - 4:05 AM');
 });
 
@@ -54,6 +54,6 @@ test('free times stand under their own day in the zone shown, also when clocks c
     freeDays(times, zone).map(({ date, times }) =>
       [new Date(date).getUTCDate(), ...times.map((time) => timeText(time, zone).replace(' ', ''))].join(' '),
     );
-  assert.deepEqual(shown('Europe/Berlin'), ['27 11:30PM', '28 1:30AM 9:00AM', '29 12:30AM']);
+  assert.deepEqual(shown('Europe/Berlin'), ['27 23:30', '28 01:30 09:00', '29 00:30']);
   assert.deepEqual(shown('America/New_York'), ['27 6:30PM 8:30PM', '28 3:00AM 6:30PM']);
 });

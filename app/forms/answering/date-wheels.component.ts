@@ -3,6 +3,7 @@ import { IonDatetime } from '@ionic/angular/ion-datetime';
 import { settingOf } from '#domain/forms/fields';
 import type { FormField } from '#domain/forms/form';
 import { type Presentation, hasTime, presentationOf } from '#domain/forms/presentation';
+import { has24Hours } from '#domain/hours';
 
 @Component({
   selector: 'app-date-wheels',
@@ -11,6 +12,7 @@ import { type Presentation, hasTime, presentationOf } from '#domain/forms/presen
     <ion-datetime
       size="cover"
       minuteValues="0,5,10,15,20,25,30,35,40,45,50,55"
+      [hourCycle]="has24Hours() ? 'h23' : undefined"
       [preferWheel]="preferWheel()"
       [presentation]="presentation()"
       [min]="settingOf(item(), 'min') || '1900-01-01'"
@@ -32,6 +34,7 @@ export class DateWheelsComponent {
   readonly usual = input<Presentation>('date');
   readonly value = input<string | null>(null);
   readonly pick = output<string>();
+  protected readonly has24Hours = has24Hours;
   protected readonly settingOf = settingOf;
   /** The wheels keep a time also where they show none. */
   protected readonly choose = (value: string) => this.pick.emit(hasTime(this.presentation()) ? value : value.replace(/T.*/, 'T00:00:00'));
