@@ -7,8 +7,10 @@ import { dirname, join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, gzip } from 'node:zlib';
 import { escape } from '../domain/markup.ts';
-import { writeFirstPage } from './first-page.ts';
-import { writeTownsNearby } from './towns-nearby.ts';
+import { writeFirstPage } from './building/first-page.ts';
+import { joinFiles } from './building/join-files.ts';
+import { writeTownsNearby } from './building/towns-nearby.ts';
+import { writeWorkerList } from './building/worker-list.ts';
 import { isNamedByContent } from '../server/built-files.ts';
 import { readSettings, type Settings, StartError } from '../server/settings.ts';
 
@@ -70,20 +72,19 @@ export async function buildFor(text: string): Promise<string> {
 
 async function build(record: { appName?: string }, visited = false) {
   await runBuild({ ...record, commitHash: commitHash() }, visited);
-  await writeFirstPage(next);
-  await writeTownsNearby(next);
+  const { records } = await joinFiles(next, ['records', 'background', 'sign-sheet.component', 'modal-controller']);
+  const first = await writeFirstPage(next, records);
   await writeTitle(record);
+  await writeWorkerList(next, first);
+  await writeTownsNearby(next);
   await compressFiles();
 }
 
-/** So that the page has its name before the app runs. The service worker goes by what the file holds. */
+/** So that the page has its name before the app runs. */
 async function writeTitle({ appName }: { appName?: string }) {
-  const [page, list] = [join(next, 'index.html'), join(next, 'ngsw.json')];
+  const page = join(next, 'index.html');
   const text = (await readFile(page, 'utf8')).replace(/(<title id="appTitle">)[^<]*/, (_, tag: string) => tag + escape(appName ?? ''));
   await writeFile(page, text);
-  const worker = JSON.parse(await readFile(list, 'utf8')) as { hashTable: Record<string, string> };
-  worker.hashTable['/index.html'] = createHash('sha1').update(text).digest('hex');
-  await writeFile(list, JSON.stringify(worker));
 }
 
 /** Opens what lies in `next` to everybody. */
@@ -139,7 +140,7 @@ function buildRecord(settings: Settings) {
 
 function fingerprint(record: object): string {
   const hash = createHash('sha256').update(JSON.stringify(record));
-  const folders = ['app', 'domain'].flatMap((folder) =>
+  const folders = ['app', 'domain', 'scripts/building'].flatMap((folder) =>
     readdirSync(join(root, folder), { recursive: true, withFileTypes: true })
       .filter((entry) => entry.isFile() && !entry.name.endsWith('.test.ts'))
       .map((entry) => join(entry.parentPath, entry.name)),
@@ -167,6 +168,8 @@ function runBuild(record: object, visited: boolean): Promise<void> {
   const build = spawn(process.execPath, [ng, 'build', '--define', `BUILD=${JSON.stringify(record)}`], {
     cwd: root,
     stdio: ['ignore', 'pipe', 'pipe'],
+    // `joinFiles` does this as well, and by what people open
+    env: { ...process.env, NG_BUILD_OPTIMIZE_CHUNKS: 'false' },
   });
   process.once('exit', () => build.kill());
   if (visited) yieldToVisitors(build.pid);

@@ -158,8 +158,8 @@ export class FcmService {
     // No message if this chat is open.
     if (isChatOpen(this.router.url, data?.['route'])) return stored.delete();
     const toast = await (
-      await this.overlays.controls()
-    ).toasts.create({
+      await this.overlays.controller('toasts')
+    ).create({
       header: title,
       message: text,
       position: 'top',

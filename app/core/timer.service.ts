@@ -159,7 +159,7 @@ export class TimerService {
       case 'open':
         return this.openLink(happening.route);
       case 'clear':
-        return this.inTurn(async () => (await this.overlays.controls()).toasts.dismiss());
+        return this.inTurn(async () => (await this.overlays.controller('toasts')).dismiss());
       case 'toast':
         return this.inTurn(() => this.intervalToast(happening.interval, run));
       case 'alert':
@@ -186,7 +186,7 @@ export class TimerService {
   }
 
   private async intervalToast(interval: SequenceInterval, { start, index }: SequenceRun): Promise<void> {
-    const { toasts } = await this.overlays.controls();
+    const toasts = await this.overlays.controller('toasts');
     const now = this.run();
     if (now?.start !== start || now.index !== index) return;
     const position = interval.toastPosition || 'bottom';

@@ -29,7 +29,7 @@ export class UiFeedbackService {
   }
 
   async presentToast(message: string, duration: number, position: 'bottom' | 'middle' = 'bottom'): Promise<void> {
-    const { toasts } = await this.overlays.controls();
+    const toasts = await this.overlays.controller('toasts');
     await toasts.dismiss().catch(() => false);
     const toast = await toasts.create({ message, duration, position, positionAnchor: anchorAt(position), color: 'dark' });
     await toast.present();

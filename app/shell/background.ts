@@ -25,7 +25,7 @@ export async function startBackground(injector: Injector): Promise<void> {
   // What opens sheets comes before all else: "Login" is the first thing that people press
   await injector
     .get(Overlays)
-    .controls()
+    .loadAll()
     .catch(() => undefined);
   nameDialogs(injector.get(DOCUMENT));
   injector.get(PagesService).loadPagesAsync();

@@ -66,7 +66,7 @@ export class SignOneComponent {
 
   constructor() {
     // One of them is the next thing that people press
-    afterNextRender(() => setTimeout(() => Promise.all([this.overlays.controls(), this.sheet()]).catch(() => undefined)));
+    afterNextRender(() => setTimeout(() => Promise.all([this.overlays.controller('modals'), this.sheet()]).catch(() => undefined)));
   }
 
   protected async open(form: 'signin' | 'signup') {

@@ -1,6 +1,17 @@
-import { Injectable, Injector, InputSignal, InputSignalWithTransform, ModelSignal, Type, inject } from '@angular/core';
+import {
+  EnvironmentInjector,
+  Injectable,
+  Injector,
+  InputSignal,
+  InputSignalWithTransform,
+  ModelSignal,
+  Type,
+  createEnvironmentInjector,
+  inject,
+} from '@angular/core';
+import { GuardsCheckEnd, Router } from '@angular/router';
 import type { ActionSheetButton, AlertInput, AlertOptions, ModalOptions, PopoverOptions, ToastOptions } from '@ionic/angular';
-import type { OverlayControls } from './overlay-controls';
+import { type Controller, type Kind, controllers } from './controllers';
 import { SHEETS, type SheetName } from './sheets';
 
 interface Overlay {
@@ -25,28 +36,44 @@ interface Closed<D> {
 @Injectable({ providedIn: 'root' })
 export class Overlays {
   private readonly injector = inject(Injector);
+  private readonly parent = inject(EnvironmentInjector);
+  private readonly loaded: { [K in Kind]?: Promise<Controller<K>> } = {};
 
-  private loaded?: Promise<OverlayControls>;
+  constructor() {
+    const router = inject(Router);
+    router.events.subscribe((event) => {
+      // Who was asked whether to stay may have stayed
+      const goesOn = event instanceof GuardsCheckEnd && event.shouldActivate;
+      if (goesOn && router.currentNavigation()?.trigger === 'popstate') void this.closeAll();
+    });
+  }
 
-  /** Fetches the controls. A first use without a connection fails, and may be tried again. */
-  controls(): Promise<OverlayControls> {
-    return (this.loaded ??= import('./overlay-controls').then(
-      (module) => this.injector.get(module.OverlayControls),
-      (error: unknown) => {
-        this.loaded = undefined;
-        throw error;
-      },
-    ));
+  /** Fetches what opens this kind. A first use without a connection fails, and may be tried again. */
+  controller<K extends Kind>(kind: K): Promise<Controller<K>> {
+    return (this.loaded[kind] ??= this.load(kind).catch((error: unknown) => {
+      this.loaded[kind] = undefined;
+      throw error;
+    }) as (typeof this.loaded)[K])!;
+  }
+
+  private async load<K extends Kind>(kind: K): Promise<Controller<K>> {
+    const type = (await controllers[kind]()) as Type<Controller<K>>;
+    return createEnvironmentInjector([type], this.parent).get(type);
+  }
+
+  /** For what opens without a connection. */
+  async loadAll(): Promise<void> {
+    await Promise.all((Object.keys(controllers) as Kind[]).map((kind) => this.controller(kind)));
   }
 
   private readonly opening = new Set<unknown>();
 
   /** Ignores a second tap while the same thing is opening. */
-  private async open(what: unknown, create: (controls: OverlayControls) => Promise<Overlay>): Promise<Overlay | null> {
+  private async open<K extends Kind>(kind: K, what: unknown, create: (controller: Controller<K>) => Promise<Overlay>) {
     if (this.opening.has(what)) return null;
     this.opening.add(what);
     try {
-      const overlay = await create(await this.controls());
+      const overlay = await create(await this.controller(kind));
       await overlay.present();
       return overlay;
     } finally {
@@ -54,13 +81,17 @@ export class Overlays {
     }
   }
 
-  private async show<D>(what: unknown, create: (controls: OverlayControls) => Promise<Overlay>): Promise<Closed<D>> {
-    return (await this.open(what, create))?.onDidDismiss<D>() ?? { role: 'backdrop' };
+  private async show<D, K extends Kind = Kind>(
+    kind: K,
+    what: unknown,
+    create: (controller: Controller<K>) => Promise<Overlay>,
+  ): Promise<Closed<D>> {
+    return (await this.open(kind, what, create))?.onDidDismiss<D>() ?? { role: 'backdrop' };
   }
 
   /** Opens a component over the page and waits for its answer. Inside, `closeModal` of this service gives it. */
   async openModal<C, D = unknown>(component: Type<C>, inputs: InputsOf<C> = {}, options: Partial<ModalOptions> = {}): Promise<Closed<D>> {
-    return this.show(component, ({ modals }) => modals.create({ component, componentProps: inputs, ...options }));
+    return this.show('modals', component, (modals) => modals.create({ component, componentProps: inputs, ...options }));
   }
 
   /** Opens a sheet of a feature by name, which this layer can't import. */
@@ -80,34 +111,37 @@ export class Overlays {
     inputs: InputsOf<C> = {},
     options: Partial<PopoverOptions> = {},
   ): Promise<Closed<D>> {
-    return this.show(component, ({ popovers }) => popovers.create({ component, componentProps: inputs, ...options }));
+    return this.show('popovers', component, (popovers) => popovers.create({ component, componentProps: inputs, ...options }));
   }
 
   /** Uncovers the page, for whoever is taken to another one. */
   async closeAll(): Promise<void> {
-    await (await this.controls()).closeAll();
+    for (const kind of ['alerts', 'sheets', 'popovers', 'modals'] as const) {
+      const controller = await this.loaded[kind];
+      while (await controller?.dismiss(undefined, 'backdrop').catch(() => false));
+    }
   }
 
   async topModal(): Promise<HTMLIonModalElement | undefined> {
-    return (await this.controls()).modals.getTop();
+    return (await this.controller('modals')).getTop();
   }
 
   async closeModal(data?: unknown, role?: string): Promise<boolean> {
-    return (await this.controls()).modals.dismiss(data, role);
+    return (await this.controller('modals')).dismiss(data, role);
   }
 
   async closePopover(data?: unknown, role?: string): Promise<boolean> {
-    return (await this.controls()).popovers.dismiss(data, role);
+    return (await this.controller('popovers')).dismiss(data, role);
   }
 
   /** Says something that has no answer, and waits only until it is on the screen. */
   async tell(options: AlertOptions): Promise<void> {
-    await this.open(`${options.header}: ${options.message}`, ({ alerts }) => alerts.create({ ...options, buttons: ['OK'] }));
+    await this.open('alerts', `${options.header}: ${options.message}`, (alerts) => alerts.create({ ...options, buttons: ['OK'] }));
   }
 
   /** Waits for the answer to a question. What was typed is in `data.values`. */
   async ask(options: AlertOptions): Promise<Closed<{ values: Record<string, string> }>> {
-    return this.show(`${options.header}: ${options.message}`, ({ alerts }) => alerts.create(options));
+    return this.show('alerts', `${options.header}: ${options.message}`, (alerts) => alerts.create(options));
   }
 
   /** What somebody types into the one field of a question, or null when they think better of it. */
@@ -139,12 +173,12 @@ export class Overlays {
 
   /** A list of choices from below; each button's `handler` runs, and the role of the chosen one comes back. */
   async choose(header: string, buttons: ActionSheetButton[], subHeader?: string): Promise<Closed<unknown>> {
-    return this.show(header, ({ sheets }) => sheets.create({ header, subHeader, buttons }));
+    return this.show('sheets', header, (sheets) => sheets.create({ header, subHeader, buttons }));
   }
 
   /** A dark note that goes by itself. Gives the role with which it went. */
   async note(options: ToastOptions): Promise<string | undefined> {
-    const toast = await (await this.controls()).toasts.create({ color: 'dark', ...options });
+    const toast = await (await this.controller('toasts')).create({ color: 'dark', ...options });
     await toast.present();
     return (await toast.onDidDismiss()).role;
   }
@@ -168,7 +202,7 @@ export class Overlays {
     };
     addEventListener('click', ignore, { capture: true, signal: shown.signal });
     try {
-      const cover = await (await this.controls()).loadings.create({ message });
+      const cover = await (await this.controller('loadings')).create({ message });
       await cover.present();
       return cover;
     } finally {

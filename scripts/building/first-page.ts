@@ -1,0 +1,42 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { pageRoutes } from '../../domain/routes.ts';
+import { isNamedByContent } from '../../server/built-files.ts';
+import { readCode, withImports } from './built-code.ts';
+import { usualPages } from './usual-pages.ts';
+
+/**
+ * A page is made of several files, and the browser learns of some only from the others. On a weak line that is most of the wait, so it is told
+ * of all of them at once: by a script that runs before the app, for the first page of this device, and by the app for each page that is opened.
+ * Whoever was never here begins with the sign page. Gives what every device needs.
+ */
+export async function writeFirstPage(folder: string, records: string): Promise<Set<string>> {
+  const code = await readCode(folder);
+  const there = withImports(code, code.main);
+  const own = (file: string) => [...withImports(code, file)].filter((one) => !there.has(one));
+  const files: string[] = [];
+  const numberOf = (file: string) => (files.includes(file) ? files.indexOf(file) : files.push(file) - 1);
+  const pages: Record<string, number[]> = {};
+  for (const { page, guard } of pageRoutes) if (guard !== 'StaffGuard') pages[page] = own(code.pages.get(page)!).map(numberOf);
+  await writeFile(
+    join(folder, 'first-page.js'),
+    `{
+  const files = ${JSON.stringify(files)};
+  const pages = ${JSON.stringify(pages)};
+  const name = (file) => document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href: file }));
+  fetchPage = (page) => {
+    for (const file of pages[page] ?? []) if (files[file]) files[file] = name(files[file]);
+  };
+  const home = localStorage.getItem('homePage');
+  fetchPage(home ?? 'SigninPageModule');
+  if (home) name(${JSON.stringify(records)});
+}
+`,
+  );
+  const first = new Set([...there, ...own(code.pages.get('SigninPageModule')!), ...own(records)]);
+  const members = new Set(usualPages.flatMap((page) => own(code.pages.get(page)!))).difference(first);
+  // What the app fetches ahead for whom it is (`app/shell/pages-ahead.ts`)
+  const staff = [...code.texts.keys()].filter((file) => isNamedByContent(file) && !first.has(file) && !members.has(file));
+  await writeFile(join(folder, 'pages-ahead.json'), JSON.stringify({ members: [...members], staff }));
+  return first;
+}
