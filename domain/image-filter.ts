@@ -48,7 +48,7 @@ export const filtersData: readonly FilterEffect[] = [
       { key: 'horizontalShadow', label: 'Horizontal shadow' },
       { key: 'verticalShadow', label: 'Vertical shadow' },
       { key: 'blurShadow', label: 'Blur Shadow' },
-      { key: 'shadowColor', label: 'Shadow Colour' },
+      { key: 'shadowColor', label: 'Shadow Color' },
     ],
   },
   effect('grayscale', 'grayscale', 'Grayscale Value', { unit: '%' }),

@@ -7,13 +7,13 @@ export const wizardSteps = [
   {
     ...{
       id: 'them',
-      name: 'Colours',
+      name: 'Colors',
       icon: 'color-palette',
       completion: 'wizardTheme',
-      heading: 'Set Up Colours',
-      headingSmall: 'Colours',
+      heading: 'Set Up Colors',
+      headingSmall: 'Colors',
     },
-    description: 'A starter theme quickly gets your app ready with your brand colours.',
+    description: 'A starter theme quickly gets your app ready with your brand colors.',
   },
   {
     ...{ id: 'log', name: 'Logo', icon: 'image', completion: 'wizardLogo', heading: 'Add Logo', headingSmall: 'Logo' },

@@ -34,7 +34,7 @@ journey(
     await preview.locator('img').waitFor();
 
     await anna.tap('Formatting');
-    await anna.tap('Base Colour');
+    await anna.tap('Base Color');
     await anna.tap('Secondary');
     await anna.tap('Heading Weight');
     await anna.tap('9 (Boldest)');
@@ -137,7 +137,7 @@ journey(
     await anna.tap('Styles');
     await set('Padding', () => anna.fill('Top', '12'));
     await set('Radius', () => anna.fill('Top Left', '0'));
-    await set('Border', () => anna.fill('Colour', '#ff0000'));
+    await set('Border', () => anna.fill('Color', '#ff0000'));
     await set('Border Sides', () => anna.tap('Left'));
     await set('Minimum Height', async () => {
       await anna.tap('Custom');

@@ -91,7 +91,7 @@ journey(
     await anna.fill('Wake up', '06:05');
     await anna.fill('Colour', 'nothing');
     await anna.fill('Place', 'Hall');
-    await anna.see('This is no colour');
+    await anna.see('This is no color');
     await anna.page.getByLabel('Pick Colour').fill('#00ff00');
     await anna.page.getByRole('slider').press('ArrowRight');
     await anna.tap('More');

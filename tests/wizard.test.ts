@@ -48,7 +48,7 @@ journey('the owner of a new business gets from nothing to a running app on a pho
   await owner.isAt(`#${wizardRoute}`);
   await owner.see(/up and running in less than 5 minutes/);
 
-  await step(owner, 'Start', 'Set Up Colours');
+  await step(owner, 'Start', 'Set Up Colors');
   const color = documents.read('theme/palette')!['colors'][2];
   await owner.tap(color);
   await step(owner, 'Save', 'Add Logo');

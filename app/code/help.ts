@@ -4,7 +4,7 @@ export const help: Help = {
   heading: 'Code',
   paragraphs: [
     'Welcome to the Code editor.',
-    'Here you create and customise code to display in your app. Think of it as a custom HTML element: any interface can be built in HTML ' +
+    'Here you create and customize code to display in your app. Think of it as a custom HTML element: any interface can be built in HTML ' +
       'and CSS, with scripts to process data and perform logic.',
     'Meta: meta tags, and how the page renders.',
     'Header: HTML shown in the header when the code is added to navigation.',

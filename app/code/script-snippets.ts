@@ -233,7 +233,7 @@ async function presentActionSheet() {
       { text: 'Delete', role: 'destructive', icon: 'trash', handler: () => console.log('Delete') },
       { text: 'Share', icon: 'share', handler: () => console.log('Share') },
       { text: 'Play', icon: 'play', handler: () => console.log('Play') },
-      { text: 'Favourite', icon: 'heart', handler: () => console.log('Favourite') },
+      { text: 'Favorite', icon: 'heart', handler: () => console.log('Favorite') },
       { text: 'Cancel', role: 'cancel', icon: 'close', handler: () => console.log('Cancel') },
     ],
   });

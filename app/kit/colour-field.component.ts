@@ -93,7 +93,7 @@ export class ColourFieldComponent implements FormValueControl<string | null> {
   readonly value = model<string | null>(null);
   readonly touch = output();
   readonly disabled = input(false);
-  readonly label = input('Colour');
+  readonly label = input('Color');
 
   private readonly theme = inject(ThemeService).defaults;
   protected readonly ofTheme = computed(() => {

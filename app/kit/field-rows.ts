@@ -204,7 +204,7 @@ function problemIn<T extends Data>(row: FieldOf<T>, record: T): string | null {
   const value = valueAt({ data: record, id: '', path: '' }, row.key.split('.'));
   if (isEmpty(value)) return row.required ? `${row.label} is missing` : null;
   if (row.control === 'email' && !isEmail(String(value))) return 'This e-mail address is not complete';
-  if (row.control === 'colour' && !new TinyColor(String(value)).isValid) return 'This is no colour';
+  if (row.control === 'colour' && !new TinyColor(String(value)).isValid) return 'This is no color';
   if (row.control === 'datetime' || row.control === 'time') return timeProblem(row, value as Date | string);
   if (row.control === 'list') {
     for (const element of value as Data[]) {

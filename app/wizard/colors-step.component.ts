@@ -16,7 +16,7 @@ import type { StepBody } from './step';
   imports: [IonIcon, ThemeSampleComponent],
   template: `
     @if (palette().length) {
-      <h2 class="section" id="colors">Select Primary Colour</h2>
+      <h2 class="section" id="colors">Select Primary Color</h2>
       <div class="card" role="group" aria-labelledby="colors">
         @for (color of palette(); track color) {
           <button

@@ -128,7 +128,7 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
         take(`mail to ${email}`, limits.mail);
         await accounts.sendVerification(uid);
         const when = await mustLeave(email);
-        if (when === 'not there') throw new CallError(503, 'No e-mail reaches this address at present. Is it spelt right?');
+        if (when === 'not there') throw new CallError(503, 'No e-mail reaches this address at present. Is it spelled right?');
         return {};
       });
 

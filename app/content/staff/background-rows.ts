@@ -8,13 +8,13 @@ export function backgroundRows<T extends Background>(labels: { top: string; bott
     { key: 'backgroundColorTwo', label: labels.bottom, control: 'colour' },
     {
       key: 'backgroundOpacity',
-      label: 'Colour Opacity',
+      label: 'Color Opacity',
       control: 'slider',
       ...{ min: 0, max: 1, step: 0.05, words: { 0: '0 (transparent)', 1: '1 (solid)' } },
     },
     { key: 'backgroundImage', label: labels.image, control: 'image' },
     {
-      label: 'Background colours are set to solid, Background Image will not be visible. Reduce Opacity!',
+      label: 'Background colors are set to solid, Background Image will not be visible. Reduce Opacity!',
       control: 'warning',
       when: ({ backgroundImage, backgroundOpacity }) => !!backgroundImage && Number(backgroundOpacity) === 1,
     },

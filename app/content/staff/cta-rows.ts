@@ -30,7 +30,7 @@ const queryParam: ElementKind<CtaElement['queryParams'][number]> = {
 const heading: Row = { label: 'Heading', key: 'cta', control: 'text', placeholder: '...' };
 const link: Row = { label: 'Link', key: 'route', control: 'link', placeholder: '/ or https:// or tel:' };
 const icon: Row = { label: 'Icon', key: 'icon', control: 'icon' };
-const color: Row = { label: 'Base Colour', key: 'color', control: 'choice', choices: colours };
+const color: Row = { label: 'Base Color', key: 'color', control: 'choice', choices: colours };
 const fill: Row = { label: 'Button Fill', key: 'fill', control: 'choice', choices: choices(['Solid', 'Outline', 'Clear']) };
 const iconPosition: Row = { label: 'Icon Position', key: 'iconPosition', control: 'choice', choices: choices(['Start', 'End']) };
 
@@ -60,10 +60,10 @@ export function ctaTabs({ display, isNew, groups }: CtaRowsOptions): EditorTab<C
   ];
 
   const formatting: Row[] = [
-    { label: 'Colours', control: 'heading' },
+    { label: 'Colors', control: 'heading' },
     color,
-    { label: 'Text Colour', key: 'colorText', control: 'choice', choices: colours },
-    { label: 'Icon/Button Colour', key: 'colorIcon', control: 'choice', choices: colours },
+    { label: 'Text Color', key: 'colorText', control: 'choice', choices: colours },
+    { label: 'Icon/Button Color', key: 'colorIcon', control: 'choice', choices: colours },
     ...only(isTile, [
       { label: 'Link button', control: 'heading' },
       { label: 'Button', key: 'linkAsButton', control: 'toggle' },

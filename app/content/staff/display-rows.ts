@@ -64,7 +64,7 @@ const positionAndWidth = (kind: string): Row[] => [
 const columns = (count: number) => columnChoices.find(({ value }) => Number(value) === 12 / count)!.label;
 
 const text: Row[] = [
-  { label: 'Text Colour', key: 'ctaDefaultTextColor', control: 'choice', choices: colors, placeholder: 'color', when: hasTexts },
+  { label: 'Text Color', key: 'ctaDefaultTextColor', control: 'choice', choices: colors, placeholder: 'color', when: hasTexts },
   { label: 'Heading Size', key: 'ctaHeadingSize', control: 'style', style: 'headingSize', when: hasTexts },
   { label: 'Heading Weight', key: 'headingWeight', control: 'choice', choices: weightChoices },
   { label: 'Description Size', key: 'ctaDescriptionSize', control: 'style', style: 'descriptionSize', when: hasTexts },
@@ -76,7 +76,7 @@ const text: Row[] = [
 
 const icons: Row[] = [
   position('Icon'),
-  { label: 'Icon Colour', key: 'ctaDefaultIconColor', control: 'choice', choices: colors, placeholder: 'color', when: hasTexts },
+  { label: 'Icon Color', key: 'ctaDefaultIconColor', control: 'choice', choices: colors, placeholder: 'color', when: hasTexts },
   {
     label: 'Icon Size',
     key: 'ctaIconSize',
@@ -107,7 +107,7 @@ const images: Row[] = [
     key: 'imageFilterCss',
     control: 'style',
     style: 'imageFilter',
-    help: 'Opacity tints the image with the colour behind it, blur looks best with 2 to 10 pixels, and a saturation of 0% is black and white.',
+    help: 'Opacity tints the image with the color behind it, blur looks best with 2 to 10 pixels, and a saturation of 0% is black and white.',
   },
 ];
 
@@ -125,7 +125,7 @@ const borders: Row[] = [
     style: 'border',
     custom: 'customCssBorder',
     also: ({ border, borderSides }) => ({ borderSides: border ? 'top right bottom left' : borderSides }),
-    help: 'Its width, style and colour, such as 1px solid black. Colours can be written as #000, as rgba(0,0,0,0.5) or as a theme colour.',
+    help: 'Its width, style and color, such as 1px solid black. Colors can be written as #000, as rgba(0,0,0,0.5) or as a theme color.',
   },
   { label: 'Border Sides', key: 'borderSides', control: 'style', style: 'borderSides' },
   { label: 'Border Radius', key: 'elementRadius', control: 'style', style: 'borderRadius' },
@@ -136,7 +136,7 @@ const section: Row[] = [
     label: 'Background',
     heading: 'Section Background Settings',
     control: 'sheet',
-    rows: backgroundRows({ top: 'Colour Top', bottom: 'Colour Bottom', image: 'Image' }),
+    rows: backgroundRows({ top: 'Color Top', bottom: 'Color Bottom', image: 'Image' }),
   },
   { label: 'Minimum Height', key: 'minimumHeightMd', control: 'style', style: 'minimumHeight', custom: 'customCssMd' },
   {
@@ -177,7 +177,7 @@ export const displayRows: readonly Row[] = [
       { value: true, label: 'No' },
     ],
   },
-  { label: 'Colour', key: 'ctaDefaultColor', control: 'choice', choices: colors, placeholder: 'color', when: ({ noCard }) => !noCard },
+  { label: 'Color', key: 'ctaDefaultColor', control: 'choice', choices: colors, placeholder: 'color', when: ({ noCard }) => !noCard },
   { label: 'Alignment', key: 'ctaAlignment', control: 'choice', choices: choices(['Center', 'Left', 'Right']), placeholder: 'center' },
   {
     label: 'Slide',

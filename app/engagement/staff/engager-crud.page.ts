@@ -64,7 +64,7 @@ export class EngagerCrudPage {
           when: ({ ratings }) => ratings,
         },
         { label: 'Ratings Icon', key: 'ratingsIcon', ...unused, control: 'icon', when: ({ ratings }) => ratings },
-        { label: 'Ratings Colour', key: 'ratingsColor', ...unused, control: 'colour', when: ({ ratings }) => ratings },
+        { label: 'Ratings Color', key: 'ratingsColor', ...unused, control: 'colour', when: ({ ratings }) => ratings },
         { label: 'Share', key: 'share', control: 'toggle' },
       ],
     },

@@ -75,7 +75,7 @@ export const styleSelectors: Record<StyleName, StyleSelector> = {
       orCustom(controls, [
         ...length('Width', units.border),
         { label: 'Style', key: 'style', control: 'choice', choices: borderStyles },
-        { label: 'Colour', key: 'color', control: 'colour' },
+        { label: 'Color', key: 'color', control: 'colour' },
       ]),
   },
   minimumHeight: { text: minimumHeight, rows: (controls) => orCustom(controls, length('Height', units.minimumHeight)) },

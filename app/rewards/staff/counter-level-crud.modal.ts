@@ -22,7 +22,7 @@ export const level: ElementKind<RewardLevel> = {
     { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
     { label: 'Lower Limit', key: 'lowerNumber', control: 'number', placeholder: '...' },
     { label: 'Upper Limit', key: 'upperNumber', control: 'number', placeholder: '...' },
-    { label: 'Colour', key: 'color', control: 'text', placeholder: '...' },
+    { label: 'Color', key: 'color', control: 'text', placeholder: '...' },
     { label: 'Icon', key: 'icon', control: 'icon' },
   ],
   modal: () => Promise.resolve(CounterLevelCrudModal),

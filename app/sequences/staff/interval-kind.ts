@@ -40,7 +40,7 @@ export const intervalKind = (developer: () => boolean): ElementKind<SequenceInte
     { label: 'Alert Message', key: 'toastMessage', control: 'textarea', placeholder: 'message', when: shows('alert') },
     { label: 'Toast Message', key: 'toastMessage', control: 'textarea', placeholder: 'message', when: shows('toast') },
     {
-      label: 'Toast Colour',
+      label: 'Toast Color',
       key: 'toastColor',
       control: 'choice',
       choices: choices(['Dark', 'Light', 'Medium', 'Primary']),

@@ -75,7 +75,7 @@ const few = 30;
         }
       </details>
     } @empty {
-      <app-empty [of]="waiting" icon="options-outline" line="Sizes, colours and the like." button="Add Option" (press)="add()" />
+      <app-empty [of]="waiting" icon="options-outline" line="Sizes, colors and the like." button="Add Option" (press)="add()" />
     }
     @if (value().length) {
       <h2 class="section">Reorder</h2>

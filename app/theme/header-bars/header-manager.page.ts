@@ -14,7 +14,7 @@ const help: Help = {
     'Welcome to the Header Editor.',
     'Here you make the bars at the top of your app. To add a toolbar, click on the :add-circle-outline: button. Those that show at the same time ' +
       'stand below each other, in the order of this list.',
-    'A toolbar holds elements. Each has a type, such as the menu button, the title or a search box, modifiers such as its colour and the side on ' +
+    'A toolbar holds elements. Each has a type, such as the menu button, the title or a search box, modifiers such as its color and the side on ' +
       'which it stands, and conditionals, which say on which pages and to whom it shows.',
     'In the settings of a toolbar you choose where it is displayed and how it looks.',
     'If you have any questions, click below to watch extensive video lessons on the header.',

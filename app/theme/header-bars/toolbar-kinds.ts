@@ -68,7 +68,7 @@ function subelementKind(type: ToolbarElementType, positions: Choice[], overlays:
       { label: 'Image', key: 'image', control: 'image', when: () => type !== 'segment' },
       { label: 'Icon', key: 'icon', control: 'icon' },
       { label: 'Icon Position', key: 'iconPosition', control: 'choice', choices: [{ value: null, label: 'Default' }, ...positions] },
-      { label: 'Colour', key: 'color', control: 'choice', choices: colors },
+      { label: 'Color', key: 'color', control: 'choice', choices: colors },
     ],
   };
 }
@@ -117,7 +117,7 @@ export function toolbarKind(): ElementKind<NavbarToolbar> {
       },
       { label: 'Text', key: 'text', control: 'text', placeholder: '...', when: ({ type }) => type === 'text' || type === 'heading' },
       { label: 'Crumb Home', key: 'breadcrumbHome', control: 'text', placeholder: '...', when: ({ type }) => type === 'breadcrumbs' },
-      { label: 'Colour', key: 'color', control: 'choice', choices: colors, when: ({ type }) => type !== 'avatar' && type !== 'brand' },
+      { label: 'Color', key: 'color', control: 'choice', choices: colors, when: ({ type }) => type !== 'avatar' && type !== 'brand' },
       { label: 'Slot', key: 'slot', control: 'choice', choices: [{ value: null, label: 'None' }, ...choices(['Start', 'End'])] },
       { label: 'Background Override', key: 'backgroundOverride', control: 'text', placeholder: '..' },
       ...(conditionals as FieldRow<ToolbarElement>[]),
@@ -132,7 +132,7 @@ export function toolbarKind(): ElementKind<NavbarToolbar> {
     note: ({ elements }) => elements?.flatMap(({ type }) => (type ? types[type] : [])).join(', '),
     rows: [
       { label: 'Name', key: 'name', control: 'text', placeholder: '..' },
-      { label: 'Colour', key: 'color', control: 'choice', choices: colors },
+      { label: 'Color', key: 'color', control: 'choice', choices: colors },
       { label: 'Elements', key: 'elements', control: 'list', of: element },
       {
         label: 'Settings',
@@ -149,7 +149,7 @@ export function toolbarKind(): ElementKind<NavbarToolbar> {
           { label: 'Height Override', key: 'minHeightOverride', control: 'text', placeholder: '..' },
           { label: 'Card Overlay Height', key: 'emulatedContentCardOverlayHeight', control: 'text', placeholder: '..' },
           { label: 'Card Overlay Border Radius', key: 'emulatedContentCardOverlayBorderRadius', control: 'text', placeholder: '..' },
-          { label: 'Card Overlay Colour', key: 'emulatedContentCardOverlayColor', control: 'text', placeholder: '..' },
+          { label: 'Card Overlay Color', key: 'emulatedContentCardOverlayColor', control: 'text', placeholder: '..' },
           ...(conditionals as FieldRow<NavbarToolbar>[]),
         ],
       },

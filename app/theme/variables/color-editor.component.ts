@@ -38,7 +38,7 @@ const views = [
     </div>
     <ion-segment
       scrollable
-      aria-label="Where the colour comes from"
+      aria-label="Where the color comes from"
       [value]="colorSelectType()"
       (ionChange)="colorSelectType.set($any($event.detail.value))"
     >
@@ -58,9 +58,9 @@ const views = [
       </div>
     } @else {
       <p class="muted">
-        Press below to launch the colour picker.
+        Press below to launch the color picker.
         @if (colorSelectType() === 'examples') {
-          You can use the eyedropper tool to extract colours from your brand images.
+          You can use the eyedropper tool to extract colors from your brand images.
         }
       </p>
     }
@@ -72,7 +72,7 @@ const views = [
       </div>
     }
     <div class="list">
-      <app-colour-field label="Colour" [value]="modcolor()" (valueChange)="modcolor.set($event ?? '')" />
+      <app-colour-field label="Color" [value]="modcolor()" (valueChange)="modcolor.set($event ?? '')" />
     </div>
   `,
   styles: `

@@ -64,7 +64,7 @@ const help: Help = { heading: 'Theme', paragraphs: [], lessons: 'theme' };
         <div class="chips" role="group" aria-label="Groups">
           @for (group of ['', ...getUniqueGroups()]; track group) {
             <ion-chip [appPressed]="group === selectedGroup()" (click)="selectGroup(group)">
-              {{ (group === 'color' ? 'colour' : group) || 'all' | titlecase }}
+              {{ group || 'all' | titlecase }}
             </ion-chip>
           }
         </div>

@@ -7,9 +7,9 @@ test('a search and a group find their variables, in the order of the page', () =
   const cases: [term: string, group: string, names: string[] | number][] = [
     ['', '', 33],
     ['CONTRAST', '', 6],
-    ['icon', 'profile', ['Profile Icon Colour']],
+    ['icon', 'profile', ['Profile Icon Color']],
     ['buttonradius', '', ['Button Radius']],
-    ['', 'Controls', ['Controls Header Background Colour']],
+    ['', 'Controls', ['Controls Header Background Color']],
     ['', 'controls', 0],
   ];
   for (const [term, group, expected] of cases) {
@@ -51,7 +51,7 @@ test('staff hear of colors from which text can not be read', () => {
     ['#1f5c57', '#ffffff', 'appprimary', null],
     ['#ffe000', '#ffffff', 'appprimary', /Change "Primary \(contrast\)"/],
     ['#ffe000', '#ffffff', 'appprimarycontrast', /hard to read on "Primary"/],
-    ['green-ish', '#ffffff', 'appprimary', /no colour/],
+    ['green-ish', '#ffffff', 'appprimary', /no color/],
     ['#ffe000', '#ffffff', 'appdark', null],
   ];
   for (const [appprimary, appprimarycontrast, key, problem] of cases) {

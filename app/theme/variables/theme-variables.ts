@@ -31,7 +31,7 @@ export interface ThemeVariableEntry {
 
 const signinLayouts: Option[] = [
   { name: 'One', value: 'one', note: 'One step at a time over the background picture, with the forms on a card.' },
-  { name: 'Two', value: 'two', note: 'One step at a time on the plain background colour.' },
+  { name: 'Two', value: 'two', note: 'One step at a time on the plain background color.' },
 ];
 
 const profileLayouts: Option[] = [
@@ -63,9 +63,9 @@ export const themeVariables: readonly ThemeVariableEntry[] = [
   row('Signin Layout', 'signinTemplate', 'Signin-Select', 'signin', 'Signin Icon', signinLayouts),
   row('Signin Logo', 'signinlogo', 'Image', 'signin', 'Signin Logo'),
   row('Signin Modal Logo', 'signinmodallogo', 'Image', 'signin', 'Signin modal logo'),
-  row('Primary', 'appprimary', 'Color', 'color', 'primary colour'),
+  row('Primary', 'appprimary', 'Color', 'color', 'primary color'),
   row('Primary (contrast)', 'appprimarycontrast', 'Color', 'color', 'Primary (contrast)'),
-  row('Secondary', 'appsecondary', 'Color', 'color', 'secondary colour'),
+  row('Secondary', 'appsecondary', 'Color', 'color', 'secondary color'),
   row('Secondary (contrast)', 'appsecondarycontrast', 'Color', 'color', 'Secondary(contrast)'),
   row('Tertiary', 'apptertiary', 'Color', 'color', 'Tertiary'),
   row('Tertiary (contrast)', 'apptertiarycontrast', 'Color', 'color', 'Tertiary(contrast)'),
@@ -78,14 +78,14 @@ export const themeVariables: readonly ThemeVariableEntry[] = [
   row('LH Sidemenu (disable)', 'booleanfeaturemenuhidden', 'Boolean', 'menu', 'LH Sidemenu'),
   row('RH Sidemenu (disable)', 'booleanutilitymenuhidden', 'Boolean', 'menu', 'RH Sidemenu '),
   row('Tabbar (enable)', 'booleanshowtabbar', 'Boolean', 'tabbar', 'Tabbar'),
-  row('Tabbar Background Colour', 'tabbarbackgroundcolor', 'Color-Select', 'tabbar', 'Tabbar (background-color)'),
-  row('Sidemenu Icon Colour', 'sidemenuiconcolor', 'Color-Select', 'menu', 'Sidemenu Icon'),
+  row('Tabbar Background Color', 'tabbarbackgroundcolor', 'Color-Select', 'tabbar', 'Tabbar (background-color)'),
+  row('Sidemenu Icon Color', 'sidemenuiconcolor', 'Color-Select', 'menu', 'Sidemenu Icon'),
   row('Profile Background', 'profileBackground', 'Color-Select', 'profile', 'Sidemenu Icon'),
   row('Profile Layout', 'profileTemplate', 'Custom-Select', 'profile', 'Profile Icon', profileLayouts),
-  row('Profile Icon Colour', 'profileiconcolor', 'Color-Select', 'profile', 'Profile Icon'),
-  row('Controls Header Background Colour', 'controlsheader', 'Color-Select', 'Controls', 'Controls Header'),
-  row('Signin Feature Colour', 'signinfeaturecolor', 'Color-Select', 'signin', 'Signin'),
-  row('Signin Background Colour', 'signinbackgroundcolor', 'Color-Select', 'signin', 'Signin (background-color)'),
+  row('Profile Icon Color', 'profileiconcolor', 'Color-Select', 'profile', 'Profile Icon'),
+  row('Controls Header Background Color', 'controlsheader', 'Color-Select', 'Controls', 'Controls Header'),
+  row('Signin Feature Color', 'signinfeaturecolor', 'Color-Select', 'signin', 'Signin'),
+  row('Signin Background Color', 'signinbackgroundcolor', 'Color-Select', 'signin', 'Signin (background-color)'),
   row('Signin Background Opacity', 'signinbackgroundopacity', 'Number', 'signin', 'Signin (background-opacity)'),
   row('Card Radius', 'cardradius', 'Number', 'radius', 'Card Radius'),
   row('Button Radius', 'buttonradius', 'Number', 'radius', 'Button Radius'),
@@ -134,9 +134,9 @@ export const familyOf = (key: string): ColorFamily | undefined =>
 export function colorProblem(variables: ThemeVariables, key: string): string | null {
   const family = familyOf(key);
   if (!family) return null;
-  if (!asColor(variables[key as `app${ColorFamily}`])) return 'This is no colour.';
+  if (!asColor(variables[key as `app${ColorFamily}`])) return 'This is no color.';
   if (readability(familyColor(variables, family)!, familyContrast(variables, family)!) >= 4.5) return null;
   return key.endsWith('contrast')
-    ? `Text in this colour is hard to read on "${capital(family)}".`
-    : `Text on this colour is hard to read. Change "${capital(family)} (contrast)" as well.`;
+    ? `Text in this color is hard to read on "${capital(family)}".`
+    : `Text on this color is hard to read. Change "${capital(family)} (contrast)" as well.`;
 }

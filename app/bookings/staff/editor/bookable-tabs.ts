@@ -120,7 +120,7 @@ export function bookableTabs(its: AroundTabs): EditorTab<BookableRecord>[] {
       choices: its.segments,
       help: 'Whoever books joins it, once the booking is confirmed.',
     },
-    { label: 'Staff Calendar Colour', key: 'staffCalendarColor', control: 'colour' },
+    { label: 'Staff Calendar Color', key: 'staffCalendarColor', control: 'colour' },
     { label: 'Link OnBook', key: 'onBookRoute', control: 'link', placeholder: '/bookings', help: 'Where members go after booking.' },
     {
       label: 'Allow X Mins Post',
