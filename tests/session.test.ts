@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { journey } from './browser.ts';
+import { put } from './business.ts';
 import { withDevice } from './person.ts';
 
 journey('the account site signs somebody in, and the pass phrase is nowhere to be found', async ({ business, person }) => {
@@ -31,4 +32,42 @@ journey('a message reaches the open app and leads to what it is about', async ({
   await anna.see('Yoga starts at ten.');
   await anna.tap('Open');
   await anna.page.waitForURL(/#\/profile$/);
+});
+
+journey('what a list shows opens without a connection, also in the first moments', async ({ business, person }) => {
+  const anna = await person('member', { at: '#/bookings' });
+  const uid = business.accounts.find('member1@example.com')!.uid;
+  const startTime = new Date('2040-01-07T10:00:00Z');
+  const mat = { product: { title: 'Mat' }, quantity: 1 };
+  await business.documents.write([
+    put(`users/${uid}/bookings/yoga`, {
+      uid,
+      status: 'confirmed',
+      bookable: { name: 'Yoga' },
+      bookableItem: { name: 'Monday' },
+      startTime,
+    }),
+    put(`users/${uid}/orders/mat`, { uid, status: 'pending', cart: [mat], price: 20, time: startTime }),
+    put(`users/${uid}/forms/health`, { uid, status: 'pending', form: { name: 'Health', items: [] }, submissionTime: startTime }),
+  ]);
+  const files = () => anna.page.evaluate(() => performance.getEntriesByType('resource').length);
+  const fetched = async () => {
+    for (let before = 0, now = 1; now > before; before = now, now = await files()) await anna.page.waitForTimeout(500);
+  };
+  for (const [list, row, opened] of [
+    ['#/bookings', 'Yoga', '#/booking-details?id=yoga'],
+    ['#/purchases', 'Mat', '#/order-detail'],
+    ['#/myforms', 'Health', '#/myforms/form-submission-detail?id=health'],
+  ] as const) {
+    await anna.open(list);
+    await anna.see(row);
+    await fetched();
+    await anna.page.context().setOffline(true);
+    await anna.tap(row);
+    await anna.isAt(opened);
+    await anna.see(row);
+    await anna.page.context().setOffline(false);
+  }
+  // Icons
+  anna.problems.splice(0);
 });

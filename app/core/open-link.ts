@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { isOutside } from '#domain/outside';
+import { type PageModule, entryAt } from '#domain/routes';
 import { openInBrowser } from '../platform/phone/browser';
 
 /**
@@ -14,4 +15,15 @@ export function linkOpener() {
     const page = isOutside(link) ? meanwhile : link;
     if (page) await router.navigateByUrl(page);
   };
+}
+
+declare global {
+  /** Made with each build: fetches all files of a page at once, which would be learnt of one after the other. */
+  var fetchPage: ((module: PageModule) => void) | undefined;
+}
+
+/** Has the page behind a link on the device before somebody opens it: the connection may be gone by then. */
+export function fetchAhead(link: string): void {
+  const entry = entryAt(link);
+  if (entry && 'page' in entry) globalThis.fetchPage?.(entry.page);
 }

@@ -213,11 +213,6 @@ const pages: Record<PageModule, Loader> = {
   ReleasesIndexModule: () => import('../news/releases-index.page').then((m) => m.ReleasesIndex),
 };
 
-declare global {
-  /** Made with each build: fetches all files of a page at once, which would be learnt of one after the other. */
-  var fetchPage: ((module: PageModule) => void) | undefined;
-}
-
 export const loadPage =
   (module: PageModule): Loader =>
   () => {

@@ -74,14 +74,14 @@ export class FormSubmissionsIndex {
     return {
       heading: this.fsfid() ? submissionTitle(this.form(), submission.form) : (sent ?? ''),
       line: this.fsfid() ? sent : submission.form?.name,
-      press: () => this.seeFormDetail(submission),
+      press: () => this.handOn(submission),
+      link: `/myforms/form-submission-detail?id=${submission.id}`,
     };
   };
 
-  private async seeFormDetail(submission: FormSubmissionRecord): Promise<void> {
-    const { id, form } = submission;
+  private handOn(submission: FormSubmissionRecord) {
+    const { form } = submission;
     this.details.selectedFormSubmission.set({ ...submission, form: form && { ...form, items: withHeldAnswers(form.items) } });
-    await this.router.navigateByUrl(`/myforms/form-submission-detail?id=${id}`);
   }
 
   protected handleOption(): Promise<unknown> {

@@ -25,7 +25,7 @@ import { eachApart } from '#domain/each-apart';
 import { asTitle } from '#domain/users';
 import type { VisibilityRule } from '#domain/visibility';
 import { AuthService } from '../../core/auth.service';
-import { linkOpener } from '../../core/open-link';
+import { fetchAhead, linkOpener } from '../../core/open-link';
 import { ThemeService } from '../../core/theme.service';
 import { EmptyComponent, type Waiting } from '../empty.component';
 import { ListRowComponent } from '../list-row.component';
@@ -147,6 +147,10 @@ export class MemberListComponent<T extends { id?: string | null }> {
   });
 
   constructor() {
+    effect(() => {
+      const link = this.auth.signedIn() && this.rows().find(({ link }) => link)?.link;
+      if (link) fetchAhead(link);
+    });
     let step: number;
     effect((onCleanup) => {
       const end = this.end()?.nativeElement;
