@@ -20,6 +20,8 @@ export function linkOpener() {
 declare global {
   /** Made with each build: fetches all files of a page at once, which would be learnt of one after the other. */
   var fetchPage: ((module: PageModule) => void) | undefined;
+  /** Staff's pages are told of once staff are here. */
+  var addPages: ((staff: unknown) => void) | undefined;
 }
 
 /** Has the page behind a link on the device before somebody opens it: the connection may be gone by then. */

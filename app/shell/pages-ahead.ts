@@ -13,11 +13,16 @@ export function fetchPagesAhead(injector: Injector): void {
       for (const [who, isHere] of Object.entries({ members: signedIn(), staff: entersControls() })) {
         if (!isHere || done.has(who)) continue;
         done.add(who);
+        if (who === 'staff') void nameStaffPages().catch(() => undefined);
         setTimeout(() => void fetchAll(who).catch(() => done.delete(who)), pause);
       }
     },
     { injector },
   );
+}
+
+async function nameStaffPages(): Promise<void> {
+  globalThis.addPages?.(await (await fetch('staff-pages.json')).json());
 }
 
 async function fetchAll(who: string): Promise<void> {

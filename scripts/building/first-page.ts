@@ -16,8 +16,13 @@ export async function writeFirstPage(folder: string, records: string): Promise<S
   const own = (file: string) => [...withImports(code, file)].filter((one) => !there.has(one));
   const files: string[] = [];
   const numberOf = (file: string) => (files.includes(file) ? files.indexOf(file) : files.push(file) - 1);
-  const pages: Record<string, number[]> = {};
-  for (const { page, guard } of pageRoutes) if (guard !== 'StaffGuard') pages[page] = own(code.pages.get(page)!).map(numberOf);
+  const filesOf = (isStaff: boolean) =>
+    Object.fromEntries(
+      pageRoutes
+        .filter(({ guard }) => (guard === 'StaffGuard') === isStaff)
+        .map(({ page }) => [page, own(code.pages.get(page)!).map(numberOf)]),
+    );
+  const pages = filesOf(false);
   await writeFile(
     join(folder, 'first-page.js'),
     `{
@@ -27,12 +32,19 @@ export async function writeFirstPage(folder: string, records: string): Promise<S
   fetchPage = (page) => {
     for (const file of pages[page] ?? []) if (files[file]) files[file] = name(files[file]);
   };
+  addPages = (more) => {
+    files.push(...more.files);
+    Object.assign(pages, more.pages);
+  };
   const home = localStorage.getItem('homePage');
   fetchPage(home ?? 'SigninPageModule');
   if (home) name(${JSON.stringify(records)});
 }
 `,
   );
+  const known = files.length;
+  const more = { pages: filesOf(true), files: files.slice(known) };
+  await writeFile(join(folder, 'staff-pages.json'), JSON.stringify(more));
   const first = new Set([...there, ...own(code.pages.get('SigninPageModule')!), ...own(records)]);
   const members = new Set(usualPages.flatMap((page) => own(code.pages.get(page)!))).difference(first);
   // What the app fetches ahead for whom it is (`app/shell/pages-ahead.ts`)
