@@ -108,3 +108,26 @@ journey('the newest message stays in sight, and one that could not be sent is ba
   await anna.see('Not sent. There is no room left.');
   assert.equal(await (await anna.field('Message')).inputValue(), 'Hello?');
 });
+
+journey('a message leaves the way back and the buttons at the foot free, also on the next page', async ({ business, person }) => {
+  /** Bars that the message lies over; null once it has gone. */
+  const covered = () => {
+    const message = document.querySelector('ion-toast.message')?.shadowRoot?.querySelector('.toast-wrapper')?.getBoundingClientRect();
+    if (!message?.height) return null;
+    return [...document.querySelectorAll('ion-header, ion-footer, app-tabbar')]
+      .map((bar) => ({ bar: bar.localName, ...bar.getBoundingClientRect().toJSON() }))
+      .filter(({ height, top, bottom }) => height && top < message.bottom && bottom > message.top)
+      .map(({ bar }) => bar);
+  };
+  for (const [at, width] of [360, 1280].entries()) {
+    const anna = await person('member', { width, at: '#/profile' });
+    const uid = await withDevice(business, at + 1);
+    await business.outbox.send({ kind: 'push', to: uid, title: 'Yoga', text: 'Your class begins in an hour.' });
+    await anna.page.locator('ion-toast.message').waitFor();
+    assert.deepEqual(await anna.page.evaluate(covered), []);
+    await anna.open('#/support');
+    await anna.field('Message');
+    await anna.page.waitForTimeout(500);
+    assert.deepEqual(await anna.page.evaluate(covered), []);
+  }
+});

@@ -157,13 +157,12 @@ export class FcmService {
     const stored = this.database.doc(`users/${this.auth.uid()}/pushTokens/${this.openAppToken()}/messages/${id}`);
     // No message if this chat is open.
     if (isChatOpen(this.router.url, data?.['route'])) return stored.delete();
-    const toast = await (
-      await this.overlays.controller('toasts')
-    ).create({
+    // A running sequence may have its button there
+    const isTaken = document.querySelector<HTMLIonToastElement>('ion-toast.stays')?.position === 'bottom';
+    const toast = await this.overlays.toast({
       header: title,
       message: text,
-      position: 'top',
-      color: 'dark',
+      position: isTaken ? 'top' : 'bottom',
       cssClass: 'message',
       duration: 8000,
       swipeGesture: 'vertical',
@@ -173,7 +172,6 @@ export class FcmService {
       ],
     });
     toast.addEventListener('click', () => void toast.dismiss(undefined, 'open'));
-    await toast.present();
     const shownAt = Date.now();
     const moves = this.router.events.pipe(filter((event) => event instanceof NavigationEnd)).subscribe(() => {
       setTimeout(() => void toast.dismiss(), shownAt + readingTime - Date.now());

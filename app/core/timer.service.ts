@@ -16,7 +16,7 @@ import { KeptRun } from './kept-run';
 import { NativeCalendarService } from './native-calendar.service';
 import { RunningSequence } from './running-sequence';
 import { SmartAudioService } from './smart-audio.service';
-import { UiFeedbackService, anchorAt } from './ui-feedback.service';
+import { UiFeedbackService } from './ui-feedback.service';
 
 const report = (error: unknown) => console.warn(error);
 
@@ -186,17 +186,17 @@ export class TimerService {
   }
 
   private async intervalToast(interval: SequenceInterval, { start, index }: SequenceRun): Promise<void> {
-    const toasts = await this.overlays.controller('toasts');
+    // To fetch it for the first time may take longer than the interval
+    await this.overlays.controller('toasts');
     const now = this.run();
     if (now?.start !== start || now.index !== index) return;
     const position = interval.toastPosition || 'bottom';
-    const toast = await toasts.create({
-      ...{ message: interval.toastMessage ?? '', position, positionAnchor: anchorAt(position), color: interval.toastColor || 'dark' },
+    await this.overlays.toast({
+      ...{ message: interval.toastMessage ?? '', position, color: interval.toastColor || 'dark' },
       duration: interval.toastDuration || 0,
       buttons: this.toastButtons(interval, position),
       cssClass: 'stays',
     });
-    await toast.present();
   }
 
   private toastButtons(interval: SequenceInterval, position: string): ToastButton[] {

@@ -3,12 +3,6 @@ import { exampleAnalysis, headingAndMessage } from '#domain/analyses';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { linkOpener } from './open-link';
 
-/** A toast stands above the buttons at the foot of the page, which are what the person needs next. */
-export function anchorAt(position: string): HTMLElement | undefined {
-  const feet = position === 'bottom' ? document.querySelectorAll<HTMLElement>('ion-footer, app-tabbar') : [];
-  return [...feet].find(({ offsetParent }) => offsetParent);
-}
-
 /** How the app tells people something. */
 @Injectable({ providedIn: 'root' })
 export class UiFeedbackService {
@@ -29,10 +23,8 @@ export class UiFeedbackService {
   }
 
   async presentToast(message: string, duration: number, position: 'bottom' | 'middle' = 'bottom'): Promise<void> {
-    const toasts = await this.overlays.controller('toasts');
-    await toasts.dismiss().catch(() => false);
-    const toast = await toasts.create({ message, duration, position, positionAnchor: anchorAt(position), color: 'dark' });
-    await toast.present();
+    await (await this.overlays.controller('toasts')).dismiss().catch(() => false);
+    await this.overlays.toast({ message, duration, position });
   }
 
   /** Waits for a write. Returns whether it succeeded, and shows the reason if it didn't. */

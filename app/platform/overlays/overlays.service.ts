@@ -11,6 +11,7 @@ import {
 } from '@angular/core';
 import { GuardsCheckEnd, Router } from '@angular/router';
 import type { ActionSheetButton, AlertInput, AlertOptions, ModalOptions, PopoverOptions, ToastOptions } from '@ionic/angular';
+import { presentBetweenBars } from './between-bars';
 import { type Controller, type Kind, controllers } from './controllers';
 import { SHEETS, type SheetName } from './sheets';
 
@@ -176,11 +177,16 @@ export class Overlays {
     return this.show('sheets', header, (sheets) => sheets.create({ header, subHeader, buttons }));
   }
 
-  /** A dark note that goes by itself. Gives the role with which it went. */
-  async note(options: ToastOptions): Promise<string | undefined> {
+  /** A note that goes by itself. It is on the screen when this resolves. */
+  async toast(options: ToastOptions): Promise<HTMLIonToastElement> {
     const toast = await (await this.controller('toasts')).create({ color: 'dark', ...options });
-    await toast.present();
-    return (await toast.onDidDismiss()).role;
+    await presentBetweenBars(toast);
+    return toast;
+  }
+
+  /** The same. Gives the role with which it went. */
+  async note(options: ToastOptions): Promise<string | undefined> {
+    return (await (await this.toast(options)).onDidDismiss()).role;
   }
 
   /** Covers the screen while the work runs, and takes the cover away however it ends. */
