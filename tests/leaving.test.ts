@@ -1,8 +1,11 @@
 import assert from 'node:assert/strict';
+import { checkoutSettingsPath } from '#domain/checkout';
+import { newDiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { newNotebook, notebooksPath, notesPath } from '#domain/notes';
 import { newProduct } from '#domain/products';
 import { remindersPath } from '#domain/reminders';
+import { rewardLogsPath } from '#domain/rewards';
 import { journey } from './browser.ts';
 import { until, type OpenBusiness, type Person } from './person.ts';
 
@@ -152,3 +155,64 @@ journey(
     await shows(anna, 'Message', '');
   },
 );
+
+journey(
+  'what staff change of a discount code, and write about points, is there after a reload until it is saved',
+  async ({ business, person }) => {
+    const { documents } = business;
+    const { uid } = await business.member();
+    const codes = ['SUN', 'SNOW'].map((code) => newDiscountCode({ name: code, code }));
+    const log = { id: 'visit', time: new Date(), amount: 1, program: 'visits', message: 'First visit' };
+    await documents.write([
+      { type: 'merge', path: checkoutSettingsPath, data: { discountCodes: codes } },
+      { type: 'set', path: `${rewardLogsPath(uid)}/visit`, data: log },
+    ]);
+    const at = '#/checkout/manager/discount/1';
+    const sam = await person('staff', { at });
+    await shows(sam, 'Code', 'SNOW');
+    await sam.fill('Name', 'Winter');
+    await sam.keeps('typed', 'Winter');
+    // A colleague puts another one before it
+    await documents.write([{ type: 'merge', path: checkoutSettingsPath, data: { discountCodes: [codes[1], codes[0]] } }]);
+    await sam.open('#/checkout/manager/discount/0');
+    await sam.page.reload();
+    await shows(sam, 'Name', 'Winter');
+    await sam.see('It isn’t saved yet.');
+    await sam.tap('Save');
+    await sam.see('Saved discount');
+    const names = () => documents.read(checkoutSettingsPath)!['discountCodes'].map(({ name }: Data) => name);
+    assert.deepEqual(names(), ['Winter', 'SUN']);
+    await sam.page.reload();
+    await shows(sam, 'Name', 'Winter');
+
+    await sam.open(`#/controls/users/${uid}/reward-logs/visits`);
+    await sam.tap('First visit');
+    await sam.fill('Note', 'Forgot her card');
+    await sam.keeps('typed', 'Forgot her card');
+    await sam.page.reload();
+    await sam.tap('First visit');
+    await sam.see('Forgot her card');
+    await sam.tap('Save');
+    await sam.seeNoMore('Forgot her card');
+    assert.equal(documents.read(`${rewardLogsPath(uid)}/visit`)!['note'], 'Forgot her card');
+  },
+);
+
+journey('what a member wants to say about a product is there after a reload, until it is in the cart', async ({ business, person }) => {
+  await business.documents.write([
+    { type: 'merge', path: checkoutSettingsPath, data: { showCheckoutNote: true } },
+    { type: 'set', path: 'products/mat', data: { ...newProduct(), id: 'mat', title: 'Mat', basePrice: 20 } },
+  ]);
+  const anna = await person('member', { at: '#/products/mat' });
+  await anna.tap('Add Notes');
+  await anna.page.locator('ion-alert textarea').fill('The green one');
+  await anna.keeps('typed', 'The green one');
+  await anna.page.reload();
+  await anna.see('The green one');
+  await anna.tap('Add To Order');
+  const { uid } = business.accounts.find('member1@example.com')!;
+  await until(() => all(business, `users/${uid}/cart`).length === 1);
+  assert.equal(all(business, `users/${uid}/cart`)[0]!['product'].orderNotes, 'The green one');
+  await anna.page.reload();
+  await anna.see('Add Notes');
+});

@@ -51,6 +51,11 @@ export class UiFeedbackService {
     }
   }
 
+  /** After `keepTyped` has brought back what somebody was typing. */
+  typedBefore(until: 'saved' | 'added'): Promise<void> {
+    return this.presentToast(`What you have typed before is still here. It isn’t ${until} yet.`, 4000);
+  }
+
   presentToastWithOptions(message: string): Promise<void> {
     return this.presentToast(message, 1000);
   }

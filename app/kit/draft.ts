@@ -285,7 +285,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
       newId.set(kept.newId);
       record.set(threeWayMerge(kept.read, kept.now, copy(read()), weekLists) as T);
       goesOn.set(changed());
-      if (changed()) void feedback.presentToast('What you have typed before is still here. It isn’t saved yet.', 4000);
+      if (changed()) void feedback.typedBefore('saved');
     },
   );
   askBeforeLeaving({ changed: waits, isUnderWay: () => isUnderWay, save: () => saved(), discard: its.discard });

@@ -73,7 +73,7 @@ export class ElementModalComponent {
     (kept) => {
       if (this.element().waits()) return;
       this.element().record.set(kept);
-      void this.feedback.presentToast('What you have typed before is still here. It isn’t added yet.', 4000);
+      void this.feedback.typedBefore('added');
     },
   );
 

@@ -6,9 +6,10 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { newId } from '#domain/documents';
+import { type Data, newId } from '#domain/documents';
 import { textOf } from '#domain/encoding';
 import { type MediaRecord, mediaKind } from '#domain/media';
+import { keepTyped } from '../core/keep-typed';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { askBeforeLeaving } from '../core/unsaved';
 import type { FieldRow } from '../kit/field-rows';
@@ -99,8 +100,25 @@ export class MediaCrud {
     { label: 'Folder', key: 'group', control: 'text' },
   ];
 
+  private isDone = false;
+  private readonly changed = () => textOf(this.record()) !== textOf(this.item());
+  private readonly noteTyped = keepTyped<MediaDraft & Data>(
+    computed(() => `media ${this.item().url || `add ${this.item().type}`}`),
+    () => (this.changed() && !this.isDone ? { ...this.record() } : null),
+    (kept) => {
+      if (this.changed()) return;
+      this.record.set(kept);
+      void this.feedback.typedBefore(this.mode() === 'add' ? 'added' : 'saved');
+    },
+  );
+
   constructor() {
-    askBeforeLeaving({ changed: () => textOf(this.record()) !== textOf(this.item()), save: () => this.save() });
+    askBeforeLeaving({ changed: this.changed, save: () => this.save(), discard: () => this.forget() });
+  }
+
+  private forget() {
+    this.isDone = true;
+    this.noteTyped();
   }
 
   protected async save(): Promise<boolean> {
@@ -115,6 +133,7 @@ export class MediaCrud {
   }
 
   protected close(role: string) {
+    this.forget();
     const { title, group, ...item } = this.record();
     return this.overlays.closeModal({ ...item, title, group: group || null }, role);
   }

@@ -69,12 +69,16 @@ export function codeDraft(dcid: string | null): Draft<DiscountCode> {
     return null;
   };
 
-  /** A new one only: a stored one has no id by which it could be found again. */
+  /** What was stored last, which may not have come back yet. */
+  const sent = signal<string | null>(null);
   const noteTyped = keepTyped<DiscountCode & Data>(
-    computed(() => (place() === null ? 'discount code' : null)),
-    () => (changed() ? { ...record() } : null),
+    // It has no id: it is found again by what it was when it was read
+    computed(() => (place() === null ? 'discount code' : stored() && `discount code ${textOf(stored())}`)),
+    () => (changed() && textOf(record()) !== sent() ? { ...record() } : null),
     (kept) => {
-      if (!changed()) record.set(kept);
+      if (changed()) return;
+      record.set(kept);
+      if (changed()) void feedback.typedBefore('saved');
     },
   );
 
@@ -101,9 +105,12 @@ export function codeDraft(dcid: string | null): Draft<DiscountCode> {
       const isGone = state() === 'deleted';
       if (!isGone && !changed()) return;
       const now = copy(record());
-      if (await replace(now)) return;
-      if (!isGone) throw new Error('Somebody else has changed or deleted this code meanwhile.');
-      await service.change(null, now);
+      if (!(await replace(now))) {
+        if (!isGone) throw new Error('Somebody else has changed or deleted this code meanwhile.');
+        await service.change(null, now);
+      }
+      sent.set(textOf(now));
+      noteTyped();
     },
 
     discard() {
@@ -117,6 +124,7 @@ export function codeDraft(dcid: string | null): Draft<DiscountCode> {
       place.set(null);
       versions.set([]);
       record.set(newDiscountCode());
+      noteTyped();
     },
   };
   askBeforeLeaving({ changed, save: () => saved(), discard: its.discard });

@@ -39,6 +39,7 @@ import { NoneComponent } from '../../kit/page/none.component';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { RewardProgramsService } from '../../rewards/reward-programs.service';
 import { CheckoutService } from '../checkout.service';
+import { askForNotes } from '../ask-for-notes';
 import { OrderService } from '../order.service';
 
 /** Where a cart becomes an order. */
@@ -189,18 +190,7 @@ export class CheckoutPage {
     if (await this.codes.asksToRemove()) this.orders.activeDiscountCode.set(null);
   }
 
-  protected async addNote(): Promise<void> {
-    const { data, role } = await this.overlays.ask({
-      header: 'Notes',
-      inputs: [{ name: 'notes', type: 'textarea', value: this.orders.orderNotes(), placeholder: '...' }],
-      buttons: [
-        { text: 'Cancel', role: 'cancel', cssClass: 'secondary' },
-        { text: 'Done', role: 'done' },
-      ],
-    });
-    if (role === 'done') this.orders.orderNotes.set(data?.values['notes'] ?? null);
-    if (role === 'cancel') this.orders.orderNotes.set(null);
-  }
+  protected addNote = () => askForNotes(this.overlays, this.orders.orderNotes);
 
   protected async sendUnpaidHandler(): Promise<void> {
     const { reqCardOnAccountForSend, reqCardOnAccountMessage } = this.settings()!;

@@ -1,8 +1,9 @@
-import { Component, inject, input, linkedSignal, signal } from '@angular/core';
+import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
 import { form } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { type RewardLogRecord, rewardLogsPath } from '#domain/rewards';
+import { keepTyped } from '../../core/keep-typed';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { askBeforeLeaving } from '../../core/unsaved';
 import type { FieldRow } from '../../kit/field-rows';
@@ -39,21 +40,41 @@ export class RewardLogNoteModal {
   readonly uid = input.required<string>();
   readonly log = input.required<RewardLogRecord>();
 
-  private readonly typed = linkedSignal(() => ({ note: this.log().note ?? '' }));
+  private readonly read = linkedSignal(() => this.log().note ?? '');
+  private readonly typed = linkedSignal(() => ({ note: this.read() }));
   protected readonly form = form(this.typed);
   protected readonly rows: FieldRow<{ note: string }>[] = [{ label: 'Note', key: 'note', control: 'textarea', placeholder: '...' }];
   protected readonly saving = signal(false);
 
+  private readonly changed = () => this.typed().note !== this.read();
+  private readonly noteTyped = keepTyped<{ read: string; note: string }>(
+    computed(() => `note ${rewardLogsPath(this.uid())}/${this.log().id}`),
+    () => (this.changed() ? { read: this.read(), ...this.typed() } : null),
+    ({ read, note }) => {
+      if (this.changed()) return;
+      this.read.set(read);
+      this.typed.set({ note });
+      void this.feedback.typedBefore('saved');
+    },
+  );
+
   constructor() {
-    askBeforeLeaving({ changed: () => this.typed().note !== (this.log().note ?? ''), save: () => this.saveLog() });
+    askBeforeLeaving({ changed: this.changed, save: () => this.saveLog(), discard: () => this.forget(this.read()) });
+  }
+
+  private forget(note: string) {
+    this.read.set(note);
+    this.typed.set({ note });
+    this.noteTyped();
   }
 
   protected async saveLog(): Promise<boolean> {
-    const { id, note = '' } = this.log();
+    const { note } = this.typed();
     this.saving.set(true);
     // A colleague may write here, too
-    const write = this.database.doc(`${rewardLogsPath(this.uid())}/${id}`).edit({ note }, this.typed());
+    const write = this.database.doc(`${rewardLogsPath(this.uid())}/${this.log().id}`).edit({ note: this.read() }, { note });
     const isSaved = await this.feedback.saved(write);
+    if (isSaved) this.forget(note);
     if (isSaved) await this.overlays.closeModal();
     this.saving.set(false);
     return isSaved;

@@ -13,6 +13,7 @@ import { asTitle } from '#domain/users';
 import { ContentComponent } from '../../content/content.component';
 import { CarouselComponent } from '../../content/carousel.component';
 import { AuthService } from '../../core/auth.service';
+import { keepTyped } from '../../core/keep-typed';
 import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
 import { linkOpener } from '../../core/open-link';
@@ -20,6 +21,7 @@ import { SanitizePipe } from '../../core/sanitize.pipe';
 import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
+import { askForNotes } from '../../orders/ask-for-notes';
 import { OrderService } from '../../orders/order.service';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
@@ -74,6 +76,13 @@ export class ProductDetail {
 
   protected readonly quantity = signal(1);
   protected readonly notes = signal<string | null>(null);
+  /** What the cart has by now. */
+  private readonly added = signal<string | null>(null);
+  private readonly noteTyped = keepTyped<{ notes: string }>(
+    computed(() => `note on ${this.pid()}`),
+    () => (this.notes() && this.notes() !== this.added() ? { notes: this.notes()! } : null),
+    ({ notes }) => this.notes.update((now) => now ?? notes),
+  );
   protected readonly showsNote = computed(() => !!this.orders.checkoutSettings()?.showCheckoutNote);
 
   private readonly chosen = signal<ReadonlySet<string>>(new Set());
@@ -116,18 +125,7 @@ export class ProductDetail {
     this.chosen.update((chosen) => new Set(active ? [...chosen, id] : [...chosen].filter((one) => one !== id)));
   }
 
-  protected async addNote(): Promise<void> {
-    const { data, role } = await this.overlays.ask({
-      header: 'Notes',
-      inputs: [{ name: 'notes', type: 'textarea', placeholder: '...', value: this.notes() ?? '' }],
-      buttons: [
-        { text: 'Cancel', role: 'cancel' },
-        { text: 'Done', role: 'done' },
-      ],
-    });
-    if (role === 'done') this.notes.set(data?.values['notes'] || null);
-    if (role === 'cancel') this.notes.set(null);
-  }
+  protected addNote = () => askForNotes(this.overlays, this.notes);
 
   private adding = false;
 
@@ -139,6 +137,8 @@ export class ProductDetail {
     const options = this.options().map((option) => ({ ...option, active: true }));
     const price = priceWith(product, options);
     void this.orders.addToOrder({ ...product, id: this.pid(), price, options, orderNotes: this.notes() }, this.quantity());
+    this.added.set(this.notes());
+    this.noteTyped();
     this.quantity.set(1);
     try {
       await (product.onAddToCartRoute ? this.openLink(product.onAddToCartRoute) : this.orders.displayCart());
