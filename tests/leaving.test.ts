@@ -63,6 +63,33 @@ journey('who leaves an editor with changes is asked, whichever way they go, and 
   );
 });
 
+journey('who leaves a menu with changes is asked, and may go on to try it in the app', async ({ business, person }) => {
+  const sam = await person('staff', { at: '#/controls/navigation', width: 1280 });
+  const links = () => business.documents.read('theme/theme')!['pages'].length;
+  const before = links();
+  await sam.tap('LH MENU');
+  await sam.tap('Add Link');
+  await sam.tap('Website, phone or mail');
+  await sam.page.locator('ion-alert input').fill('www.example.com');
+  await sam.tap('Add');
+  await sam.see('Website');
+  await sam.tap('Back');
+  await sam.see('only you see');
+  await answer(sam, 'Leave');
+  await sam.isAt('#/controls/navigation');
+  await sam.page.getByRole('link', { name: 'Website' }).waitFor();
+  assert.equal(links(), before);
+
+  await sam.tap('LH MENU');
+  await sam.tap('Shop');
+  await answer(sam, 'Save');
+  await sam.isAt('#/products');
+  await until(() => links() === before + 1);
+  await back(sam);
+  await sam.tap('Back');
+  await sam.isAt('#/controls/navigation');
+});
+
 journey('a note that somebody is writing is kept when they open its notebook from the menu', async ({ business, person }) => {
   await business.documents.write([{ type: 'set', path: `${notebooksPath}/Goals`, data: { ...newNotebook(), id: 'Goals', name: 'Goals' } }]);
   const anna = await person('member', { at: '#/mynotes/Goals' });

@@ -22,6 +22,8 @@ export interface Unsaved {
   /** As the page's own button does. Tells whether it is stored; if it isn't, people have read why. */
   save?(): Promise<boolean>;
   discard?(): void;
+  /** What becomes of it if they leave, where it isn't lost. */
+  otherwise?: string;
 }
 
 interface Work extends Unsaved {
@@ -124,7 +126,7 @@ export class UnsavedWork {
   private async ask(works: readonly Work[]): Promise<'save' | 'leave' | 'stay'> {
     const { role } = await this.overlays.ask({
       header: 'Not saved yet',
-      message: 'What you have changed is lost if you leave.',
+      message: works.find(({ otherwise }) => otherwise)?.otherwise ?? 'What you have changed is lost if you leave.',
       buttons: [
         ...(works.every(({ save }) => save) ? [{ text: 'Save', role: 'save' }] : []),
         { text: 'Leave', role: 'leave' },

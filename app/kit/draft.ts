@@ -9,7 +9,7 @@ import { AnalyticsService } from '../core/analytics.service';
 import { keepTyped } from '../core/keep-typed';
 import { live, openings } from '../core/live';
 import { UiFeedbackService } from '../core/ui-feedback.service';
-import { askBeforeLeaving } from '../core/unsaved';
+import { type Unsaved, askBeforeLeaving } from '../core/unsaved';
 import type { Batch, Database } from '../platform/documents/database';
 import { DATABASE } from '../platform/hosts';
 import { arrive, complete, edits } from './edits';
@@ -94,6 +94,8 @@ export interface Draft<T extends Data = Data> {
 export interface KeptDraft<T extends Data> extends Draft<T> {
   /** Whether it has what was typed before the app was closed. */
   readonly goesOn: Signal<boolean>;
+  /** What those are asked about who leave. */
+  readonly unsaved: Unsaved;
 }
 
 /** A draft of whatever record, for what doesn't look into it. */
@@ -197,6 +199,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
     return write().finally(() => (isUnderWay = false));
   };
   let saved = () => feedback.saved(id() ? its.save() : its.add());
+  const waits = () => changed() && !(isStored() && sent() && !edits(sent()!, record()));
   const its: KeptDraft<T> = {
     settings: options.settings,
     tracked: !!options.changeType,
@@ -270,8 +273,8 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
       stored.set(null);
       record.set(copy(fresh()));
     },
+    unsaved: { changed: waits, isUnderWay: () => isUnderWay, save: () => saved(), discard: () => its.discard() },
   };
-  const waits = () => changed() && !(isStored() && sent() && !edits(sent()!, record()));
   const place = computed(() => {
     if (state() !== 'new' && state() !== 'ready') return null;
     const fields = options.settings ? ` ${Object.keys(fresh()).join()}` : '';
@@ -288,6 +291,6 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
       if (changed()) void feedback.typedBefore('saved');
     },
   );
-  askBeforeLeaving({ changed: waits, isUnderWay: () => isUnderWay, save: () => saved(), discard: its.discard });
+  askBeforeLeaving(its.unsaved);
   return its;
 }

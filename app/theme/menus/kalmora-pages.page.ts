@@ -8,8 +8,9 @@ import type { AssetName } from '#domain/library/asset-types';
 import { pageQuery } from '../../core/address';
 import { StaffDisplayService } from '../../core/staff-display.service';
 import { ThemeService } from '../../core/theme.service';
+import { askBeforeLeaving } from '../../core/unsaved';
 import { windowWidth } from '../../core/window-width';
-import type { Draft } from '../../kit/draft';
+import type { KeptDraft } from '../../kit/draft';
 import type { Help } from '../../kit/editor-help.modal';
 import { EditorPageComponent } from '../../kit/editor-page.component';
 import { ElementListComponent } from '../../kit/element-list.component';
@@ -38,12 +39,12 @@ interface View {
   asset: AssetName;
   /** Which menu it is, if any. */
   side?: 'start' | 'end';
-  draft: Draft<Any>;
+  draft: KeptDraft<Any>;
   form: FieldTree<Any>;
   tabs: readonly EditorTab<Any>[];
 }
 
-function view(field: string, asset: AssetName, draft: Draft<Any>, rows: FieldRow<Any>[]) {
+function view(field: string, asset: AssetName, draft: KeptDraft<Any>, rows: FieldRow<Any>[]) {
   const tabs: readonly EditorTab<Any>[] = [{ value: field, label: '', rows }];
   return { field, asset, draft, tabs, form: form(draft.record, rulesOf(tabs)) as FieldTree<Any> };
 }
@@ -170,6 +171,16 @@ export class KalmoraPagesPage {
     return mode && Object.hasOwn(this.views, mode) ? mode : 'features';
   });
   protected readonly view = computed(() => this.views[this.mode()]!);
+
+  constructor() {
+    const its = () => this.view().draft.unsaved;
+    askBeforeLeaving({
+      changed: () => its().changed(),
+      isUnderWay: () => its().isUnderWay!(),
+      save: () => its().save!(),
+      otherwise: 'Until you save it, only you see what you have changed.',
+    });
+  }
 
   /** Whether the menu is there, and not in sight anyway. */
   protected canOpen(side: 'start' | 'end') {
