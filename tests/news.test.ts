@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import type { PlatformCharge } from '#domain/maker';
 import { makerChat } from '#domain/maker';
+import { releases } from '../server/maker/releases.ts';
 import { journey } from './browser.ts';
 import { sent } from './wait-for-jobs.ts';
 import type { OpenBusiness, Person } from './person.ts';
@@ -88,10 +89,11 @@ journey('staff see what is new, once', async ({ business, person }) => {
   await sam.tap('Learn your app in short films');
   await film(sam).waitFor();
   await sam.tap('Back');
-  await sam.tap('6.0.13');
+  const { version } = releases[0]!;
+  await sam.tap(version);
   await sam.isAt('#/releases');
-  await sam.tap('6.0.13');
-  await sam.see('Version 6.0.13');
+  await sam.tap(version);
+  await sam.see(`Version ${version}`);
   await stored(business, sam, `users/${uidOf(business, 'owner@example.com')}/badges/badges`, { newVersion: false });
   await sam.tap('Back');
   await sam.see('Deployment Hash');

@@ -5,8 +5,39 @@ interface Release extends Pick<ReleaseRecord, 'version' | 'releaseDate' | 'relea
   news: Pick<AnnouncementRecord, 'name' | 'announcementNotes' | 'announcementVideo'>[];
 }
 
-/** Every version of the app that staff are told about. Whoever raises the version in package.json adds one here. */
+/** Every version of the app that staff are told about, the newest first. Whoever raises the version in package.json adds one here. */
 export const releases: Release[] = [
+  {
+    version: '6.1.0',
+    releaseDate: new Date('2027-01-02'),
+    releaseNotes: 'What people type is kept, messages that can’t be sent go out later, and pages open sooner.',
+    news: [
+      {
+        name: 'What you type is kept',
+        announcementNotes:
+          'It is there again after a reload or an empty battery, for you and your members. Whoever leaves a page with changes is asked whether to save them.',
+      },
+      {
+        name: 'Messages that can’t be sent go out later',
+        announcementNotes:
+          'While e-mails or text messages fail, your dashboard says so and why. Notifications that are late wait until you decide whether they still go out.',
+      },
+      {
+        name: 'Your answers reach everybody',
+        announcementNotes:
+          'Members who allow no notifications get your answers from the support chat by e-mail. They find all rooms they take part in under “My chats”.',
+      },
+      {
+        name: 'Website, phone and mailbox in your menus',
+        announcementNotes: 'Menus, tabs and pages can lead there. Type the address or number as you write it yourself.',
+      },
+      {
+        name: 'Passwords of endpoints stay secret',
+        announcementNotes:
+          'Nobody can read the password of an endpoint any more. The systems that use it go on as before. If you have lost it, type a new one, and tell them.',
+      },
+    ],
+  },
   {
     version: '6.0.13',
     releaseDate: new Date('2027-01-01'),
