@@ -29,6 +29,8 @@ journey('staff try a menu before anybody else has it, and two of them lose nothi
   await inMenu(anna, 'Gifts').waitFor();
   // What Sam hasn't saved is still there, with what Mia has, also on other pages, and nobody else sees it
   await sam.open('#/location');
+  await sam.tap('Leave');
+  await sam.isAt('#/location');
   await inMenu(sam, 'Gifts').waitFor();
   await inMenu(sam, 'Boutique').waitFor();
   assert.equal(await inMenu(anna, 'Shop').count(), 1);
