@@ -34,11 +34,20 @@ const called: Record<string, string> = {
     ]),
   ),
   ...{ [autoprocessorsPath]: 'Automation', [locationsPath]: 'Location', [newsPath]: 'Notification', [productOptionsPath]: 'Option' },
-  ...{ [shippingMethodsPath]: 'Shipping method', [webhooksPath]: 'Webhook', pages: 'Code', relators: 'Relator', buildConfigs: 'Build' },
+  ...{
+    [shippingMethodsPath]: 'Shipping method',
+    [webhooksPath]: 'Webhook',
+    pages: 'Code page',
+    relators: 'Relator',
+    buildConfigs: 'Build',
+  },
   ...{ [checkoutSettingsPath]: 'Checkout', [subscriptionSettingsPath]: 'Subscription settings', 'forms/formSettings': 'Form settings' },
   ...{ 'theme/theme': 'Theme and menus', 'profileSettings/profileSettings': 'Profile', 'config/analytics': 'Analytics' },
   ...{ 'config/email': 'E-mail', 'config/twilio': 'Phone and SMS', 'config/stripe': 'Card payments' },
 };
+
+/** What one record of a collection is called, as "notebook". */
+export const kindIn = (collection: string) => (called[collection] ?? inWords(collection)).toLowerCase();
 
 const words: Record<string, string> = {
   ...{ add: 'added', edit: 'changed', set: 'changed', delete: 'deleted', import: 'installed', duplicate: 'duplicated' },

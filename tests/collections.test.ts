@@ -76,7 +76,7 @@ journey('staff put the pages of a collection in order, duplicate one and merge t
   await anna.isAt('#/contentManager?collectionId=home');
 
   await anna.page.getByRole('button', { name: 'Merge' }).last().click();
-  await anna.see('Select a content to merge "Prices" into;');
+  await anna.see('Select a page to merge "Prices" into;');
   await anna.tap('News');
   await anna.tap('Merge and Delete');
   await anna.see('Merged and deleted');

@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { kindIn } from '#domain/changes';
 import type { Data } from '#domain/documents';
 import { copy } from '#domain/encoding';
 import { DATABASE } from '../platform/hosts';
@@ -53,8 +54,9 @@ export class MergeAssetService {
     nameField: string,
     { keeps, made }: Copying = {},
   ): Promise<void> {
-    if (all.length < 2) return this.feedback.presentToast(`Must have more than 1 ${type} in the collection to merge.`, 2000, 'middle');
-    const target = await this.chooseTarget(item, all, type, nameField);
+    const kind = kindIn(path.slice(0, -1));
+    if (all.length < 2) return this.feedback.presentToast(`Must have more than 1 ${kind} in the collection to merge.`, 2000, 'middle');
+    const target = await this.chooseTarget(item, all, kind, nameField);
     if (!target) return;
 
     const [name, other] = [item, target].map((one) => `"${one[nameField]}"`);
@@ -98,11 +100,11 @@ export class MergeAssetService {
     await this.feedback.presentToast(moves ? 'Merged and deleted' : 'Merged', 1000);
   }
 
-  private async chooseTarget(item: Item, all: readonly Item[], type: string, nameField: string): Promise<Item | undefined> {
+  private async chooseTarget(item: Item, all: readonly Item[], kind: string, nameField: string): Promise<Item | undefined> {
     const others = all.filter(({ id }) => id !== item.id);
     const { role } = await this.overlays.ask({
       header: 'Merge',
-      message: `Select a ${type} to merge "${item[nameField]}" into;`,
+      message: `Select ${/^[aeiou]/.test(kind) ? 'an' : 'a'} ${kind} to merge "${item[nameField]}" into;`,
       buttons: [...others.map((other) => ({ text: `${other[nameField] ?? ''}`, role: other.id })), { text: 'Cancel', role: 'cancel' }],
       cssClass: 'many-buttons',
     });
