@@ -102,7 +102,7 @@ test('who is the first whose mail is refused learns it at once, however long the
   server.unknown.add(anna.email);
   for (const time of ['the first time', 'again']) {
     const { status, body } = await business.post('/accounts/send-address', {}, anna);
-    assert.deepEqual([status, body.message], [503, 'No e-mail reaches this address at present. Is it spelt right?'], time);
+    assert.deepEqual([status, body.message], [503, 'No e-mail reaches this address at present. Is it spelled right?'], time);
   }
   for (const email of [anna.email, 'nobody@example.com'])
     assert.equal((await business.post('/accounts/send-password', { email })).status, 200);
