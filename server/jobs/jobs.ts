@@ -22,6 +22,8 @@ interface Worker {
   atOnce: number;
   /** The keys of its jobs that run. */
   busy: Set<string>;
+  /** Null when there is none, undefined when that has to be looked up again. */
+  next?: Job | null;
 }
 
 type Parts = Pick<Business, 'db' | 'http' | 'clock' | 'documents'>;
@@ -66,8 +68,11 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
   /** The next job of a kind that has a handler and room for one more. */
   function nextJob(): Job | undefined {
     let first: Job | undefined;
-    for (const [kind, { atOnce, busy }] of workers) {
-      const job = busy.size < atOnce ? (next.get(kind, JSON.stringify([...busy])) as Job | undefined) : undefined;
+    for (const [kind, worker] of workers) {
+      const { atOnce, busy } = worker;
+      if (busy.size >= atOnce) continue;
+      if (worker.next === undefined) worker.next = (next.get(kind, JSON.stringify([...busy])) as Job | undefined) ?? null;
+      const job = worker.next;
       if (job && (!first || job.at < first.at || (job.at === first.at && job.id < first.id))) first = job;
     }
     return first;
@@ -83,11 +88,13 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
         callOff = clock.at(new Date(job.at), look);
         return;
       }
-      const { busy } = workers.get(job.kind)!;
-      busy.add(job.key);
+      const worker = workers.get(job.kind)!;
+      worker.busy.add(job.key);
+      worker.next = undefined;
       const done = byItself(run, job).finally(() => {
         running.delete(done);
-        busy.delete(job.key);
+        worker.busy.delete(job.key);
+        worker.next = undefined;
         look();
       });
       running.add(done);
@@ -132,6 +139,21 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
       });
     willLook = true;
   };
+
+  async function change(kind: string, write: () => void) {
+    const lookUp = () => {
+      const worker = workers.get(kind);
+      if (worker) worker.next = undefined;
+      lookSoon();
+    };
+    lookUp();
+    // What the disk refuses in the end may have been seen meanwhile
+    await documents.write([], write).catch((error: unknown) => {
+      lookUp();
+      throw error;
+    });
+  }
+
   http.addHook('onReady', async () => {
     begins = open = true;
     lookSoon();
@@ -153,13 +175,7 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
       workers.set(kind, { work, atOnce, busy: new Set() });
       lookSoon();
     },
-    async schedule({ kind, key, at, data = {} }) {
-      lookSoon();
-      await documents.write([], () => void put.run(kind, key, at.getTime(), encode(data)));
-    },
-    async cancel(kind, key) {
-      lookSoon();
-      await documents.write([], () => void remove.run(kind, key));
-    },
+    schedule: ({ kind, key, at, data = {} }) => change(kind, () => void put.run(kind, key, at.getTime(), encode(data))),
+    cancel: (kind, key) => change(kind, () => void remove.run(kind, key)),
   };
 }
