@@ -11,8 +11,6 @@ import {
 } from '@angular/router';
 import { provideServiceWorker } from '@angular/service-worker';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
-import { setAssetPath } from '@ionic/core/components';
-import { setAssetPath as setIconPath } from 'ionicons/components';
 import { provideControlKit } from './core/control-kit';
 import { ThemeService } from './core/theme.service';
 import { environment } from './environment';
@@ -21,10 +19,6 @@ import { AppComponent } from './shell/app.component';
 import { fetchFirstPage } from './shell/first-page';
 import { routes } from './shell/routes';
 import { sheets } from './shell/sheets';
-
-// Icons are named in records, so they are fetched by name from svg/. Either library may be the one that draws them.
-setAssetPath(document.baseURI);
-setIconPath(document.baseURI);
 
 fetchFirstPage();
 bootstrapApplication(AppComponent, {

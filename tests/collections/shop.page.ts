@@ -7,8 +7,6 @@ import { IonApp } from '@ionic/angular/ion-app';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
-import { setAssetPath } from '@ionic/core/components';
-import { setAssetPath as setIconPath } from 'ionicons/components';
 import { features } from '#domain/collections';
 import { newId } from '#domain/documents';
 import type { RouteLink } from '#domain/menu';
@@ -129,8 +127,6 @@ class LinksPage {
 @Component({ selector: 'app-root', imports: [IonApp, IonRouterOutlet], template: `<ion-app><ion-router-outlet /></ion-app>` })
 class AppRoot {}
 
-setAssetPath(document.baseURI);
-setIconPath(document.baseURI);
 // The app takes this away itself, with its first page
 document.getElementById('start')?.remove();
 

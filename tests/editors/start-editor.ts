@@ -3,8 +3,6 @@ import { Component, InjectionToken, type Type, inject } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { provideRouter } from '@angular/router';
 import { IonApp } from '@ionic/angular/ion-app';
-import { setAssetPath } from '@ionic/core/components';
-import { setAssetPath as setIconPath } from 'ionicons/components';
 import { AuthService } from '../../app/core/auth.service';
 import { provideControlKit } from '../../app/core/control-kit';
 
@@ -28,8 +26,6 @@ class AppRoot {
 
 /** Shows an editor that is no page of the app to whoever is signed in. */
 export function startEditor(editor: Type<unknown>) {
-  setAssetPath(document.baseURI);
-  setIconPath(document.baseURI);
   // The app takes this away itself, with its first page
   document.getElementById('start')?.remove();
   bootstrapApplication(AppRoot, {

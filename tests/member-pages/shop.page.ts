@@ -4,8 +4,6 @@ import { ActivatedRoute, RouteReuseStrategy, provideRouter, withHashLocation } f
 import { IonApp } from '@ionic/angular/ion-app';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
-import { setAssetPath } from '@ionic/core/components';
-import { setAssetPath as setIconPath } from 'ionicons/components';
 import type { Data } from '#domain/documents';
 import { provideControlKit } from '../../app/core/control-kit';
 import { live } from '../../app/core/live';
@@ -71,8 +69,6 @@ class Shop {}
 
 // The app takes this away itself, with its first page
 document.getElementById('start')?.remove();
-setAssetPath(document.baseURI);
-setIconPath(document.baseURI);
 
 bootstrapApplication(Shop, {
   providers: [
