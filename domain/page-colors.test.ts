@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { readability } from '@ctrl/tinycolor';
+import { readability } from './colors.ts';
 import { colorsOn, pageColors } from './page-colors.ts';
 import { quickTheme, quickThemeKinds } from './quick-themes.ts';
 import { hardcodedBackups, type ThemeVariables } from './theme.ts';

@@ -1,6 +1,6 @@
 /** Readable colours (contrast) for members' pages, derived from the theme. */
 
-import { TinyColor, readability } from '@ctrl/tinycolor';
+import { mixed, partsOf, readability } from './colors.ts';
 import {
   type ColorFamily,
   type Styles,
@@ -19,8 +19,6 @@ import {
 
 /** The app's own text, where the ground lets it be read with ease. */
 const ownText = '#1f2328';
-
-const mixed = (color: string, other: string, share: number) => new TinyColor(color).mix(other, share).toHexString();
 
 interface Wishes {
   /** What lies on the ground. Without it that has the same colour. */
@@ -46,7 +44,6 @@ export function colorsOn(variables: ThemeVariables, ground: string, wishes: Wish
   const danger = legible('#b3261e', ground);
   const good = legible('#17693c', ground);
   const surface = wishes.surface ?? ground;
-  const { r, g, b } = new TinyColor(text).toRgb();
   const styles: Styles = {
     color: text,
     'color-scheme': isDark(ground) ? 'dark' : 'light',
@@ -58,7 +55,7 @@ export function colorsOn(variables: ThemeVariables, ground: string, wishes: Wish
     '--ion-background-color': ground,
     '--ion-toolbar-background': ground,
     '--ion-text-color': text,
-    '--ion-text-color-rgb': `${r}, ${g}, ${b}`,
+    '--ion-text-color-rgb': partsOf(text).join(', '),
     '--ion-border-color': line,
     '--ion-color-danger': danger,
     '--ion-color-danger-contrast': readableOn(danger),

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { readability } from '@ctrl/tinycolor';
+import { readability } from './colors.ts';
 import {
   featureOn,
   hardcodedBackups,

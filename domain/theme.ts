@@ -1,6 +1,6 @@
 /** The theme: colours, fonts and layout that staff choose, as CSS variables. */
 
-import { TinyColor, readability } from '@ctrl/tinycolor';
+import { colorIn, mixed, partsOf, readability, withLightness } from './colors.ts';
 import type { NavbarToolbar } from './header-bars.ts';
 import type { HomepageRule } from './home-route.ts';
 import type { MenuEntry } from './menu.ts';
@@ -150,7 +150,7 @@ export const plainGround = '#f6f7f7';
 /** The stored variables, or defaults if there are none at all. Single missing ones stay missing. */
 export const themeDefaults = (settings: ThemeSettings | null | undefined): ThemeVariables => settings?.theme ?? hardcodedBackups;
 
-export const asColor = (text: string | null | undefined) => (text && new TinyColor(text).isValid ? text : undefined);
+export const asColor = (text: string | null | undefined) => (text && colorIn(text) ? text : undefined);
 
 /** The chosen colour of a family. Undefined where there is none that can be read as a colour. */
 export const familyColor = (variables: ThemeVariables, family: ColorFamily | null | undefined) =>
@@ -180,7 +180,7 @@ export const readableOn = (color: string) => (isDark(color) ? '#ffffff' : '#0000
 /** The same for any style of a background, as far as it names a colour. */
 export function readableOver(background: string | null | undefined): string | undefined {
   const color = background?.match(/#[\da-f]{3,8}\b|(rgb|hsl)a?\([^()]*\)/i)?.[0] ?? background ?? '';
-  return new TinyColor(color).isValid ? readableOn(color) : undefined;
+  return colorIn(color) ? readableOn(color) : undefined;
 }
 
 /** This colour where text in it can be read on the ground, else the nearest tone that can. */
@@ -188,7 +188,7 @@ export function legible(color: string, ground: string): string {
   // On a middling colour the one that looks right may be the one that can't be read
   const ink = ['#ffffff', '#000000'].sort((one, other) => readability(other, ground) - readability(one, ground))[0]!;
   for (let share = 0; share < 100; share += 10) {
-    const tone = share ? new TinyColor(color).mix(ink, share).toHexString() : color;
+    const tone = share ? mixed(color, ink, share) : color;
     if (readability(tone, ground) >= 4.5) return tone;
   }
   return ink;
@@ -196,23 +196,18 @@ export function legible(color: string, ground: string): string {
 
 /** Something that is no colour counts as light, as the app's own ground is. */
 export function isDark(color: string | null | undefined): boolean {
-  const read = new TinyColor(color ?? '');
-  return read.isValid && read.isDark();
+  if (!colorIn(color ?? '')) return false;
+  const [r, g, b] = partsOf(color!);
+  return 299 * r + 587 * g + 114 * b < 128_000;
 }
 
-/** Multiplies the lightness. Black stays black. */
-function scaleLightness(color: string, factor: number): string {
-  const { h, s, l } = new TinyColor(color).toHsl();
-  return new TinyColor({ h, s, l: Math.min(1, l * factor) }).toHexString();
-}
-
-export const lighten = (color: string, ratio: number) => scaleLightness(color, 1 + ratio);
-export const darken = (color: string, ratio: number) => scaleLightness(color, 1 - ratio);
+export const lighten = (color: string, ratio: number) => withLightness(color, 1 + ratio);
+export const darken = (color: string, ratio: number) => withLightness(color, 1 - ratio);
 
 /** A colour as text for style rules. Without an opacity it is solid; 0 is see-through. */
 export function hexToRGB(color: string, opacity?: number | string | null): string {
-  const { r, g, b } = new TinyColor(color).toRgb();
-  return opacity == null ? `rgb(${r}, ${g}, ${b})` : `rgba(${r}, ${g}, ${b}, ${opacity})`;
+  const parts = partsOf(color).join(', ');
+  return opacity == null ? `rgb(${parts})` : `rgba(${parts}, ${opacity})`;
 }
 
 /** The sign page's ground, and what is written and pressed on it. */
@@ -245,15 +240,11 @@ export const cssOf = (styles: Styles): string =>
 
 /** The control kit's variables of one family. */
 export function familyStyles(family: ColorFamily, { color, contrast, ink }: { color: string; contrast: string; ink: string }): Styles {
-  const triple = (color: string) => {
-    const { r, g, b } = new TinyColor(color).toRgb();
-    return `${r}, ${g}, ${b}`;
-  };
   return {
     [`--ion-color-${family}`]: color,
-    [`--ion-color-${family}-rgb`]: triple(color),
+    [`--ion-color-${family}-rgb`]: partsOf(color).join(', '),
     [`--ion-color-${family}-contrast`]: contrast,
-    [`--ion-color-${family}-contrast-rgb`]: triple(contrast),
+    [`--ion-color-${family}-contrast-rgb`]: partsOf(contrast).join(', '),
     [`--ion-color-${family}-shade`]: darken(color, 0.5).toUpperCase(),
     [`--ion-color-${family}-tint`]: lighten(color, 0.5).toUpperCase(),
     [`--ink-${family}`]: ink,

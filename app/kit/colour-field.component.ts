@@ -2,7 +2,7 @@ import { Component, computed, inject, input, model, output } from '@angular/core
 import type { FormValueControl } from '@angular/forms/signals';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
-import { TinyColor } from '@ctrl/tinycolor';
+import { colorIn, hexOf } from '#domain/colors';
 import { ThemeService } from '../core/theme.service';
 
 /** Holds a colour as text. It can be typed as on any website, or picked from the theme's colours of today or all there are. */
@@ -102,7 +102,7 @@ export class ColourFieldComponent implements FormValueControl<string | null> {
     return Object.entries(colours).flatMap(([name, colour]) => (colour ? { name, colour } : []));
   });
   protected readonly colour = computed(() => {
-    const colour = new TinyColor(this.value() ?? '#ffffff');
-    return colour.isValid ? colour.toHexString() : '#ffffff';
+    const colour = colorIn(this.value() ?? '');
+    return colour ? hexOf(colour) : '#ffffff';
   });
 }

@@ -1,7 +1,7 @@
 import type { Type } from '@angular/core';
 import type { FieldTree, SchemaFn, SchemaPath } from '@angular/forms/signals';
 import { REQUIRED, disabled, metadata, validate } from '@angular/forms/signals';
-import { TinyColor } from '@ctrl/tinycolor';
+import { colorIn } from '#domain/colors';
 import { dateText } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { valueAt } from '#domain/queries';
@@ -204,7 +204,7 @@ function problemIn<T extends Data>(row: FieldOf<T>, record: T): string | null {
   const value = valueAt({ data: record, id: '', path: '' }, row.key.split('.'));
   if (isEmpty(value)) return row.required ? `${row.label} is missing` : null;
   if (row.control === 'email' && !isEmail(String(value))) return 'This e-mail address is not complete';
-  if (row.control === 'colour' && !new TinyColor(String(value)).isValid) return 'This is no color';
+  if (row.control === 'colour' && !colorIn(String(value))) return 'This is no color';
   if (row.control === 'datetime' || row.control === 'time') return timeProblem(row, value as Date | string);
   if (row.control === 'list') {
     for (const element of value as Data[]) {

@@ -1,4 +1,4 @@
-import { readability } from '@ctrl/tinycolor';
+import { readability } from '#domain/colors';
 import {
   type ColorFamily,
   type ThemeImages,

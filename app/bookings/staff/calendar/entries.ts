@@ -7,7 +7,7 @@ import type { Hours } from '#domain/opening-state';
 import { darken, isDark, lighten } from '#domain/theme';
 import { knownZone, midnightAt, momentOf } from '#domain/time-zones';
 import { fullName, nameOf } from '#domain/user-records';
-import { TinyColor } from '@ctrl/tinycolor';
+import { colorIn, hexOf } from '#domain/colors';
 
 export type CalendarView = 'day' | 'week';
 
@@ -56,7 +56,7 @@ export function drawColors(
   const colors = new Map(drawn);
   for (const { id, staffCalendarColor } of bookables) {
     if (staffCalendarColor || colors.has(id)) continue;
-    colors.set(id, new TinyColor({ h: (200 + colors.size * 137.5) % 360, s: 0.6, l: 0.72 }).toHexString());
+    colors.set(id, hexOf(colorIn(`hsl(${(200 + colors.size * 137.5) % 360}, 60%, 72%)`)!));
   }
   return colors;
 }
